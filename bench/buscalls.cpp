@@ -1,6 +1,7 @@
-// One call of a service in Python, by sd-bus alone and as a component. The second may take half as long
-// again.
+// One call of a service in Python, by sd-bus alone and as a component, which may take half as long again; and
+// of a class of ours by sd-bus, which may take no longer. The same of first calls, which start the server.
 #include <benchmark/benchmark.h>
+#include <signal.h>
 #include <systemd/sd-bus.h>
 
 #include "../tests/testbus.h"
@@ -12,26 +13,73 @@ void require(bool holds) {
     if (!holds) std::abort();
 }
 
+struct function {
+    const char *service, *path, *name;
+};
+constexpr function in_python{"org.test.Service", "/org/test/Service", "Echo_s"},
+    in_python_later{"org.test.Startable", "/org/test/Startable", "Echo_s"},
+    of_ours{"Bench.Echo", "/Bench/Echo", "say"};
+
 void prepare() {
     static const test_bus::program service = test_bus::shared().start("service.py");
+    static const temporary_folder folder;
+    static const bool is_registered = [] {
+        setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
+        const std::string programs = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
+                          sources = BENCH_FOLDER "/served", orvant = programs + "/orvant ";
+        return std::system(("cd " + folder.path().string() + " && " + orvant + "--build echo.ovd " + sources +
+                            " && " + orvant + sources + " && " + programs + "/ovcom register echo.reg")
+                               .c_str()) == 0;
+    }();
+    require(is_registered);
     com::thread_use::begin();
 }
 
-void plain(benchmark::State& state) {
+void call(sd_bus* bus, const function& called) {
+    sd_bus_message* answer = nullptr;
+    const char* text;
+    require(sd_bus_call_method(bus, called.service, called.path, called.service, called.name, nullptr,
+                               &answer, "s", "text") >= 0);
+    require(sd_bus_message_read(answer, "s", &text) > 0);
+    sd_bus_message_unref(answer);
+}
+
+void plain(benchmark::State& state, const function& called) {
+    prepare();
+    sd_bus* bus = nullptr;
+    require(sd_bus_open_user(&bus) >= 0);
+    call(bus, called);
+    for (auto _ : state) call(bus, called);
+    sd_bus_close_unref(bus);
+}
+BENCHMARK_CAPTURE(plain, python, in_python)->UseRealTime();
+BENCHMARK_CAPTURE(plain, served, of_ours)->UseRealTime();
+
+void end_server(sd_bus* bus, const char* service) {
+    sd_bus_creds* owner = nullptr;
+    pid_t process = 0;
+    require(sd_bus_get_name_creds(bus, service, SD_BUS_CREDS_PID, &owner) >= 0);
+    require(sd_bus_creds_get_pid(owner, &process) >= 0);
+    sd_bus_creds_unref(owner);
+    kill(process, SIGKILL);
+    while (sd_bus_get_name_creds(bus, service, 0, nullptr) >= 0) {
+    }
+}
+
+void first(benchmark::State& state, const function& called) {
     prepare();
     sd_bus* bus = nullptr;
     require(sd_bus_open_user(&bus) >= 0);
     for (auto _ : state) {
-        sd_bus_message* answer = nullptr;
-        const char* text;
-        require(sd_bus_call_method(bus, "org.test.Service", "/org/test/Service", "org.test.Service", "Echo_s",
-                                   nullptr, &answer, "s", "text") >= 0);
-        require(sd_bus_message_read(answer, "s", &text) > 0);
-        sd_bus_message_unref(answer);
+        call(bus, called);
+        state.PauseTiming();
+        end_server(bus, called.service);
+        state.ResumeTiming();
     }
     sd_bus_close_unref(bus);
 }
-BENCHMARK(plain)->UseRealTime();
+BENCHMARK_CAPTURE(first, python, in_python_later)->UseRealTime()->Iterations(10);
+BENCHMARK_CAPTURE(first, served, of_ours)->UseRealTime()->Iterations(10);
 
 void component(benchmark::State& state) {
     prepare();

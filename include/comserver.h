@@ -18,6 +18,10 @@ OV_EXPORT std::int32_t DllCanUnloadNow();
 OV_EXPORT std::uint32_t OVROI_LockServer(std::int32_t is_new);
 OV_EXPORT std::uint32_t OVROI_CountFactoryObject(std::int32_t is_new);
 
+// Gets the messages of a page for the properties of controls, which "CLSID_PropertyPage" makes. Always 0.
+OV_EXPORT std::intptr_t OVOLE_PainterPropertyPageProc(HWND page, std::uint32_t message, std::uintptr_t first,
+                                                      std::intptr_t second);
+
 // Registers "Orvant.Application" or, with the flag, the documents of the edition for reports. The folders are
 // those of the development tools and of the runtime; those of the modules stand for missing ones. -1 without
 // folders.

@@ -5,14 +5,13 @@
 #include <cstdio>
 #include <cstring>
 #include <filesystem>
-#include <fstream>
-#include <iterator>
 
 #include "com/com.h"
 #include "com/componentlibrary.h"
 #include "com/publishing.h"
 #include "com/registrationtext.h"
 #include "com/registry.h"
+#include "win/file.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 
@@ -35,7 +34,8 @@ std::vector<std::u16string> libraries_in(const std::u16string& list) {
     return all;
 }
 
-// The server may work in any folder, so libraries and type libraries beside the text get their path.
+// The server may work in any folder, so libraries and type libraries beside the text get their path. One that
+// is missing may still come.
 void place_libraries(com::registration_text& text, const fs::path& folder) {
     for (com::registered_line& each : text.lines) {
         const bool names_files =
@@ -48,7 +48,9 @@ void place_libraries(com::registration_text& text, const fs::path& folder) {
             std::ranges::replace(native, u'\\', u'/');
             const fs::path file = folder / native;
             if (!placed.empty()) placed += u';';
-            placed += fs::exists(file, none) ? fs::weakly_canonical(file, none).u16string() : library;
+            const bool is_there = fs::is_regular_file(file, none);
+            if (!is_there) fail(file.string() + " is not there yet");
+            placed += is_there ? fs::weakly_canonical(file, none).u16string() : library;
         }
         each.text = placed;
     }
@@ -77,10 +79,9 @@ int change_library(const char* file, bool adds) {
 
 int change(const char* file, bool adds) {
     if (fs::path(file).extension() == ".so") return change_library(file, adds);
-    std::ifstream opened(file, std::ios::binary);
-    if (!opened) return fail("can't read " + std::string(file));
-    const std::string bytes{std::istreambuf_iterator<char>(opened), {}};
-    auto text = com::registration_text::read(bytes);
+    const auto bytes = win::read_file(fs::absolute(file).u16string());
+    if (!bytes) return fail("can't read " + std::string(file));
+    auto text = com::registration_text::read(*bytes);
     if (text.wrong_line)
         return fail(std::string(file) + ", line " + std::to_string(text.wrong_line) +
                     ": only keys below HKEY_CLASSES_ROOT, with texts as values, can be registered");

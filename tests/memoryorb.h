@@ -16,7 +16,7 @@ class memory_orb final : public orb::adapter {
 
     orb::outcome start(const orb::settings&) override {
         if (!has_started_.exchange(true)) return {};
-        return {orb::failure::bad_inv_order, {}, false};
+        return orb::refused(orb::failure::bad_inv_order);
     }
     orb::outcome set_ssl(const orb::ssl_settings&) override { return {}; }
 
@@ -68,19 +68,19 @@ class memory_orb final : public orb::adapter {
     orb::outcome is_a(orb::handle object, const std::string& repository_id, bool& answer) override {
         answer = false;
         const std::shared_ptr<orb::servant> called = servant_of(object);
-        if (!called) return {orb::failure::object_not_exist, {}, false};
+        if (!called) return orb::refused(orb::failure::object_not_exist);
         answer = repository_id == "IDL:omg.org/CORBA/Object:1.0" ||
                  repository_id == called->repository_id() || called->is_a(repository_id);
         return {};
     }
 
     orb::outcome invoke(orb::handle object, const orb::request& call) override {
-        if (!object) return {orb::failure::inv_objref, {}, false};
+        if (!object) return orb::refused(orb::failure::inv_objref);
         const std::shared_ptr<orb::servant> called = servant_of(object);
-        if (!called) return {orb::failure::object_not_exist, {}, false};
+        if (!called) return orb::refused(orb::failure::object_not_exist);
         message arguments(*this);
         if (call.arguments) call.arguments(arguments);
-        if (arguments.status() != orb::failure::none) return {arguments.status(), {}, false};
+        if (arguments.status() != orb::failure::none) return orb::refused(arguments.status());
         message reply(*this);
         const orb::outcome result = serve(*called, call, arguments, reply);
         if (call.one_way) return {};
@@ -227,14 +227,14 @@ class memory_orb final : public orb::adapter {
     };
 
     orb::outcome serve(orb::servant& called, const orb::request& call, message& arguments, message& reply) {
-        if (is_stopped_) return {orb::failure::transient, {}, false};
+        if (is_stopped_) return orb::refused(orb::failure::transient);
         if (tamper) tamper(arguments.bytes, false);
         try {
             const orb::caller from{{}, {}, call.contexts};
             const std::unique_ptr<orb::incoming_call> running = called.begin(call.operation, from);
-            if (!running) return {orb::failure::bad_operation, {}, false};
+            if (!running) return orb::refused(orb::failure::bad_operation);
             running->read_arguments(arguments);
-            if (!arguments.ended()) return {arguments.reason(), {}, false};
+            if (!arguments.ended()) return orb::refused(arguments.reason());
             orb::outcome result = running->run();
             if (result.status > orb::failure::user_exception) return result;
             message first(*this);  // as the real one does

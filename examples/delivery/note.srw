@@ -2,7 +2,7 @@
 global type note from window
     title = "Delivery note"
     windowtype = windowresponse
-    width = 2100, height = 1600
+    width = 2100, height = 1700
     gridlet deliveries
 end type
 

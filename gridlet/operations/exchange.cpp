@@ -183,8 +183,7 @@ std::int32_t object::import_text(std::u16string_view given, std::int32_t type, c
 
 std::int32_t object::import_file(std::u16string_view file, std::int32_t type, const import_range& range) {
     const save_type known = save_type_of(file, type);
-    win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const std::optional<std::string> bytes = opened ? opened.read_rest() : std::nullopt;
+    const std::optional<std::string> bytes = win::read_file(file);
     if (!bytes) {
         edited_.tell(std::u16string(file) + u" can't be read");
         return answer::failed;

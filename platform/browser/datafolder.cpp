@@ -5,6 +5,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
+#include <array>
 #include <cstdlib>
 #include <ctime>
 #include <filesystem>
@@ -98,7 +100,7 @@ std::unique_ptr<data_folder> data_folder::make(const engine_settings& settings) 
     made->lock_ = failure ? -1 : lock_folder(path);
     if (made->lock_ < 0) return nullptr;
     std::filesystem::remove(path + "/display-key", failure);
-    return made->write_settings(settings) && made->write_opener() ? std::move(made) : nullptr;
+    return made->write_settings(settings) && made->write_openers() ? std::move(made) : nullptr;
 }
 
 data_folder::~data_folder() {
@@ -126,15 +128,18 @@ bool data_folder::write_settings(const engine_settings& settings) const {
 }
 
 // What the engine starts, such as a mail program, belongs on the user's screen.
-bool data_folder::write_opener() const {
+bool data_folder::write_openers() const {
     std::string text = "#!/bin/sh\nPATH=${PATH#*:}\n";
     for (const char* name : {"DISPLAY", "XAUTHORITY", "WAYLAND_DISPLAY"}) {
         const char* const value = std::getenv(name);
         text += value ? std::string("export ") + name + "=" + quoted(value) + "\n"
                       : std::string("unset ") + name + "\n";
     }
-    const std::string file = programs() + "/xdg-open";
-    return write_file(file, text + "exec xdg-open \"$@\"\n") && chmod(file.c_str(), 0700) == 0;
+    text += "exec \"${0##*/}\" \"$@\"\n";
+    return std::ranges::all_of(std::array{"/xdg-open", "/xdg-email"}, [&](const char* name) {
+        const std::string file = programs() + name;
+        return write_file(file, text) && chmod(file.c_str(), 0700) == 0;
+    });
 }
 
 }  // namespace browser

@@ -31,7 +31,7 @@ class data_folder {
   private:
     data_folder() = default;
     bool write_settings(const engine_settings& settings) const;
-    bool write_opener() const;
+    bool write_openers() const;
 
     std::string path_;
     bool stays_ = false;

@@ -330,14 +330,16 @@ void remote_page::moved_within(const json& what) {
 }
 
 void remote_page::tell_failure(const std::string& address) {
-    evaluate(failure_told, [this, address](const json& told) {
-        std::string name, reason;
-        if (told.is_array() && told.size() == 2)
-            name = told[0].get<std::string>(), reason = told[1].get<std::string>();
-        reason += (reason.empty() || name.empty() ? "" : ": ") + name;
-        told_->tell(load_failed{number_of_failure(name),
-                                reason.empty() ? u"The page can't be loaded" : from_utf8(reason),
-                                from_utf8(address)});
+    when_read([this, address] {
+        evaluate(failure_told, [this, address](const json& told) {
+            std::string name, reason;
+            if (told.is_array() && told.size() == 2)
+                name = told[0].get<std::string>(), reason = told[1].get<std::string>();
+            reason += (reason.empty() || name.empty() ? "" : ": ") + name;
+            told_->tell(load_failed{number_of_failure(name),
+                                    reason.empty() ? u"The page can't be loaded" : from_utf8(reason),
+                                    from_utf8(address)});
+        });
     });
 }
 

@@ -17,12 +17,6 @@ namespace browser {
 
 namespace {
 
-struct freed {
-    void operator()(void* answer) const { std::free(answer); }
-};
-template <class Answer>
-using answer_of = std::unique_ptr<Answer, freed>;
-
 constexpr char key_name[] = "MIT-MAGIC-COOKIE-1";
 constexpr int start_time = 60000;  // a busy machine may take long
 constexpr int depth = 24;
@@ -80,6 +74,8 @@ std::unique_ptr<private_screen> private_screen::start(const std::string& folder,
         made->key_file_,
         "-nolisten",
         "tcp",
+        "-extension",
+        "GLX",  // without it, it starts in half the time
         "-terminate"};
     request.pipes = {told};
     made->server_ = shr::watched_program::start(request);
@@ -163,10 +159,14 @@ xcb_atom_t private_screen::atom(const char* name) {
 }
 
 bool private_screen::take_events() {
+    if (next_event_) take(*std::exchange(next_event_, nullptr));
     while (const answer_of<xcb_generic_event_t> event{xcb_poll_for_event(connection_)}) take(*event);
     for (auto& [window, each] : windows_)
         if (each.is_changed && each.is_shown) fetch(window, each);
-    return xcb_flush(connection_) > 0 && !xcb_connection_has_error(connection_);
+    const bool is_there = xcb_flush(connection_) > 0 && !xcb_connection_has_error(connection_);
+    // What has come meanwhile, with answers, the descriptor no longer tells.
+    next_event_.reset(xcb_poll_for_queued_event(connection_));
+    return is_there;
 }
 
 void private_screen::take(const xcb_generic_event_t& event) {

@@ -7,6 +7,7 @@
 #include <xcb/xfixes.h>
 
 #include <cstdint>
+#include <cstdlib>
 #include <map>
 #include <memory>
 #include <span>
@@ -18,6 +19,12 @@
 #include "shr/watchedprogram.h"
 
 namespace browser {
+
+struct freed {
+    void operator()(void* answer) const { std::free(answer); }
+};
+template <class Answer>
+using answer_of = std::unique_ptr<Answer, freed>;
 
 struct private_window {
     draw::rectangle place;
@@ -53,7 +60,9 @@ class private_screen {
 
     // For the environment of programs that use it.
     std::vector<std::string> environment() const;
+    // Events come from there, unless some are here.
     int descriptor() const { return xcb_get_file_descriptor(connection_); }
+    bool has_events() const { return next_event_ != nullptr; }
     // False when it has gone.
     [[nodiscard]] bool take_events();
 
@@ -104,6 +113,7 @@ class private_screen {
     xcb_connection_t* connection_ = nullptr;
     xcb_window_t root_ = 0, own_ = 0;
     std::uint8_t first_damage_event_ = 0, first_fixes_event_ = 0;
+    answer_of<xcb_generic_event_t> next_event_;
     std::map<xcb_window_t, tracked> windows_;
     xcb_xfixes_region_t changed_ = 0;
 

@@ -16,6 +16,7 @@ namespace browser {
 namespace {
 
 constexpr int to_engine = 3, from_engine = 4;  // its descriptors
+constexpr std::chrono::seconds patience(60);   // of an engine without a page
 constexpr char16_t no_start[] = u"The browser engine can't be started",
                    has_ended[] = u"The browser engine has ended";
 
@@ -77,6 +78,7 @@ void program::wait() {
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(timers_.begin()->first - clock::now());
         longest = std::max(0, static_cast<int>(left.count()));
     }
+    if (engine_ && screen_->has_events()) longest = 0;
     poll(waited, std::size(waited), longest);
     eventfd_t rung;
     eventfd_read(bell_, &rung);
@@ -92,8 +94,7 @@ std::vector<std::string> program::command(const remote_page& page) const {
                                    "--disable-breakpad",
                                    "--allow-pre-commit-input",  // or early clicks are dropped
                                    "--password-store=basic",
-                                   "--remote-debugging-pipe",
-                                   "--enable-unsafe-extension-debugging"};
+                                   "--keep-alive-for-test"};  // or it ends with its last window
     const auto add = [&](const char* word, std::u16string_view name) {
         if (const std::string value = text_of(settings_, name); !value.empty()) words.push_back(word + value);
     };
@@ -123,6 +124,8 @@ bool program::start(const remote_page& first) {
     if (!screen_) return false;
     shr::program_request request;
     request.words = command(first);
+    request.words.insert(request.words.end(),
+                         {"--remote-debugging-pipe", "--enable-unsafe-extension-debugging"});
     request.environment = its_environment();
     request.pipes = {to_engine, from_engine};
     engine_ = shr::watched_program::start(request);
@@ -178,7 +181,7 @@ void program::open(const std::shared_ptr<remote_page>& page) {
     launch_next();
 }
 
-// The same command hands a further window to the running engine.
+// The same command hands a further window to the running engine, if it asks for no pipe: there is none.
 void program::launch_next() {
     if (!is_ready_) return;
     std::erase_if(launchers_, [](const auto& each) { return each->wait(0).has_value(); });
@@ -200,8 +203,12 @@ void program::close(const std::shared_ptr<remote_page>& page) {
     std::erase_if(popups_, [&](const auto& each) { return each.second == page.get(); });
     std::erase(pages_, page);
     std::erase(waiting_, page);
-    // It would end by itself, but later, and take a page along that is opened meanwhile.
-    if (engine_ && pages_.empty()) stop();
+    if (!engine_ || !pages_.empty()) return;
+    // The next page comes sooner from it than from a new one.
+    idle_since_ = clock::now();
+    after(patience, [this] {
+        if (pages_.empty() && clock::now() - idle_since_ >= patience) stop();
+    });
 }
 
 void program::call(const std::string& session, const char* method, const json& parameters,
@@ -216,6 +223,7 @@ std::shared_ptr<remote_page> program::page_where(const std::function<bool(const 
 
 void program::take(const std::string& session, const std::string& method, const json& what) {
     if (method == "Target.attachedToTarget") return take_target(what);
+    if (method == "Target.targetCreated") return take_worker(what.at("targetInfo"));
     if (method == "Target.detachedFromTarget") {
         const std::string closed = what.at("sessionId").get<std::string>();
         if (const auto page = page_where([&](const remote_page& each) { return each.session() == closed; }))
@@ -247,7 +255,7 @@ void program::take_target(const json& what) {
         [&](const remote_page& each) { return each.session().empty() && each.first_address() == address; });
     if (page) {
         page->attached(session, id);
-        if (!std::exchange(is_ready_, true)) load_extension();
+        is_ready_ = true;
         return launch_next();
     }
     // Who has opened it stands still until it goes on, and it must not load before it is closed.
@@ -258,32 +266,29 @@ void program::take_target(const json& what) {
 void program::load_extension() {
     call({}, "Extensions.loadUnpacked", {{"path", folder_->programs()}}, [this](const json* loaded) {
         if (!loaded) return;
-        find_extension("chrome-extension://" + loaded->at("id").get<std::string>());
+        extension_address_ = "chrome-extension://" + loaded->at("id").get<std::string>();
+        call({}, "Target.setDiscoverTargets",
+             {{"discover", true}, {"filter", json::array({{{"type", "service_worker"}}})}}, {});
     });
 }
 
-// Its worker starts by itself.
-void program::find_extension(const std::string& address) {
-    call({}, "Target.getTargets", {{"filter", json::array({{{"type", "service_worker"}}})}},
-         [this, address](const json* found) {
-             if (!found) return;
-             for (const json& each : found->at("targetInfos"))
-                 if (each.at("url").get<std::string>().starts_with(address))
-                     return call({}, "Target.attachToTarget",
-                                 {{"targetId", each.at("targetId")}, {"flatten", true}},
-                                 [this](const json* attached) {
-                                     if (!attached) return;
-                                     extension_session_ = attached->at("sessionId").get<std::string>();
-                                     for (const auto& waiting : std::exchange(for_extension_, {})) waiting();
-                                 });
-             find_extension(address);
+// That of the extension starts by itself.
+void program::take_worker(const json& target) {
+    if (!target.at("url").get<std::string>().starts_with(extension_address_)) return;
+    call({}, "Target.attachToTarget", {{"targetId", target.at("targetId")}, {"flatten", true}},
+         [this](const json* attached) {
+             if (!attached) return;
+             extension_session_ = attached->at("sessionId").get<std::string>();
+             for (const auto& waiting : std::exchange(for_extension_, {})) waiting();
          });
 }
 
 void program::call_extension(const std::string& expression, std::function<void(const json&)> answered) {
-    if (extension_session_.empty())
-        return for_extension_.push_back(
-            [this, expression, answered] { call_extension(expression, answered); });
+    if (extension_session_.empty()) {
+        for_extension_.push_back([this, expression, answered] { call_extension(expression, answered); });
+        if (for_extension_.size() == 1) load_extension();
+        return;
+    }
     call(extension_session_, "Runtime.evaluate",
          {{"expression", expression}, {"awaitPromise", true}, {"returnByValue", true}},
          [answered = std::move(answered)](const json* result) {

@@ -57,7 +57,7 @@ class program final : private screen_watcher {
     std::vector<std::string> its_environment() const;
     std::vector<std::string> command(const remote_page& page) const;
     void load_extension();
-    void find_extension(const std::string& address);
+    void take_worker(const json& target);
     void launch_next();
     void take(const std::string& session, const std::string& method, const json& what);
     void take_target(const json& what);
@@ -82,6 +82,7 @@ class program final : private screen_watcher {
 
     using clock = std::chrono::steady_clock;
     std::multimap<clock::time_point, std::function<void()>> timers_;
+    clock::time_point idle_since_;  // while there is no page
 
     std::unique_ptr<data_folder> folder_;
     std::unique_ptr<private_screen> screen_;
@@ -90,7 +91,7 @@ class program final : private screen_watcher {
     std::vector<std::unique_ptr<shr::watched_program>> launchers_;
     std::vector<std::shared_ptr<remote_page>> pages_, waiting_;
     bool is_ready_ = false;  // the first window is there, so others can be asked for
-    std::string extension_session_;
+    std::string extension_address_, extension_session_;
     std::vector<std::function<void()>> for_extension_;
     remote_page* in_use_ = nullptr;
     std::map<std::uint32_t, remote_page*> popups_;

@@ -157,7 +157,8 @@ HRESULT CoGetClassObject(const CLSID& id, std::uint32_t where, const COSERVERINF
     if (const auto own = com::own_factories().find(id)) return own->QueryInterface(interface, factory);
     if (where & CLSCTX_INPROC_SERVER) {
         std::u16string library = com::registered_text(com::class_key(id) + u"\\InProcServer32");
-        const bool is_of_runtime = id == CLSID_Application || id == CLSID_TransactionContextEx;
+        const bool is_of_runtime =
+            id == CLSID_Application || id == CLSID_TransactionContextEx || id == CLSID_PropertyPage;
         if (library.empty() && is_of_runtime) library = com::runtime;
         if (!library.empty()) return com::factory_in_library(library, id, interface, factory);
         if (const auto own = com::own_class(id)) return own->QueryInterface(interface, factory);

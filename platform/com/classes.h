@@ -58,12 +58,14 @@ class IClassFactory2 : public IClassFactory {
 // The caller frees the name.
 [[nodiscard]] HRESULT ProgIDFromCLSID(const CLSID& id, char16_t** name);
 
-// Those of the runtime itself, which need no entry in the registry: `Orvant.Application`, and the context of
-// objects that share a transaction.
+// Those of the runtime itself, which need no entry in the registry: `Orvant.Application`, the context of
+// objects that share a transaction, and a page in the properties of controls.
 inline constexpr CLSID CLSID_Application{
     0xEFC97381, 0xA83C, 0x5C37, {0xBA, 0x5D, 0x60, 0x90, 0x52, 0x28, 0x54, 0x1E}};
 inline constexpr CLSID CLSID_TransactionContextEx{
     0x5CB66670, 0xD3D4, 0x11CF, {0xAC, 0xAB, 0x00, 0xA0, 0x24, 0xA5, 0x5A, 0xEF}};
+inline constexpr CLSID CLSID_PropertyPage{
+    0xCEBB807A, 0x112D, 0x413D, {0x83, 0xE9, 0x0C, 0x1C, 0xA7, 0xB3, 0x5D, 0x5B}};
 
 struct COSERVERINFO {
     std::uint32_t dwReserved1;

@@ -8,6 +8,7 @@
 // - `org.orvant.Kind` of an interface: `enum`, whose properties are its items
 // - `org.orvant.Value` of such a property
 // - `org.orvant.Type` of a property or an argument: the number of its VARTYPE
+// - `org.orvant.Class` of an interface: id and name of the class whose objects have it
 // - `org.orvant.Library` of any interface: id, version and name of the whole, with blanks between them
 #pragma once
 

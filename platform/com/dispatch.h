@@ -15,7 +15,7 @@ inline constexpr DISPID DISPID_PROPERTYPUT = -3;  // names the value that is ass
 inline constexpr DISPID DISPID_NEWENUM = -4;      // answers an IEnumVARIANT
 
 using LCID = std::uint32_t;
-inline constexpr LCID LOCALE_SYSTEM_DEFAULT = 0x0800;
+inline constexpr LCID LOCALE_SYSTEM_DEFAULT = 0x0800, LOCALE_USER_DEFAULT = 0x0400;
 
 inline constexpr std::uint16_t DISPATCH_METHOD = 1;
 inline constexpr std::uint16_t DISPATCH_PROPERTYGET = 2;

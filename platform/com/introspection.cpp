@@ -68,6 +68,7 @@ class introspection {
     void begin_argument();
     void annotate(const std::string& name, const std::string& value);
     void annotate_type(const std::string& name, const std::string& value);
+    void describe_class(std::string_view rest);
     void describe_library(std::string_view rest);
     void end();
     void end_method();
@@ -76,6 +77,7 @@ class introspection {
     std::vector<std::string> path_;
     library_description library_;
     type_description type_;
+    std::optional<type_description> class_;  // whose objects have it
     std::optional<member> member_;
     std::vector<argument> arguments_;
     bool is_exact_ = false;  // the member was written by us, who say what has no result
@@ -87,6 +89,7 @@ void introspection::begin() {
         is_damaged_ = path_[0] != "node";
     } else if (is_at(in_interface)) {
         type_ = {};
+        class_.reset();
         type_.name = win::from_utf8(attribute("name"));
         is_damaged_ = type_.name.empty();
     } else if (path_.back() == "annotation") {
@@ -153,7 +156,16 @@ void introspection::annotate_type(const std::string& name, const std::string& va
     if (name == "org.orvant.Id") type_.id = id_of(win::from_utf8(value)).value_or(GUID_NULL);
     if (name == "org.orvant.Name") type_.name = win::from_utf8(value);
     if (name == "org.orvant.Kind" && value == "enum") type_.kind = TKIND_ENUM;
+    if (name == "org.orvant.Class") describe_class(value);
     if (name == "org.orvant.Library") describe_library(value);
+}
+
+// `{...} Name`
+void introspection::describe_class(std::string_view rest) {
+    class_.emplace();
+    class_->id = id_of(win::from_utf8(take_until(rest, ' '))).value_or(GUID_NULL);
+    class_->name = win::from_utf8(rest);
+    class_->kind = TKIND_COCLASS;
 }
 
 // `{...} 1.0 Name`
@@ -167,6 +179,9 @@ void introspection::describe_library(std::string_view rest) {
 void introspection::end() {
     if (is_at(in_interface)) {
         library_.types.push_back(std::make_shared<const type_description>(std::move(type_)));
+        if (!class_) return;
+        class_->interfaces.push_back({library_.types.back(), IMPLTYPEFLAG_FDEFAULT});
+        library_.types.push_back(std::make_shared<const type_description>(std::move(*class_)));
     } else if (is_member() && member_) {
         if (path_.back() == "method") end_method();
         type_.members.push_back(std::move(*member_));

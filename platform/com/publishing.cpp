@@ -53,11 +53,6 @@ std::string service_text(const std::string& name, const std::string& prog_id) {
     return text.append(" serve ").append(argument(prog_id)).append("\n");
 }
 
-std::optional<std::string> contents_of(const fs::path& file) {
-    win::file opened = CreateFileW(file.u16string(), GENERIC_READ, win::share_all, OPEN_EXISTING);
-    return opened ? opened.read_rest() : std::nullopt;
-}
-
 std::map<std::string, std::string> wanted_services() {
     std::map<std::string, std::string> wanted;
     const std::string server = win::to_utf8(win::runtime_folder()) + "/ovcom";
@@ -101,7 +96,7 @@ std::vector<std::u16string> publish_classes() {
         if (each.path().extension() == extension) there.push_back(each.path());
     for (const fs::path& file : there) {
         const auto found = wanted.find(file.stem().string());
-        const auto contents = contents_of(file);
+        const auto contents = win::read_file(file.u16string());
         if (!contents || !contents->starts_with(mark)) {
             if (found == wanted.end()) continue;
             refused.push_back(win::from_utf8(found->first));

@@ -46,7 +46,7 @@ class offer {
     virtual std::optional<std::uint32_t> unused_for() = 0;
 };
 
-// What proxies answer besides.
+// What objects answer besides that may end before their last holder.
 class remote_object : public IUnknown {
   public:
     using parent = IUnknown;

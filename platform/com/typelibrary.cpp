@@ -128,8 +128,7 @@ reference<ITypeLib> type_library(library_description library) {
 
 HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library) {
     *library = nullptr;
-    win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const auto text = opened ? opened.read_rest() : std::nullopt;
+    const auto text = win::read_file(file);
     if (!text) return TYPE_E_CANTLOADLIBRARY;
     auto read = com::read_introspection(*text);
     if (!read) return TYPE_E_INVDATAREAD;

@@ -109,12 +109,18 @@ void write_member(writer& out, const member& told) {
     out.end(is_method ? "method" : "property");
 }
 
-void write_interface(writer& out, const type_description& type, const std::string& library) {
+std::string id_and_name(const GUID& id, std::u16string_view name) {
+    return win::to_utf8(text_of(id)) + ' ' + win::to_utf8(name);
+}
+
+void write_interface(writer& out, const type_description& type, const type_description* its_class,
+                     const std::string& library) {
     out.begin("interface");
     out.attribute("name", win::to_utf8(type.name));
     out.end_of_begin();
     if (!library.empty()) out.annotate("Library", library);
     if (type.id != GUID_NULL) out.annotate("Id", win::to_utf8(text_of(type.id)));
+    if (its_class) out.annotate("Class", id_and_name(its_class->id, its_class->name));
     if (type.kind == TKIND_ENUM) out.annotate("Kind", "enum");
     for (const member& each : type.members) write_member(out, each);
     out.end("interface");
@@ -130,7 +136,14 @@ std::string write_introspection(const library_description& library) {
     if (library.id != GUID_NULL)
         told = win::to_utf8(text_of(library.id)) + ' ' + std::to_string(library.major) + '.' +
                std::to_string(library.minor) + ' ' + win::to_utf8(library.name);
-    for (const auto& type : library.types) write_interface(out, *type, std::exchange(told, {}));
+    for (const auto& type : library.types) {
+        if (type->kind == TKIND_COCLASS) continue;
+        const auto its_class = std::ranges::find_if(library.types, [&](const auto& each) {
+            return !each->interfaces.empty() && each->interfaces[0].type == type;
+        });
+        write_interface(out, *type, its_class == library.types.end() ? nullptr : its_class->get(),
+                        std::exchange(told, {}));
+    }
     out.end("node");
     return std::move(out).text();
 }

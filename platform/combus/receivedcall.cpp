@@ -189,14 +189,10 @@ received_call::results received_call::use_properties(IDispatch& called, const co
     return std::nullopt;
 }
 
-void received_call::run(const served_object& object) {
+void received_call::run(served_object& object) {
     const com::reference<IDispatch> called(object.called());
     const served_object::description type = object.type();
-    if (!called || !type) {
-        const std::u16string_view reason = com::view(object.reason().bstrDescription);
-        return message->refuse("org.orvant.Error.NoObject",
-                               reason.empty() ? u"The object can't be called" : reason);
-    }
+    if (!called || !type) return object.refuse(*message);
     failure why;
     const bool is_about_properties = interface == properties_interface;
     results answer;
@@ -208,6 +204,8 @@ void received_call::run(const served_object& object) {
         why = {"org.freedesktop.DBus.Error.UnknownInterface", u"The object has no such interface"};
     if (answer)
         message->answer(std::move(*answer));
+    else if (object.look_for_end())
+        object.refuse(*message);
     else
         message->refuse(why.error, why.text);
 }

@@ -18,7 +18,7 @@ struct received_call {
     std::vector<com::variant> arguments;
 
     // On the object's thread. Answers in any case.
-    void run(const served_object& object);
+    void run(served_object& object);
 
   private:
     struct failure {

@@ -57,6 +57,18 @@ void served_object::describe() {
     type_ = known;
 }
 
+void served_object::refuse(const received_message& message) const {
+    const std::u16string_view reason = com::view(reason_.bstrDescription);
+    message.refuse("org.orvant.Error.NoObject", has_ended_       ? u"The program of the object has ended"
+                                                : reason.empty() ? u"The object can't be called"
+                                                                 : reason);
+}
+
+bool served_object::look_for_end() {
+    const auto told = object_.as<com::remote_object>();
+    return has_ended_ = told && !told->is_alive();
+}
+
 served_object::description served_object::type() const {
     const std::scoped_lock holding(lock_);
     return type_;

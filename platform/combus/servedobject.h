@@ -37,7 +37,11 @@ class served_object {
     // Only there. Null when it could not be made.
     const com::reference<IUnknown>& object() const { return object_; }
     IDispatch* called() const { return called_.get(); }
-    const com::exception& reason() const { return reason_; }
+    // Tells a caller why there is none.
+    void refuse(const received_message& message) const;
+    // Whether its program has ended itself. Asked there after a call that failed, and known everywhere then.
+    bool look_for_end();
+    bool has_ended() const { return has_ended_; }
 
     // Nothing while it is being made.
     description type() const;
@@ -53,6 +57,7 @@ class served_object {
     com::reference<IUnknown> object_;
     com::reference<IDispatch> called_;
     com::exception reason_;
+    std::atomic<bool> has_ended_ = false;
 
     mutable std::mutex lock_;
     description type_;

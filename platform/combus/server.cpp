@@ -290,13 +290,11 @@ bool server::introspect(const std::string& path, const std::shared_ptr<received_
     if (const auto known = its_class ? its_class->type() : asked ? asked->type() : nullptr) {
         answer_with(*known);
     } else if (asked) {
-        asked->post([message, answer_with, own = std::weak_ptr(asked)] {
-            const object one = own.lock();
-            if (const auto type = one ? one->type() : nullptr)
+        asked->post([message, answer_with, asked] {
+            if (const auto type = asked->type())
                 answer_with(*type);
             else
-                message->refuse("org.orvant.Error.NoObject",
-                                one ? com::view(one->reason().bstrDescription) : std::u16string_view());
+                asked->refuse(*message);
         });
     } else {
         const std::vector<std::string> children = children_of(path);
@@ -307,12 +305,14 @@ bool server::introspect(const std::string& path, const std::shared_ptr<received_
 }
 
 server::object server::find(const std::string& path, const std::string& peer) {
+    object ended;  // after the lock
     const std::scoped_lock holding(lock_);
     last_use_ = GetTickCount();
     if (const auto found = objects_.find(path); found != objects_.end()) return found->second.served;
     const auto found = classes_.find(path);
     if (found == classes_.end()) return nullptr;
     object& own = found->second->callers[peer];
+    if (own && own->has_ended()) ended.swap(own);
     if (!own) own = take_new(found->second);
     return own;
 }
@@ -327,11 +327,9 @@ void server::make_new(const std::string& path, const std::string& peer,
     }
     if (!made) return message->refuse("org.freedesktop.DBus.Error.UnknownMethod", u"There is no class");
     const std::string given = add({made, {{peer, 1}}, nullptr});
-    made->post([this, message, given, peer, own = std::weak_ptr(made)] {
-        const object one = own.lock();
-        if (one && one->called()) return message->answer({{"o", given}});
-        message->refuse("org.orvant.Error.NoObject",
-                        one ? com::view(one->reason().bstrDescription) : std::u16string_view());
+    made->post([this, message, given, peer, made] {
+        if (made->called()) return message->answer({{"o", given}});
+        made->refuse(*message);
         release(given, peer);
     });
 }

@@ -1,6 +1,3 @@
-#include <stdlib.h>
-
-#include <filesystem>
 #include <fstream>
 
 #include "dotnet/starting.h"
@@ -25,17 +22,10 @@ bridge_files::bridge_files() {
         folder_ = win::to_utf8(win::runtime_folder());
         return;
     }
-    std::error_code failed;
-    folder_ = std::filesystem::temp_directory_path(failed) / "orvant-XXXXXX";
-    is_written_ = !failed && mkdtemp(folder_.data());  // for this user alone
-    if (!is_written_) return;
+    folder_ = written_.emplace().path();
+    if (!*written_) return;
     write(assembly(), part);
     write(configuration(), win::registered_module("bridge.runtimeconfig.json"));
-}
-
-bridge_files::~bridge_files() {
-    std::error_code ignored;
-    if (is_written_) std::filesystem::remove_all(folder_, ignored);
 }
 
 }  // namespace dotnet

@@ -2,7 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <string>
+
+#include "win/scratchfolder.h"
 
 namespace dotnet {
 
@@ -29,16 +32,13 @@ struct bridge_functions {
 class bridge_files {
   public:
     bridge_files();
-    ~bridge_files();
-    bridge_files(const bridge_files&) = delete;
-    bridge_files& operator=(const bridge_files&) = delete;
 
     std::string assembly() const { return folder_ + "/bridge.dll"; }
     std::string configuration() const { return folder_ + "/bridge.runtimeconfig.json"; }
 
   private:
+    std::optional<win::scratch_folder> written_;
     std::string folder_;
-    bool is_written_ = false;
 };
 
 // These answer what went wrong; empty when the runtime runs and the functions are there.

@@ -165,6 +165,7 @@ rectangle painter::clipped() const {
             high(now.clip.right, now.x, now.scale_x), high(now.clip.bottom, now.y, now.scale_y)};
 }
 
+bool painter::is_paper() const { return state_->paper; }
 double painter::pixels_per_unit() const { return state_->now().scale_y; }
 
 void painter::fill(const rectangle& area, const brush& with) {

@@ -134,6 +134,8 @@ class painter {
 
     rectangle clipped() const;  // nothing outside of it can be seen
     double pixels_per_unit() const;
+    // Paper is finer than that tells.
+    bool is_paper() const;
 
     // What an event gets as device. of_number answers on the thread of the painter and while it lives, else
     // null.

@@ -48,18 +48,25 @@ bool places_inside(bytes bitmap_file) {
            number(bitmap_file, 14, 4) <= bitmap_file.size();
 }
 
-std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
+void copy_pixels(GdkPixbuf* from, std::uint32_t* to) {
     const auto& p = pixbuf();
     const int width = p.get_width(from), height = p.get_height(from), parts = p.get_n_channels(from);
     const std::size_t stride = p.get_rowstride(from);
     const std::uint8_t* const first = p.read_pixels(from);
-    std::vector<std::uint32_t> pixels;
-    pixels.reserve(static_cast<std::size_t>(width) * height);
     for (int y = 0; y < height; ++y) {
         const std::uint8_t* at = first + y * stride;
-        for (int x = 0; x < width; ++x, at += parts)
-            pixels.push_back(premultiplied(at[0], at[1], at[2], parts == 4 ? at[3] : 255));
+        if (parts == 4)
+            for (int x = 0; x < width; ++x, at += 4) *to++ = premultiplied(at[0], at[1], at[2], at[3]);
+        else
+            for (int x = 0; x < width; ++x, at += parts)
+                *to++ = 0xFF000000 | static_cast<std::uint32_t>(at[0] << 16 | at[1] << 8 | at[2]);
     }
+}
+
+std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
+    std::vector<std::uint32_t> pixels(static_cast<std::size_t>(pixbuf().get_width(from)) *
+                                      pixbuf().get_height(from));
+    copy_pixels(from, pixels.data());
     return pixels;
 }
 
@@ -101,7 +108,7 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames, std::int64_t 
         if (!shown || p.get_width(shown) != to.area().width || p.get_height(shown) != to.area().height) break;
         const int delay = std::max(p.animation_iter_get_delay_time(frame), 0);
         if (i == 0)
-            std::ranges::copy(pixels_of(shown), to.pixels().begin()), to.set_delay(0, delay);
+            copy_pixels(shown, to.pixels().data()), to.set_delay(0, delay);
         else
             to.add_frame(pixels_of(shown), delay);
         if (delay == 0) break;
@@ -138,7 +145,7 @@ std::shared_ptr<picture> decode(bytes file, const char* format, std::int64_t mos
         if (frames > 1 && all && !p.animation_is_static_image(all))
             add_frames(*result, all, frames, most);
         else
-            std::ranges::copy(pixels_of(first), result->pixels().begin());
+            copy_pixels(first, result->pixels().data());
     }
     p.unref(loader);
     return result;

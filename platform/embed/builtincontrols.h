@@ -10,6 +10,34 @@ namespace embed {
 control_class xps_document_control();
 // A picture that people draw on with a pen or the mouse.
 control_class ink_picture_control();
+// Its properties. Stored controls name them.
+namespace ink_member {
+enum : DISPID {
+    ink = 1,
+    picture,
+    takes_pen,
+    mode,
+    eraser,
+    eraser_width,
+    colour,
+    width,
+    height,
+    tip,
+    transparency,
+    smooth,
+    ignores_pressure,
+    always_readable,
+    collects,
+    shows_while_drawn,
+    auto_erase,
+    margin_x,
+    margin_y,
+    fit,
+    background,
+    enabled,
+    pointer
+};
+}
 
 // Null when there is none.
 const control_class* built_in_control(const CLSID& id);

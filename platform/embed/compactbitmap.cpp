@@ -1,6 +1,9 @@
 #include "embed/compactbitmap.h"
 
 #include <algorithm>
+#include <array>
+#include <memory>
+#include <span>
 #include <unordered_map>
 #include <vector>
 
@@ -68,6 +71,53 @@ void put_row(std::string& to, std::string_view row) {
 }
 
 }  // namespace
+
+std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap) {
+    constexpr std::uint64_t most_in_a_byte = 255;
+    constexpr std::uint32_t longest_side = 0x7FFF;
+    record_reader head(bitmap);
+    const std::uint32_t kind = head.number(), width = head.number(), height = head.number();
+    const std::uint32_t depth = head.number(), packing = head.number();
+    head.take(12);
+    const std::uint32_t colours = head.number();
+    head.take(4);
+    const std::string_view table = head.take(std::size_t{std::min<std::uint32_t>(colours, 257)} * 4);
+    const std::uint64_t all = std::uint64_t{width} * height;
+    if (head.failed() || kind != 40 || depth != (1U | 8U << 16) || packing != 1 || colours > most_colours ||
+        std::max(width, height) > longest_side || all == 0 || all > bitmap.size() * most_in_a_byte)
+        return nullptr;
+    std::array<std::uint32_t, most_colours> palette{};
+    record_reader entries(table);
+    for (std::uint32_t i = 0; i < colours; ++i) palette[i] = 0xFF000000 | entries.number();
+    const auto colour = [&palette](char place) { return palette[static_cast<unsigned char>(place)]; };
+
+    const auto made = std::make_shared<draw::picture>(
+        draw::size{static_cast<int>(width), static_cast<int>(height)}, draw::white);
+    const std::span<std::uint32_t> pixels = made->pixels();
+    const std::string_view rows = head.rest();
+    std::size_t at = 0;
+    for (std::size_t y = height; y-- > 0;) {
+        std::uint32_t* to = &pixels[y * width];
+        std::size_t room = width;
+        for (;;) {
+            if (rows.size() - at < 2) return nullptr;
+            const std::size_t run = static_cast<unsigned char>(rows[at]);
+            const std::size_t between = run ? 0 : static_cast<unsigned char>(rows[at + 1]);
+            const char first = rows[at + 1];
+            at += 2;
+            if (run == 0 && between == 0) break;  // the row's end
+            if (std::max(run, between) > room || between > rows.size() - at || between == 1 || between == 2)
+                return nullptr;
+            for (std::size_t i = 0; i < between; ++i) to[i] = colour(rows[at + i]);
+            std::fill_n(to + between, run, colour(first));
+            at += between + between % 2;
+            to += run + between;
+            room -= run + between;
+            if (at > rows.size()) return nullptr;
+        }
+    }
+    return made;
+}
 
 std::string compact_bitmap_of(const draw::picture& from) {
     constexpr int most_ignored = 3;

@@ -42,14 +42,11 @@ std::shared_ptr<compound_file> compound_file::create(std::u16string_view path, s
                                                      std::shared_ptr<shr::compound_member> root) {
     std::shared_ptr<compound_file> made(new compound_file(path, access::read_write, sharing));
     made->root_ = std::move(root);
-    const std::optional<std::string> bytes = shr::write_compound(*made->root_);
-    if (!bytes) return nullptr;
-    const bool replaces = win::is_plain_file(path);
-    if (!(replaces ? made->hold() && win::rewrite(path, made->file_, *bytes)
-                   : win::create_file(path, *bytes)) ||
-        !made->hold())
-        return nullptr;
-    return made;
+    const bool is_written = shr::with_compound(*made->root_, [&](std::string_view bytes) {
+        return win::is_plain_file(path) ? made->hold() && win::rewrite(path, made->file_, bytes)
+                                        : win::create_file(path, bytes);
+    });
+    return is_written && made->hold() ? made : nullptr;
 }
 
 std::shared_ptr<compound_file> compound_file::temporary(std::shared_ptr<shr::compound_member> root) {
@@ -63,8 +60,9 @@ bool compound_file::save() {
     if (!changed_) return true;
     struct stat now;
     if (stat(win::native_path(path_).c_str(), &now) != 0 || !is_same(now, seen_)) return false;
-    const std::optional<std::string> bytes = shr::write_compound(*root_);
-    if (!bytes || !win::rewrite(path_, file_, *bytes) || !hold()) return false;
+    const bool is_written = shr::with_compound(
+        *root_, [this](std::string_view bytes) { return win::rewrite(path_, file_, bytes); });
+    if (!is_written || !hold()) return false;
     changed_ = false;
     return true;
 }

@@ -5,6 +5,7 @@
 #include "com/registrationtext.h"
 #include "com/registry.h"
 #include "embed/records.h"
+#include "gui/theme/theme.h"
 #include "win/module.h"
 
 namespace embed {
@@ -44,6 +45,24 @@ void control_base::begin(const control_class& its_class) {
     class_ = &its_class;
     const IID events[] = {events_of(its_class)};
     points_ = std::make_unique<com::connection_points>(*this, events);
+}
+
+HWND control_base::add_button(HWND tools, const std::u16string& text, std::uint16_t number) {
+    constexpr int between = 2, beside_text = 12;
+    RECT area{};
+    GetClientRect(tools, &area);
+    int left = 2 * between;
+    for (HWND each = GetWindow(tools, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
+        RECT place{};
+        GetWindowRect(each, &place);
+        MapWindowPoints(nullptr, tools, reinterpret_cast<POINT*>(&place), 2);
+        left = std::max(left, static_cast<int>(place.right) + between);
+    }
+    const int width =
+        draw::measure(*gui::theme::usual_font(), text, {.marks = draw::ampersands::underlined}).width;
+    return CreateWindowExW(0, u"button", text.c_str(), WS_CHILD | WS_VISIBLE, left, between,
+                           width + 2 * beside_text, std::max(0, static_cast<int>(area.bottom) - 2 * between),
+                           tools, reinterpret_cast<void*>(std::uintptr_t{number}), nullptr, nullptr);
 }
 
 void control_base::repaint() {

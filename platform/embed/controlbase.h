@@ -22,6 +22,9 @@
 #include <utility>
 
 #include "com/com.h"
+#include "com/plainvalues.h"
+#include "embed/inplace.h"
+#include "embed/propertypages.h"
 #include "embed/windowcontrol.h"
 
 namespace embed {
@@ -29,41 +32,7 @@ namespace embed {
 class control_base;
 
 // Types of members: bool, numbers with a sign, and std::u16string.
-template <class Value>
-constexpr VARTYPE type_of() {
-    if constexpr (std::same_as<Value, void>) return VT_VOID;
-    if constexpr (std::same_as<Value, bool>) return VT_BOOL;
-    if constexpr (std::same_as<Value, std::int16_t>) return VT_I2;
-    if constexpr (std::same_as<Value, std::int32_t>) return VT_I4;
-    if constexpr (std::same_as<Value, std::int64_t>) return VT_I8;
-    if constexpr (std::same_as<Value, float>) return VT_R4;
-    if constexpr (std::same_as<Value, double>) return VT_R8;
-    if constexpr (std::same_as<Value, std::u16string>) return VT_BSTR;
-}
-
-// What does not fit leaves the value as it is.
-template <class Value>
-[[nodiscard]] HRESULT read(const VARIANT& from, Value& to) {
-    com::variant given;
-    const VARIANT source = com::value_in(from);
-    if (const HRESULT done = VariantChangeType(&given, &source, 0, type_of<Value>()); FAILED(done))
-        return done;
-    if constexpr (std::same_as<Value, bool>)
-        to = given.boolVal != VARIANT_FALSE;
-    else if constexpr (std::same_as<Value, std::int16_t>)
-        to = given.iVal;
-    else if constexpr (std::same_as<Value, std::int32_t>)
-        to = given.lVal;
-    else if constexpr (std::same_as<Value, std::int64_t>)
-        to = given.llVal;
-    else if constexpr (std::same_as<Value, float>)
-        to = given.fltVal;
-    else if constexpr (std::same_as<Value, double>)
-        to = given.dblVal;
-    else
-        to = com::view(given.bstrVal);
-    return S_OK;
-}
+using com::read, com::type_for;
 
 // The window's object tells its scripts before and after such a property changes.
 inline constexpr unsigned bindable = 1;
@@ -101,8 +70,9 @@ struct control_class {
     com::reference<control_base> (*make)();
 };
 
-class control_base : public com::object<IDispatch, window_control, IProvideClassInfo,
-                                        IConnectionPointContainer, com::members> {
+class control_base
+    : public com::object<IDispatch, window_control, IProvideClassInfo, IConnectionPointContainer,
+                         in_place_object, ISpecifyPropertyPages, com::members, mannered_control> {
   public:
     control_base();
     ~control_base() override;
@@ -111,10 +81,30 @@ class control_base : public com::object<IDispatch, window_control, IProvideClass
     bool take(const window_message&, LRESULT&) override { return false; }
     bool wants_key(std::uint32_t) override { return false; }
     bool takes_text() override { return false; }
+    // Classes of pages on which people set its properties, in place of a line for each.
+    HRESULT GetPages(CAUUID* pages) override {
+        *pages = {};
+        return S_OK;
+    }
+
+    std::uint32_t manners() override { return 0; }
+    void ambient_changed(DISPID) override { repaint(); }
+
+    // In an `olecontrol`; inplace.h tells more.
+    bool works_in_place() override { return false; }
+    void work_begins(work_place&) override {}
+    bool may_end_work() override { return true; }
+    void work_ends() override {}
+    void command(std::uint16_t) override {}
+    void window_activated(bool) override {}
 
     // Somebody has set the property, or all of them by way of the state.
     virtual void changed(DISPID) {}
     static constexpr DISPID all_properties = DISPID_UNKNOWN;
+
+    // In a window that `work_place::add_tools` has made, behind the buttons that are there. A click comes to
+    // `command`.
+    static HWND add_button(HWND tools, const std::u16string& text, std::uint16_t number);
 
     // For the control itself. Any event may end its window.
     void repaint();
@@ -177,7 +167,7 @@ struct member_of<Member> {
     static HRESULT set(control_base& control, const VARIANT& value) {
         return read(value, static_cast<Class&>(control).*Member);
     }
-    static constexpr VARTYPE type = type_of<Value>();
+    static constexpr VARTYPE type = type_for<Value>();
 };
 
 template <auto Member>
@@ -188,7 +178,7 @@ constexpr property field(DISPID id, std::u16string_view name, unsigned flags = 0
 
 template <class Class, class Result, class... Values>
 struct method_of {
-    static constexpr std::array<VARTYPE, sizeof...(Values)> parameters{type_of<Values>()...};
+    static constexpr std::array<VARTYPE, sizeof...(Values)> parameters{type_for<Values>()...};
 
     template <Result (Class::*Method)(Values...)>
     static HRESULT call(control_base& control, std::span<const VARIANT> arguments, com::variant& result) {
@@ -213,7 +203,7 @@ struct method_of {
 template <auto Method, class Class, class Result, class... Values>
 constexpr function function_for(DISPID id, std::u16string_view name, Result (Class::*)(Values...)) {
     using its = method_of<Class, Result, Values...>;
-    return {id, name, type_of<Result>(), its::parameters, its::template call<Method>};
+    return {id, name, type_for<Result>(), its::parameters, its::template call<Method>};
 }
 // Its parameters are values.
 template <auto Method>

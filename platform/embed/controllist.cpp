@@ -26,8 +26,7 @@ std::shared_ptr<const draw::picture> picture_of(const com::class_entry& control)
     if (!named.empty()) {
         const std::u16string path =
             gui::whole_path(named.substr(0, named.find(u',')), gui::folder_of(control.server));
-        win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-        const auto bytes = file && file.is_plain() ? file.read_rest() : std::nullopt;
+        const auto bytes = win::read_plain_file(path);
         if (auto picture = bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr)
             return picture;
     }

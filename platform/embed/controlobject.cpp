@@ -8,6 +8,7 @@
 #include "embed/controlcall.h"
 #include "embed/propertydialog.h"
 #include "embed/storedpicture.h"
+#include "gui/theme/theme.h"
 #include "win/registry.h"
 
 namespace embed {
@@ -38,11 +39,22 @@ HRESULT create(const CLSID& id, com::reference<window_control>& made) {
 
 }  // namespace
 
-control_object::~control_object() {
-    (void)guarded([held = control_.release()] { held->Release(); });  // it is let go in any case
+control_object::control_object(folder place, com::reference<window_control> control)
+    : place_(std::move(place)), control_(std::move(control)) {
+    const bool returned = guarded([this] {
+        in_place_ = control_.as<in_place_object>();
+        if (in_place_ && !in_place_->works_in_place()) in_place_ = nullptr;
+    });
+    if (!returned) (void)in_place_.release();  // nobody knows what is left of it
 }
 
-// It works in its window all the time. What else people can do with it is to set its properties.
+control_object::~control_object() {
+    // They are let go in any case.
+    if (in_place_) (void)guarded([held = in_place_.release()] { held->Release(); });
+    (void)guarded([held = control_.release()] { held->Release(); });
+}
+
+// What people don't work on in the form has properties to set.
 HRESULT control_object::run(int verb) {
     if (verb == verb_hide || verb == verb_discard_undo) return E_NOTIMPL;
     com::reference<IDispatch> members;
@@ -74,8 +86,10 @@ void control_object::store_picture() {
             *place_, {shown, area.width * inch / pixels, area.height * inch / pixels, false});
 }
 
-void control_object::paint(draw::painter& on, const draw::rectangle& area, const gui::look& look,
+void control_object::paint(draw::painter& on, const draw::rectangle& area, const gui::look& its_look,
                            const wanted_view&) {
+    gui::look look = its_look;
+    if (!look.font) look.font = gui::theme::usual_font();
     const draw::size size{area.right - area.left, area.bottom - area.top};
     if (size.width > 0 && size.height > 0) seen_ = {size, look};
     (void)guarded([&] { control_->paint(on, area, look); });  // then a part is missing
@@ -87,6 +101,8 @@ std::u16string control_object::type_name() const {
     const control_class* const built_in = registered.empty() ? built_in_control(id) : nullptr;
     return built_in ? std::u16string(built_in->prog_id) : registered;
 }
+
+CLSID control_object::class_id() const { return class_in(*place_); }
 
 std::optional<CLSID> control_named(const std::u16string& prog_id) {
     const auto id = com::id_of(com::registered_text(prog_id + u"\\CLSID"));

@@ -9,11 +9,11 @@ namespace embed {
 // Whoever calls the control itself guards the call.
 class control_object : public held_object {
   public:
-    control_object(folder place, com::reference<window_control> control)
-        : place_(std::move(place)), control_(std::move(control)) {}
+    control_object(folder place, com::reference<window_control> control);
     ~control_object() override;
 
     window_control& control() const { return *control_; }
+    CLSID class_id() const;
 
     HRESULT run(int verb) override;
     bool take_back() override { return false; }
@@ -27,6 +27,7 @@ class control_object : public held_object {
     std::u16string name() const override { return type_name(); }
     std::optional<stored_file> file() const override { return {}; }
     IUnknown* identity() const override { return control_.get(); }
+    in_place_object* in_place() const override { return in_place_.get(); }
     std::optional<std::string> data(const std::string&) override { return {}; }
     bool set_data(const std::string&, std::string) override { return false; }
 
@@ -35,6 +36,7 @@ class control_object : public held_object {
 
     folder place_;
     com::reference<window_control> control_;
+    com::reference<in_place_object> in_place_;
     struct view {
         draw::size area;
         gui::look look;

@@ -16,6 +16,7 @@
 #include "shr/fileaddress.h"
 #include "shr/watchedprogram.h"
 #include "win/file.h"
+#include "win/scratchfolder.h"
 #include "win/utf8.h"
 
 namespace embed {
@@ -29,26 +30,6 @@ constexpr double points_an_inch = 72, units_an_inch = 2540;
 // Twice what a screen shows, so that a larger one and paper have enough.
 constexpr double usual_pixels_an_inch = 192, most_pixels_a_side = 2400;
 
-class scratch_folder {
-  public:
-    scratch_folder() {
-        std::error_code failed;
-        path_ = (fs::temp_directory_path(failed) / "orvant-picture-XXXXXX").string();
-        if (failed || !mkdtemp(path_.data())) path_.clear();
-    }
-    ~scratch_folder() {
-        std::error_code failed;  // the system clears its folder, too
-        if (!path_.empty()) fs::remove_all(path_, failed);
-    }
-    scratch_folder(const scratch_folder&) = delete;
-    scratch_folder& operator=(const scratch_folder&) = delete;
-
-    const std::string& path() const { return path_; }
-
-  private:
-    std::string path_;
-};
-
 // False when it failed, took too long, or nobody wants its result any more.
 bool ends_well(shr::watched_program& program, const std::stop_token& ended) {
     while (!ended.stop_requested())
@@ -60,11 +41,6 @@ bool ends_well(shr::watched_program& program, const std::stop_token& ended) {
 bool run(std::vector<std::string> words, const std::string& folder, const std::stop_token& ended) {
     const auto program = shr::watched_program::start({std::move(words), {}, folder, {}, most_milliseconds});
     return program && ends_well(*program, ended);
-}
-
-std::string contents(const std::string& path) {
-    win::file file = CreateFileW(win::from_utf8(path), GENERIC_READ, win::share_all, OPEN_EXISTING);
-    return file ? file.read_rest().value_or("") : "";
 }
 
 // The longer side of the first page, in points; 0 when it can't be told.
@@ -90,7 +66,7 @@ std::optional<stored_picture> page_of(const std::string& pdf, const std::string&
     if (!run({"pdftocairo", "-png", "-singlefile", "-r", std::to_string(pixels_an_inch), pdf, page}, folder,
              ended))
         return {};
-    const std::string png = contents(page + ".png");
+    const std::string png = win::read_file(win::from_utf8(page + ".png")).value_or("");
     const auto shown = draw::read_picture(std::as_bytes(std::span(png)));
     if (!shown) return {};
     const auto length = [&](int pixels) {
@@ -155,7 +131,7 @@ std::optional<stored_picture> from_picture_file(const std::string& bytes) {
 
 std::optional<stored_picture> picture_of(const stored_file& file, const std::stop_token& ended) {
     if (auto picture = from_picture_file(file.bytes)) return picture;
-    const scratch_folder folder;
+    const win::scratch_folder folder;
     if (folder.path().empty()) return {};
     const std::u16string name = safe_name(file.name);
     const std::size_t dot = name.rfind(u'.');
@@ -166,7 +142,8 @@ std::optional<stored_picture> picture_of(const stored_file& file, const std::sto
     const std::string type = com::media_type(win::from_utf8(document)), small = folder.path() + "/small.png";
     if (auto words = thumbnailer_for(type, document, small, 512);
         !words.empty() && run(words, folder.path(), ended))
-        if (auto picture = from_picture_file(contents(small))) return picture;
+        if (auto picture = from_picture_file(win::read_file(win::from_utf8(small)).value_or("")))
+            return picture;
     if (!is_office_type(type) || !convert_office_file(document, folder.path(), ended)) return {};
     return page_of(folder.path() + "/document.pdf", folder.path(), ended);
 }

@@ -77,7 +77,7 @@ bool document::take_back() {
 
 bool document::settle() {
     const bool has_changed = take_back();
-    if (has_picture(*place_) || !file()) return has_changed;
+    if (has_picture(*place_) || !has_document()) return has_changed;
     return put_picture(*place_, icon_with_name(its_kind().type, its_kind().name)) || has_changed;
 }
 
@@ -130,8 +130,7 @@ void document::make_picture() {
     });
 }
 
-// Pages are far larger than the controls that show them, so one of nearly the right size is kept. It has
-// twice the pixels of a screen, since paper doesn't tell how fine it is.
+// Pages are far larger than the controls that show them, so one of the right size is kept.
 const draw::picture& document::fitted(draw::size pixels) {
     const draw::picture& whole = *picture_->shown;
     if (pixels.width >= whole.area().width) return whole;
@@ -161,9 +160,11 @@ void document::paint(draw::painter& on, const draw::rectangle& area, const gui::
     if (!how.natural_size)
         corner = corner + draw::point{(area.width() - room.width) / 2, (area.height() - room.height) / 2};
     const auto pixels = [&](int length) {
-        return static_cast<int>(std::lround(2 * length * on.pixels_per_unit()));
+        return std::max(1, static_cast<int>(std::lround(length * on.pixels_per_unit())));
     };
-    on.put(corner, fitted({pixels(room.width), pixels(room.height)}), {.area = room});
+    const draw::picture& best =
+        on.is_paper() ? *shown->shown : fitted({pixels(room.width), pixels(room.height)});
+    on.put(corner, best, {.area = room});
 }
 
 std::u16string document::type_name() const {
@@ -204,7 +205,7 @@ bool document::set_data(const std::string& media_type, std::string bytes) {
 std::unique_ptr<held_object> object_in(folder place, std::function<void()> arrived) {
     if (is_control(*place)) return control_in(place);
     if (link_in(*place)) return std::make_unique<linked_document>(std::move(place), std::move(arrived));
-    if (!file_in(*place) && !picture_in(*place) && class_name_in(*place).empty()) return nullptr;
+    if (!has_file(*place) && !picture_in(*place) && class_name_in(*place).empty()) return nullptr;
     return std::make_unique<document>(std::move(place), std::move(arrived));
 }
 

@@ -35,6 +35,7 @@ class document : public held_object {
         std::string type;  // empty for what is no document
     };
     const kind& its_kind() const;
+    virtual bool has_document() const { return has_file(*place_); }
     // What has arrived on another thread.
     template <class Arrival>
     void receive(std::optional<Arrival>& place, std::type_identity_t<Arrival> what);

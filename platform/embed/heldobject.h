@@ -12,6 +12,7 @@
 
 #include "com/result.h"
 #include "com/unknown.h"
+#include "embed/inplace.h"
 #include "embed/storedfile.h"
 #include "gui/window.h"
 
@@ -75,6 +76,8 @@ class held_object {
     virtual std::optional<stored_file> file() const = 0;  // the document
     // Of what is a component; documents are none.
     virtual IUnknown* identity() const { return nullptr; }
+    // Null for what people can't work on inside of the form.
+    virtual in_place_object* in_place() const { return nullptr; }
 
     // By media type. Texts are in UTF-8. Nothing, or false, for what it neither is nor can become.
     virtual std::optional<std::string> data(const std::string& media_type) = 0;

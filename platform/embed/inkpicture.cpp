@@ -2,9 +2,9 @@
 
 #include "embed/builtincontrols.h"
 #include "gui/controls/common.h"
-#include "gui/controls/ink/penhold.h"
+#include "gui/controls/ink/inkboard.h"
+#include "gui/keys.h"
 #include "ink/files.h"
-#include "ink/sheet.h"
 #include "win/file.h"
 #include "win/utf8.h"
 
@@ -14,131 +14,179 @@ namespace {
 
 // Null when it can't be read.
 std::shared_ptr<const draw::picture> picture_in(const std::u16string& path) {
-    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const auto bytes = file && file.is_plain() ? file.read_rest() : std::nullopt;
+    const auto bytes = win::read_plain_file(path);
     return bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr;
 }
 
-struct ink_picture : control_base {
+class ink_picture : public control_base, private gui::ink_board_window {
+  public:
     std::u16string picture;  // its file
-    bool takes_pen = true, smooth = true, ignores_pressure = false, always_readable = false;
-    std::int16_t mode = 0, eraser = 0, tip = 0, transparency = 0;
+    bool takes_pen = true, smooth = true, ignores_pressure = false, always_readable = false,
+         shows_while_drawn = true, auto_erase = false, enabled = true;
+    std::int16_t mode = 0, eraser = 0, tip = 0, transparency = 0, collects = 0, fit = 2;
     std::int32_t colour = 0, width = 53, height = 1, eraser_width = 212;  // 0x00BBGGRR, 0.01 mm
+    std::int32_t margin_x = 0, margin_y = 0;                              // pixels
+    std::int32_t background = -1;  // as the colour; below 0 that of the window
+    std::int32_t pointer = 0;      // 0 shows what the pen does, all others leave it as it is
 
     static com::variant get_ink(const control_base& control) {
         const auto& its = static_cast<const ink_picture&>(control);
-        return com::variant(std::u16string_view(win::from_utf8(ink::save(its.sheet_.strokes()))));
+        return com::variant(std::u16string_view(win::from_utf8(ink::save(its.board_.sheet().strokes()))));
     }
     static HRESULT set_ink(control_base& control, const VARIANT& value) {
         std::u16string text;
         if (const HRESULT done = read(value, text); FAILED(done)) return done;
         auto strokes = ink::load(win::to_utf8(text));
         if (!strokes) return E_INVALIDARG;
-        static_cast<ink_picture&>(control).sheet_.replace(std::move(*strokes));
+        static_cast<ink_picture&>(control).board_.show(std::move(*strokes));
         return S_OK;
     }
     // The name stays when the file can't be read: it may be there when the form is opened next.
     static HRESULT set_picture(control_base& control, const VARIANT& value) {
         auto& its = static_cast<ink_picture&>(control);
         if (const HRESULT done = read(value, its.picture); FAILED(done)) return done;
-        its.shown_ = its.picture.empty() ? nullptr : picture_in(its.picture);
-        its.repaint();
-        return its.picture.empty() || its.shown_ ? S_OK : MK_E_CANTOPENFILE;
+        auto shown = its.picture.empty() ? nullptr : picture_in(its.picture);
+        const bool is_there = its.picture.empty() || shown;
+        its.board_.show_picture(std::move(shown));
+        return is_there ? S_OK : MK_E_CANTOPENFILE;
     }
 
     static constexpr property properties[] = {
-        {1, u"Ink", bindable, VT_BSTR, get_ink, set_ink},
-        {2, u"Picture", 0, VT_BSTR, member_of<&ink_picture::picture>::get, set_picture},
-        field<&ink_picture::takes_pen>(3, u"InkEnabled"),
-        field<&ink_picture::mode>(4, u"EditingMode"),
-        field<&ink_picture::eraser>(5, u"EraserMode"),
-        field<&ink_picture::eraser_width>(6, u"EraserWidth"),
-        field<&ink_picture::colour>(7, u"InkColor"),
-        field<&ink_picture::width>(8, u"InkWidth"),
-        field<&ink_picture::height>(9, u"InkHeight"),
-        field<&ink_picture::tip>(10, u"PenTip"),
-        field<&ink_picture::transparency>(11, u"InkTransparency"),
-        field<&ink_picture::smooth>(12, u"InkAntiAliased"),
-        field<&ink_picture::ignores_pressure>(13, u"IgnorePressure"),
-        field<&ink_picture::always_readable>(14, u"SupportHighContrastInk")};
+        {ink_member::ink, u"Ink", bindable, VT_BSTR, get_ink, set_ink},
+        {ink_member::picture, u"Picture", 0, VT_BSTR, member_of<&ink_picture::picture>::get, set_picture},
+        field<&ink_picture::takes_pen>(ink_member::takes_pen, u"InkEnabled"),
+        field<&ink_picture::mode>(ink_member::mode, u"EditingMode"),
+        field<&ink_picture::eraser>(ink_member::eraser, u"EraserMode"),
+        field<&ink_picture::eraser_width>(ink_member::eraser_width, u"EraserWidth"),
+        field<&ink_picture::colour>(ink_member::colour, u"InkColor"),
+        field<&ink_picture::width>(ink_member::width, u"InkWidth"),
+        field<&ink_picture::height>(ink_member::height, u"InkHeight"),
+        field<&ink_picture::tip>(ink_member::tip, u"PenTip"),
+        field<&ink_picture::transparency>(ink_member::transparency, u"InkTransparency"),
+        field<&ink_picture::smooth>(ink_member::smooth, u"InkAntiAliased"),
+        field<&ink_picture::ignores_pressure>(ink_member::ignores_pressure, u"IgnorePressure"),
+        field<&ink_picture::always_readable>(ink_member::always_readable, u"SupportHighContrastInk"),
+        field<&ink_picture::collects>(ink_member::collects, u"CollectionMode"),
+        field<&ink_picture::shows_while_drawn>(ink_member::shows_while_drawn, u"DynamicRendering"),
+        field<&ink_picture::auto_erase>(ink_member::auto_erase, u"AutoErase"),
+        field<&ink_picture::margin_x>(ink_member::margin_x, u"MarginX"),
+        field<&ink_picture::margin_y>(ink_member::margin_y, u"MarginY"),
+        field<&ink_picture::fit>(ink_member::fit, u"SizeMode"),
+        field<&ink_picture::background>(ink_member::background, u"BackColor"),
+        field<&ink_picture::enabled>(ink_member::enabled, u"Enabled"),
+        field<&ink_picture::pointer>(ink_member::pointer, u"MousePointer")};
+
+    enum events_of_it : DISPID { stroke_drawn = 1, gesture_made = 10, selection_changed = 16 };
+    static constexpr event events[] = {{stroke_drawn, u"Stroke", {VT_BYREF | VT_BOOL}},
+                                       {gesture_made, u"Gesture", {VT_I4, VT_BYREF | VT_BOOL}},
+                                       {selection_changed, u"SelectionChanged", {}}};
 
     void changed(DISPID) override {
         for (std::int32_t* const length : {&width, &height, &eraser_width}) *length = std::max(*length, 1);
-        for (std::int16_t* const choice : {&mode, &eraser, &tip})
+        for (std::int32_t* const margin : {&margin_x, &margin_y}) *margin = std::max(*margin, 0);
+        for (std::int16_t* const choice : {&eraser, &tip})
             if (*choice != 1) *choice = 0;
+        for (std::int16_t* const choice : {&mode, &collects})
+            if (*choice < 0 || *choice > 2) *choice = 0;
+        if (fit < 0 || fit > 3) fit = 2;
         transparency = std::clamp<std::int16_t>(transparency, 0, 255);
+        board_.set(its_settings());
     }
 
     void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look) override {
-        on.fill(area, look.background);
+        const draw::colour ground = background < 0
+                                        ? look.background
+                                        : draw::colour::of_number(static_cast<std::uint32_t>(background));
+        on.fill(area, ground);
         const auto inside = on.clip(area);
         const auto from_corner = on.move_origin(area.corner());
-        if (shown_) on.put({}, *shown_);
-        const ink::sheet& seen = eraser_at_ ? wanted_ : sheet_;
-        gui::paint_ink(on, seen.strokes(), look.background, always_readable);
-        if (hand_) gui::paint_ink(on, {&*hand_.stroke(), 1}, look.background, always_readable);
+        room_ = area.area();
+        board_.paint(on, room_, ground);
     }
 
-    // All of them go on: the window has the focus and the pointer by its own means.
+    void set_host(control_host* host) override {
+        has_ended_ = !host;
+        control_base::set_host(host);
+    }
+
+    // But for keys all of them go on: the window has the focus and the pointer by its own means.
     bool take(const window_message& told, LRESULT&) override {
-        const auto points = [&] { return gui::points_in_hand(told.window, gui::place_in(told.lparam)); };
+        const com::reference<control_base> kept(this);
+        window_ = told.window;
+        const draw::point place = gui::place_in(told.lparam);
         switch (told.message) {
             case WM_LBUTTONDOWN:
             case WM_LBUTTONDBLCLK:
-                if (takes_pen) press(points());
+                before_ = board_.sheet();
+                board_.press({told.window, place});
                 break;
-            case WM_MOUSEMOVE: follow(points()); break;
-            case WM_LBUTTONUP: follow(points()); [[fallthrough]];
-            case WM_CAPTURECHANGED: lift(); break;
+            case WM_MOUSEMOVE: board_.move(place); break;
+            case WM_LBUTTONUP: board_.lift(place); break;
+            case WM_CAPTURECHANGED: board_.lose_pointer(); break;
+            case WM_KEYDOWN: before_ = board_.sheet(); return board_.press_key(told.wparam);
             default: break;
         }
         return false;
     }
+    bool wants_key(std::uint32_t key) override {
+        return key == VK_ESCAPE && !board_.sheet().selected().empty();
+    }
 
   private:
-    void press(const std::vector<ink::point>& points) {
-        wanted_ = sheet_;
-        if (mode == 1) {
-            eraser_at_ = points.back();
-            return follow({points.back()});
-        }
-        ink::pen with;
-        with.colour = draw::colour::of_number(static_cast<std::uint32_t>(colour));
-        with.width = width;
-        with.height = height;
-        with.tip = static_cast<ink::pen_tip>(tip);
-        with.transparency = static_cast<std::uint8_t>(transparency);
-        with.smooth = smooth;
-        with.ignores_pressure = ignores_pressure;
-        hand_.begin(points, with);
-        repaint();
-    }
-    void follow(const std::vector<ink::point>& points) {
-        if (!hand_ && !eraser_at_) return;
-        if (hand_) hand_.go_on(points);
-        if (eraser_at_)
-            for (const ink::point& each : points)
-                wanted_.erase(std::exchange(*eraser_at_, each), each, eraser_width,
-                              static_cast<ink::eraser>(eraser));
-        repaint();
-    }
-    // Scripts hear of it, and may refuse it, as if the ink had been set.
-    void lift() {
-        if (!hand_ && !eraser_at_) return;
-        if (hand_) wanted_.add(hand_.end());
-        eraser_at_.reset();
-        const com::reference<control_base> kept(this);
-        ink::sheet next = std::move(wanted_);
-        const bool stays = host() && !host()->may_change(u"Ink");
-        if (!stays) sheet_ = std::move(next);
-        repaint();
-        if (!stays && host()) host()->has_changed(u"Ink");
+    gui::ink_picture::settings its_settings() const {
+        gui::ink_picture::settings to;
+        to.pen.colour = draw::colour::of_number(static_cast<std::uint32_t>(colour));
+        to.pen.width = width;
+        to.pen.height = height;
+        to.pen.tip = static_cast<ink::pen_tip>(tip);
+        to.pen.transparency = static_cast<std::uint8_t>(transparency);
+        to.pen.smooth = smooth;
+        to.pen.ignores_pressure = ignores_pressure;
+        to.takes_pen = takes_pen && enabled;
+        to.shows_tool = pointer == 0;
+        to.shows_while_drawn = shows_while_drawn;
+        to.always_readable = always_readable;
+        to.auto_erase = auto_erase;
+        to.collects = static_cast<gui::ink_picture::collects>(collects);
+        to.mode = static_cast<gui::ink_picture::mode>(mode);
+        to.eraser = static_cast<ink::eraser>(eraser);
+        to.eraser_width = eraser_width;
+        to.margin = {margin_x, margin_y};
+        to.fit = static_cast<gui::ink_picture::fit>(fit);
+        return to;
     }
 
-    ink::sheet sheet_, wanted_;  // what it holds, and what it will after the pen is lifted
-    std::shared_ptr<const draw::picture> shown_;
-    gui::pen_hold hand_;
-    std::optional<ink::point> eraser_at_;
+    HWND window() const override { return window_; }
+    bool gone() const override { return has_ended_; }
+    draw::size room() const override { return room_; }
+    void redraw(const draw::rectangle&) override { repaint(); }
+    void keep_pointer(bool) override {}
+    bool tell_gesture(ink::tap kind) override {
+        bool cancel = false;
+        fire(gesture_made, static_cast<std::int32_t>(kind), &cancel);
+        return cancel;
+    }
+    bool tell_stroke() override {
+        bool cancel = false;
+        fire(stroke_drawn, &cancel);
+        return cancel;
+    }
+    void tell_selection() override { fire(selection_changed); }
+    // Scripts may refuse it, as if the ink had been set. As long as they are asked, all is as it was.
+    void tell_change() override {
+        ink::sheet next = board_.sheet();
+        if (std::ranges::equal(next.strokes(), before_.strokes())) return;
+        board_.put_back(std::move(before_));
+        if (host() && !host()->may_change(u"Ink")) return;
+        board_.put_back(std::move(next));
+        if (host()) host()->has_changed(u"Ink");
+    }
+
+    HWND window_ = nullptr;
+    bool has_ended_ = false;  // the window
+    draw::size room_;         // as it was painted last
+    gui::ink_board board_{*this};
+    ink::sheet before_;  // the pen came down, or the key
 };
 
 }  // namespace

@@ -40,8 +40,7 @@ std::u16string linked_document::source() const {
 
 std::optional<stored_file> linked_document::file() const {
     const std::u16string path = source();
-    win::file opened = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    auto bytes = opened && opened.is_plain() ? opened.read_rest() : std::nullopt;
+    auto bytes = win::read_plain_file(path);
     if (!bytes) return {};
     return stored_file{safe_name(path), std::move(*bytes)};
 }

@@ -22,6 +22,9 @@ class linked_document : public document {
     bool update() override;
     bool set_data(const std::string&, std::string) override { return false; }  // the file is somebody else's
 
+  protected:
+    bool has_document() const override { return file().has_value(); }
+
   private:
     std::atomic<bool> has_changed_ = false;
     std::optional<file_watch> watch_;

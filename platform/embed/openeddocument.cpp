@@ -50,8 +50,7 @@ struct opened_document::watch {
 
 void opened_document::watch::take_back() {
     const std::scoped_lock lock(taking);
-    win::file file = CreateFileW(win::from_utf8(folder.file()), GENERIC_READ, win::share_all, OPEN_EXISTING);
-    auto bytes = file ? file.read_rest() : std::nullopt;
+    auto bytes = win::read_file(win::from_utf8(folder.file()));
     if (!bytes || *bytes == known) return;
     known = *bytes;
     saved(std::move(*bytes));

@@ -2,6 +2,7 @@
 
 #include "com/description.h"
 #include "embed/controlcall.h"
+#include "embed/propertypages.h"
 #include "gui/dialogs/dialog.h"
 
 namespace embed {
@@ -120,6 +121,18 @@ class property_dialog final : public gui::dialog {
 }  // namespace
 
 bool show_properties(std::u16string_view title, const com::reference<IDispatch>& control) {
+    CAUUID pages{};
+    const bool has_pages = guarded([&] {
+        const auto its = control.as<ISpecifyPropertyPages>();
+        if (its && FAILED(its->GetPages(&pages))) pages = {};
+    });
+    const com::task_owned<CLSID[]> held(pages.pElems);
+    if (has_pages && pages.cElems) {
+        IUnknown* object = control.get();
+        return SUCCEEDED(OleCreatePropertyFrame(GetActiveWindow(), 0, 0, std::u16string(title).c_str(), 1,
+                                                &object, pages.cElems, pages.pElems, LOCALE_USER_DEFAULT, 0,
+                                                nullptr));
+    }
     std::vector<property_line> lines = control ? lines_of(control) : std::vector<property_line>();
     if (lines.empty() || !gui::has_screen()) return false;
     return property_dialog(GetActiveWindow(), title, control, std::move(lines)).run() != 0;

@@ -1,4 +1,4 @@
-// The properties of a control, for people: a line for each that can be read and set.
+// The properties of a control, for people: its own pages, else a line for each that can be read and set.
 #pragma once
 
 #include <string_view>

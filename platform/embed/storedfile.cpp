@@ -76,7 +76,13 @@ std::string native_package(std::u16string_view file_name, std::string_view bytes
     return all.replace(0, 4, length);
 }
 
-std::optional<stored_file> from_native_package(std::string_view native) {
+// In the storage, which holds the bytes.
+struct document_view {
+    std::u16string name;
+    std::string_view bytes;
+};
+
+std::optional<document_view> from_native_package(std::string_view native) {
     record_reader reader(native);
     if (reader.number(2) != 2) return {};
     const std::string_view label = reader.text_to_zero(), path = reader.text_to_zero();
@@ -91,13 +97,13 @@ std::optional<stored_file> from_native_package(std::string_view native) {
     if (name.empty()) name = safe_name(wide_label);
     if (name.empty()) name = safe_name(shr::from_ansi_replacing(path));
     if (name.empty()) name = safe_name(shr::from_ansi_replacing(label));
-    return stored_file{name, std::string(bytes)};
+    return document_view{name, bytes};
 }
 
-std::optional<stored_file> from_native(std::string_view native) {
+std::optional<document_view> from_native(std::string_view native) {
     if (auto package = from_native_package(native)) return package;
     // Painting programs of old have the bitmap itself there.
-    if (native.starts_with("BM")) return stored_file{{}, std::string(native)};
+    if (native.starts_with("BM")) return document_view{{}, native};
     return {};
 }
 
@@ -213,8 +219,8 @@ bool put_bytes(shr::compound_member& storage, std::string bytes) {
     return former && put_file(storage, {former->name, std::move(bytes)});
 }
 
-std::optional<stored_file> file_in(const shr::compound_member& storage) {
-    std::optional<stored_file> found;
+static std::optional<document_view> document_in(const shr::compound_member& storage) {
+    std::optional<document_view> found;
     for (const std::u16string_view name : {whole_stream, std::u16string_view(u"package_stream"),
                                            std::u16string_view(u"CONTENTS"), native_stream}) {
         const auto stream = storage.find(name);
@@ -223,11 +229,11 @@ std::optional<stored_file> file_in(const shr::compound_member& storage) {
             record_reader reader(stream->bytes);
             found = from_native(reader.take(reader.number()));
         } else {
-            found = stored_file{{}, stream->bytes};
+            found = document_view{{}, stream->bytes};
         }
         break;
     }
-    if (!found) return whole_document(storage);
+    if (!found) return {};
     if (const auto name = storage.find(name_stream); name && found->name.empty()) {
         std::u16string text(name->bytes.size() / 2, u'\0');
         if (!text.empty()) std::memcpy(text.data(), name->bytes.data(), text.size() * 2);
@@ -235,6 +241,15 @@ std::optional<stored_file> file_in(const shr::compound_member& storage) {
     }
     if (found->name.empty()) found->name = name_for(found->bytes, storage);
     return found;
+}
+
+bool has_file(const shr::compound_member& storage) {
+    return document_in(storage) || !whole_document_name(storage).empty();
+}
+
+std::optional<stored_file> file_in(const shr::compound_member& storage) {
+    const auto found = document_in(storage);
+    return found ? stored_file{found->name, std::string(found->bytes)} : whole_document(storage);
 }
 
 std::u16string class_name_in(const shr::compound_member& storage) {
@@ -259,7 +274,7 @@ std::shared_ptr<shr::compound_member> read_older_object(std::string_view file) {
     if (!document) return nullptr;
     if (document->name.empty()) document->name = name_for(document->bytes, {});
     auto storage = std::make_shared<shr::compound_member>();
-    if (!put_file(*storage, *document)) return nullptr;
+    if (!put_file(*storage, {document->name, std::string(document->bytes)})) return nullptr;
     reader.number();
     if (reader.number() != older_picture || reader.counted_text() != "METAFILEPICT") return storage;
     const std::uint32_t width = reader.number(), height = reader.number();

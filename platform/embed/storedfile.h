@@ -29,6 +29,7 @@ std::u16string_view name_by_content(std::string_view bytes);
 // The document in a storage, whoever wrote it. One that has no name gets one that tells its type. Nothing
 // when there is none, or it is damaged.
 std::optional<stored_file> file_in(const shr::compound_member& storage);
+bool has_file(const shr::compound_member& storage);
 
 // What the object's own program calls it; empty where nothing tells.
 std::u16string class_name_in(const shr::compound_member& storage);

@@ -70,6 +70,15 @@ std::string drawing_of(const draw::picture& from) {
     return file + commands;
 }
 
+// Null for the pictures of others, which may hold more than one bitmap.
+std::shared_ptr<const draw::picture> own_picture_in(std::string_view drawing) {
+    constexpr std::size_t head = 74, end = 6, command = 46;
+    if (drawing.size() < head + end || drawing.substr(50, 2) != "\x43\x0F") return nullptr;
+    record_reader length(drawing.substr(46));
+    if (std::size_t{length.number()} * 2 != drawing.size() - command - end) return nullptr;
+    return read_compact_bitmap(drawing.substr(head, drawing.size() - head - end));
+}
+
 }  // namespace
 
 // Rows from below, each a multiple of four bytes.
@@ -129,7 +138,9 @@ std::optional<stored_picture> picture_in(const shr::compound_member& storage) {
     std::shared_ptr<const draw::picture> shown;
     if (found->format == bitmap_format)
         shown = draw::read_picture(draw::bitmap_file(bytes));
-    else if (found->format == metafile_format || found->format == enhanced_format)
+    else if (found->format == metafile_format)
+        shown = own_picture_in(found->picture.bytes);
+    if (!shown && (found->format == metafile_format || found->format == enhanced_format))
         shown = draw::read_picture(bytes);
     if (!shown) return {};
     return stored_picture{shown, found->picture.width, found->picture.height, found->picture.is_icon};

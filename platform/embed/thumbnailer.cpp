@@ -16,8 +16,7 @@ namespace {
 
 // The command of the description, if it is for this type.
 std::string command_in(const std::string& description, const std::string& type) {
-    win::file file = CreateFileW(win::from_utf8(description), GENERIC_READ, win::share_all, OPEN_EXISTING);
-    auto bytes = file ? file.read_rest() : std::nullopt;
+    auto bytes = win::read_file(win::from_utf8(description));
     if (!bytes) return {};
     const shr::settings settings(std::move(*bytes));
     const auto text = [&](std::u16string_view key) {

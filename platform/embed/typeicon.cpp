@@ -17,8 +17,7 @@ namespace {
 constexpr int pixels = 48;
 
 std::shared_ptr<draw::picture> icon_in(const std::u16string& path) {
-    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const auto bytes = file ? file.read_rest() : std::nullopt;
+    const auto bytes = win::read_file(path);
     return bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr;
 }
 

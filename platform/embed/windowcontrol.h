@@ -20,8 +20,10 @@ enum ambient : DISPID {
     ambient_display_name = -702,
     ambient_text_colour = -704,
     ambient_locale = -705,
+    ambient_font = -703,            // comes with each call that paints
     ambient_text_alignment = -708,  // 1 left, 2 centre, 3 right
-    ambient_user_mode = -709        // the program runs
+    ambient_user_mode = -709,       // the program runs
+    ambient_is_default = -713       // the Enter key presses it now
 };
 
 class control_host {
@@ -38,6 +40,15 @@ class control_host {
 
   protected:
     ~control_host() = default;
+};
+
+// What a control is like for the window around it.
+enum manner : std::uint32_t {
+    never_seen = 0x400,      // while the program runs
+    like_button = 0x1000,    // the Enter and Escape keys may press it, as a click and as the space key
+    like_label = 0x2000,     // never has the focus
+    without_focus = 0x4000,  // likewise
+    never_focused = never_seen | like_label | without_focus
 };
 
 struct window_message {
@@ -69,6 +80,20 @@ class window_control : public IUnknown {
 
   protected:
     ~window_control() = default;
+};
+
+// One that doesn't have this is an ordinary control, and is painted anew when its window changes.
+class mannered_control : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id{0x5D02C9F4, 0x7B1E, 0x46A3, {0x95, 0xC8, 0x0F, 0x6A, 0xB3, 0x27, 0xE1, 0x4D}};
+
+    virtual std::uint32_t manners() = 0;
+    // The window tells something else now.
+    virtual void ambient_changed(DISPID which) = 0;
+
+  protected:
+    ~mannered_control() = default;
 };
 
 }  // namespace embed

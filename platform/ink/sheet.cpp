@@ -119,6 +119,13 @@ draw::rectangle sheet::replace(std::vector<stroke> by) {
     return before | bounds();
 }
 
+draw::rectangle sheet::take_back(const stroke& last) {
+    if (strokes_.empty() || strokes_.back() != last) return {};
+    strokes_.pop_back();
+    std::erase(selected_, strokes_.size());
+    return last.bounds();
+}
+
 draw::rectangle sheet::erase(point from, point to, int width, eraser how) {
     const straight way{from, to};
     draw::rectangle changed;

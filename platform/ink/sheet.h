@@ -22,6 +22,8 @@ class sheet {
 
     draw::rectangle add(stroke);
     draw::rectangle replace(std::vector<stroke>);  // all
+    // The last one, unless something else has happened to the sheet.
+    draw::rectangle take_back(const stroke&);
     // The eraser goes straight from one place to the other.
     draw::rectangle erase(point from, point to, int width, eraser);
 

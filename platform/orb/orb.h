@@ -13,6 +13,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -63,6 +64,8 @@ struct outcome {
 
     explicit operator bool() const { return status == failure::none; }
 };
+// Nothing has been done.
+inline outcome refused(failure why) { return {why, {}, false}; }
 
 // A reference to an object, counted: who gets one from a function or reads one from a stream releases it. 0
 // is none.
@@ -175,20 +178,40 @@ class servant {
     virtual std::unique_ptr<incoming_call> begin(std::string_view operation, const caller& from) = 0;
 };
 
-// A server's certificate, or that of a client, that was not found to be good.
-struct doubtful_certificate {
+// The certificate at the other end.
+struct peer_certificate {
     std::string subject, issuer;
-    long reason = 0;  // an X509_V_ERR_ number of OpenSSL
-    std::string reason_text;
+    long reason = 0;  // why it is not good: an X509_V_ERR_ number of OpenSSL
+    std::string reason_text = {};
 };
 
-// Those for which the text is empty, or the function null, stay as they are.
+// What connections ask meanwhile. Called on the thread that connects, or is called.
+class ssl_questions {
+  public:
+    virtual ~ssl_questions() = default;
+    // Whether to go on although the certificate is not good.
+    virtual bool trusts(const peer_certificate& peer) = 0;
+
+    // A server wants to know who calls it. Each server is answered once, until the settings change. Nothing
+    // gives the connection up; an empty text goes on with what there is.
+    using answer = std::optional<std::string>;
+    // The file with the own certificate, when the settings have none. Those who sign the server's clients may
+    // be told.
+    virtual answer own_file(const peer_certificate& peer, const std::vector<std::string>& signers) = 0;
+    // Which of the certificates in the folder; the first one without an answer.
+    virtual answer own_name(const peer_certificate& peer, const std::vector<std::string>& names) = 0;
+    // That of the key, when the settings have none that fits. It is asked again after a wrong one.
+    virtual answer pin(const peer_certificate& peer, bool again) = 0;
+};
+
+// Those for which the text is empty, or the pointer null, stay as they are.
 struct ssl_settings {
     std::string trusted_file;  // certificates of those who sign others, PEM
-    std::string own_file;      // the own certificate with its key, PEM
-    std::string pin;           // of the key
-    // Whether to go on nevertheless; without it nobody does. Called on any thread.
-    std::function<bool(const doubtful_certificate&)> trust = {};
+    // The own certificate with its key, PEM; or a folder of such files, whose names end with ".pem".
+    std::string own_file;
+    std::string pin;  // of the key
+    // Without these nobody is trusted whose certificate is not good, and the own one must be there.
+    std::shared_ptr<ssl_questions> questions = {};
 };
 
 // A process has one ORB. The first `start` counts for all.

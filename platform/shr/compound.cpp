@@ -128,15 +128,24 @@ std::shared_ptr<compound_member> read_compound(std::string_view file) {
     return root ? reader{file.size(), file.size() / smallest_member}.read(root.get(), 0) : nullptr;
 }
 
-std::optional<std::string> write_compound(const compound_member& root) {
-    if (!is_ready()) return std::nullopt;
+bool with_compound(const compound_member& root, const std::function<bool(std::string_view)>& use) {
+    if (!is_ready()) return false;
     const owner<GsfOutput> memory(GSF(gsf_output_memory_new)());
     const owner<GsfOutfile> file(GSF(gsf_outfile_msole_new)(memory.get()));
     if (!file || !write_members(file.get(), root) || !GSF(gsf_output_close)(as<GsfOutput>(file.get())))
-        return std::nullopt;
+        return false;
     const auto* const bytes = GSF(gsf_output_memory_get_bytes)(as<GsfOutputMemory>(memory.get()));
     const auto size = static_cast<std::size_t>(GSF(gsf_output_size)(memory.get()));
-    return std::string(reinterpret_cast<const char*>(bytes), size);
+    return use({reinterpret_cast<const char*>(bytes), size});
+}
+
+std::optional<std::string> write_compound(const compound_member& root) {
+    std::optional<std::string> file;
+    const bool is_written = with_compound(root, [&file](std::string_view bytes) {
+        file.emplace(bytes);
+        return true;
+    });
+    return is_written ? std::move(file) : std::nullopt;
 }
 
 }  // namespace shr

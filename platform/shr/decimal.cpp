@@ -7,7 +7,6 @@
 
 #include "shr/decimalparts.h"
 #include "shr/exactdecimal.h"
-#include "shr/smalldecimal.h"
 
 namespace shr {
 
@@ -70,13 +69,25 @@ shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) 
 
 namespace {
 
-// Of numbers whose sum loses digits, or that need more bits on the way.
-shr_dec* long_sum(shr_dec* result, decimal_parts a, decimal_parts b) {
-    if (a.scale < b.scale) std::swap(a, b);
+// Of numbers whose sum loses digits, or that need more bits on the way. The first has the larger scale.
+[[gnu::noinline]] shr_dec* long_sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
     const u256 own{0, a.magnitude}, other = multiply(b.magnitude, power_of_ten[a.scale - b.scale]);
     if (a.negative == b.negative) return fit(result, add(own, other), a.scale, a.negative);
     if (less(own, other)) return fit(result, subtract(other, own), a.scale, b.negative);
     return fit(result, subtract(own, other), a.scale, a.negative);
+}
+
+// The first has the larger scale. Inline, as above.
+[[gnu::always_inline]] inline shr_dec* sum(shr_dec* result, const decimal_parts& a, const decimal_parts& b) {
+    const int more = a.scale - b.scale;
+    const u128 other = b.magnitude * power_of_ten[more];
+    const bool is_less = a.magnitude < other;
+    const u128 magnitude = a.negative == b.negative ? a.magnitude + other
+                           : is_less                ? other - a.magnitude
+                                                    : a.magnitude - other;
+    if (b.magnitude <= largest_before[more] && magnitude < magnitude_end)
+        return put_together(result, magnitude, a.scale, is_less ? b.negative : a.negative);
+    return long_sum(result, a, b);
 }
 
 int compare_magnitudes(const decimal_parts& a, const decimal_parts& b) {
@@ -224,20 +235,22 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
 
 using namespace shr;
 
-bool exact_decimal::add_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    return long_sum(&result, shr::take_apart(&a), shr::take_apart(&b));
+bool exact_decimal::add(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
+    return left.scale < right.scale ? sum(&result, right, left) : sum(&result, left, right);
 }
-bool exact_decimal::subtract_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    decimal_parts other = shr::take_apart(&b);
-    other.negative = !other.negative;
-    return long_sum(&result, shr::take_apart(&a), other);
+bool exact_decimal::subtract(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+    const decimal_parts left = shr::take_apart(&a);
+    decimal_parts right = shr::take_apart(&b);
+    right.negative = !right.negative;
+    return left.scale < right.scale ? sum(&result, right, left) : sum(&result, left, right);
 }
-bool exact_decimal::multiply_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+bool exact_decimal::multiply(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
     return fit(&result, shr::multiply(left.magnitude, right.magnitude), left.scale + right.scale,
                left.negative != right.negative);
 }
-bool exact_decimal::divide_long(shr_dec& result, const shr_dec& a, const shr_dec& b) {
+bool exact_decimal::divide(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     const decimal_parts left = shr::take_apart(&a), right = shr::take_apart(&b);
     if (!right.magnitude) return false;
     if (!left.magnitude) return shr::put_together(&result, 0, 0, false);
@@ -249,20 +262,16 @@ bool exact_decimal::divide_long(shr_dec& result, const shr_dec& a, const shr_dec
 }
 
 shr_dec* shr_dec_add(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    using namespace exact_decimal;
-    return made_or_failed(result, compute<add>(*result, *a, *b) || add_long(*result, *a, *b));
+    return made_or_failed(result, exact_decimal::add(*result, *a, *b));
 }
 shr_dec* shr_dec_sub(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    using namespace exact_decimal;
-    return made_or_failed(result, compute<subtract>(*result, *a, *b) || subtract_long(*result, *a, *b));
+    return made_or_failed(result, exact_decimal::subtract(*result, *a, *b));
 }
 shr_dec* shr_dec_mul(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    using namespace exact_decimal;
-    return made_or_failed(result, compute<multiply>(*result, *a, *b) || multiply_long(*result, *a, *b));
+    return made_or_failed(result, exact_decimal::multiply(*result, *a, *b));
 }
 shr_dec* shr_dec_div(shr_dec* result, const shr_dec* a, const shr_dec* b) {
-    return made_or_failed(
-        result, small_decimal::divide(*result, *a, *b) || exact_decimal::divide_long(*result, *a, *b));
+    return made_or_failed(result, exact_decimal::divide(*result, *a, *b));
 }
 
 shr_dec* shr_dec_mod(shr_dec* result, const shr_dec* a, const shr_dec* b) {

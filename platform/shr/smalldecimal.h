@@ -242,9 +242,6 @@ inline bool subtract(shr_dec& result, const shr_dec& a, const shr_dec& b) {
 inline bool multiply(shr_dec& result, const shr_dec& a, const shr_dec& b) {
     return compute<multiply>(result, a, b);
 }
-inline bool divide(shr_dec& result, const shr_dec& a, const shr_dec& b) {
-    return compute<divide>(result, a, b);
-}
 inline bool round(shr_dec& result, const shr_dec& value, unsigned places) {
     parts number;
     return take_apart(value, number) && set_places(number, places) && put_together(result, number);

@@ -189,6 +189,16 @@ bool copy_bytes(file& source, file& target) {
     }
 }
 
+std::optional<std::string> read_file(std::u16string_view path) {
+    file opened = CreateFileW(path, GENERIC_READ, share_all, OPEN_EXISTING);
+    return opened ? opened.read_rest() : std::nullopt;
+}
+
+std::optional<std::string> read_plain_file(std::u16string_view path) {
+    if (!is_plain_file(path)) return SetLastError(ERROR_FILE_NOT_FOUND), std::nullopt;
+    return read_file(path);
+}
+
 bool create_file(std::u16string_view path, std::string_view bytes) {
     const std::string name = native_path(path);
     if (bytes.empty()) return bool(file(open_native(name, O_WRONLY | O_CREAT | O_EXCL), true));

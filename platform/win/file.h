@@ -79,6 +79,11 @@ class file {
 // From the position of the one to its end.
 [[nodiscard]] bool copy_bytes(file& source, file& target);
 
+// All of a file; of a pipe, what comes until nobody writes to it any more.
+[[nodiscard]] std::optional<std::string> read_file(std::u16string_view path);
+// Not from devices and pipes, which may never end.
+[[nodiscard]] std::optional<std::string> read_plain_file(std::u16string_view path);
+
 // Makes a file that does not exist. Nobody sees it without these bytes.
 [[nodiscard]] bool create_file(std::u16string_view path, std::string_view bytes);
 

@@ -43,9 +43,7 @@ std::function<std::string(std::u16string_view)> files_beside(std::u16string_view
     return
         [folder = std::u16string(path.substr(0, end == path.npos ? 0 : end + 1))](std::u16string_view given) {
             const std::u16string name = decoded(given), file = folder + name;
-            if (!stays_below(name) || !win::is_plain_file(file)) return std::string();
-            win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
-            return opened ? opened.read_rest().value_or("") : std::string();
+            return stays_below(name) ? win::read_plain_file(file).value_or("") : std::string();
         };
 }
 

@@ -12,8 +12,7 @@ namespace {
 
 std::optional<std::string> read_file(const char16_t* path) {
     if (!path || !*path) return std::nullopt;
-    win::file opened = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    return opened ? opened.read_rest() : std::nullopt;
+    return win::read_file(path);
 }
 
 std::optional<contents> read_as(std::string_view bytes, std::int32_t format, const reading& how) {

@@ -1,4 +1,8 @@
 // Programs that are built from the command line.
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstring>
 #include <filesystem>
 
 #include "appserver/server.h"
@@ -103,6 +107,10 @@ int FN_BuildProgram(const char* file, const char* program) {
     const building_session session(*found);
     std::error_code error;
     const std::filesystem::path path = std::filesystem::absolute(file, error);
+    if (access(path.parent_path().c_str(), W_OK) != 0) {
+        app::tell(std::string(file) + " can't be written: " + std::strerror(errno));
+        return failed;
+    }
     const std::u16string output = win::from_utf8(path.native());
     OB_BUILD_REQUEST request{};
     request.output = output.c_str();

@@ -8,6 +8,7 @@
 #include "procedures.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace app {
 
@@ -72,6 +73,8 @@ bool inner_window_refuses(const kept_control& window) {
 LRESULT close_window(const kept_control& window) {
     if (window->as_window->closing) return 0;
     const HWND handle = window->window;
+    if (!windows::end_work(handle)) return refused;
+    if (!window) return 0;
     if (!agree(handle)) return refused;
     if (!window) return 0;
     FN_WndCloseCascade(*window);

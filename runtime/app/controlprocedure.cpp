@@ -11,6 +11,7 @@
 #include "sysfunc/units.h"
 #include "systemtypes.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace app {
 
@@ -174,6 +175,10 @@ LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM 
             FN_CtlDataDestroyWindow(record.get());
         }
         return answer;
+    }
+    if (message == WM_LBUTTONDOWN) {
+        windows::leave_work(window);
+        if (!record) return 0;
     }
     if (const auto answer = record->family.take(*record, message, wparam, lparam)) return *answer;
     // Whoever hands on a key hears that it was taken.

@@ -17,6 +17,7 @@
 #include "objmgr/processmanager.h"
 #include "program.h"
 #include "programlibrary.h"
+#include "programversions.h"
 #include "shr/watchedprogram.h"
 #include "win/module.h"
 #include "win/utf8.h"
@@ -71,6 +72,9 @@ int serve(const char* program, appserver::serving wanted) {
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
     wanted.application = win::to_utf8(library->application);
+    app::program_versions versions(program, library->path);
+    if (appserver::is_switched_on(wanted.properties, u"live_edit"))
+        wanted.live_library = [&versions] { return versions.latest(); };
     const app::own_heap heap;
     const char16_t* const names[] = {library->path.c_str()};
     std::uint32_t status;

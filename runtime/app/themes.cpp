@@ -35,8 +35,7 @@ bool apply(COB_THIS* session, const std::u16string& name) {
         return true;
     }
     const auto path = find_theme(session, name);
-    win::file file = path ? CreateFileW(*path, GENERIC_READ, win::share_all, OPEN_EXISTING) : win::file();
-    const auto bytes = file ? file.read_rest() : std::nullopt;
+    const auto bytes = path ? win::read_file(*path) : std::nullopt;
     const auto read = bytes ? theme_file::read(*bytes, path->substr(0, path->find_last_of(u"/\\"))) : nullptr;
     if (!read) return false;
     gui::theme::apply(read);

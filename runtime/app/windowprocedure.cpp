@@ -10,6 +10,7 @@
 #include "procedures.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace app {
 
@@ -40,6 +41,8 @@ void note_focus(const kept_control& window) {
 LRESULT become_active(const kept_control& window, bool active) {
     const window_state& state = *window->as_window;
     if (state.closing || state.kind == window_kind::child) return 0;
+    windows::activate_work(*window, active);
+    if (!window) return 0;
     if (!active) {
         note_focus(window);
         FN_EvtFireHwnd(window->window, 0, 0, ovm_deactivate);
@@ -86,6 +89,7 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     if (!window) return 0;
     if (how != iconic) FN_WndToolBarSize(*window);
     if (window && window->as_window->is_frame()) FN_WndUpdateFrame(*window);
+    if (window) windows::place_work_tools(*window);
     if (!window) return 0;
     if (GetWindowLongPtrW(handle, GWL_STYLE) & (WS_HSCROLL | WS_VSCROLL)) FN_WndUpdateScrollRanges(*window);
     return window->as_window->kind == window_kind::sheet ? FN_WndProc(handle, WM_SIZE, how, size) : 0;
@@ -145,6 +149,10 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
     if (!record)
         return message == WM_CREATE ? FN_WndCreateContents(window, lparam)
                                     : DefWindowProcW(window, message, wparam, lparam);
+    if (message == WM_LBUTTONDOWN) {
+        windows::leave_work(window);
+        if (!record) return 0;
+    }
     if (is_of_conversation(message) && FN_WndConverse(record, message, wparam, lparam)) return 0;
     switch (message) {
         case WM_DESTROY:
@@ -189,6 +197,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
 
         case WM_COMMAND:
             if (!lparam) {
+                if (windows::run_work_command(*record, static_cast<std::uint16_t>(wparam))) return 0;
                 if (FN_EvtRouteMenu(*record, message, wparam, lparam)) return 1;
                 break;
             }

@@ -66,6 +66,7 @@ outcome put_simple(COB_THIS* session, object_gate& objects, const value_record& 
         case type_datetime: return put_date(ot_get_valptr(session, &value), value.type, result);
         case type_boolean: result = com::variant(value.as_int() != 0); return outcome::ok;
         case type_char: result = com::variant(value.as_uint()); return outcome::ok;
+        case type_any: result = com::variant(); return outcome::ok;  // holds nothing yet
         default: break;
     }
     if (holds_object(value)) {
@@ -171,7 +172,7 @@ bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, 
     if (value.is_null() || value.is_array()) return false;
     if (value.type == type_char && declared == VT_BSTR) {
         const char16_t letter = value.as_uint();
-        result = com::variant(std::u16string_view(&letter, 1));
+        result = com::variant(std::u16string_view(&letter, letter ? 1 : 0));
         return true;
     }
     if (value.type != type_string || (declared != VT_I1 && declared != VT_UI1)) return false;

@@ -186,12 +186,12 @@ browser::answer open_page::make_pdf(const gui::printer_choice& choice, const dra
     return wait_for(page_->ask_pdf({job.page_size(), choice.first_page, choice.last_page}));
 }
 
-browser::outcome open_page::save_pdf(std::u16string_view path) {
-    gui::printer_choice choice;
+browser::outcome open_page::save_pdf(std::u16string_view path, gui::printer_choice choice) {
     choice.settings.units = hundredths;
+    choice.settings.file.clear();
     std::string nothing;
     choice.settings.bytes = &nothing;
-    const auto job = draw::print_job::open(title_, choice.settings);  // tells the usual paper
+    const auto job = draw::print_job::open(title_, choice.settings);  // tells the size of the paper
     if (!job) return browser::outcome::failed;
     const browser::answer made = make_pdf(choice, *job);
     if (made.result != browser::outcome::done) return made.result;
@@ -202,7 +202,7 @@ browser::outcome open_page::print() {
     const std::shared_ptr<open_page> held = shared_from_this();
     gui::printer_choice choice;
     if (!FN_ChoosePrinter(session_, true, choice) || has_ended()) return browser::outcome::failed;
-    if (!choice.settings.file.empty()) return save_pdf(choice.settings.file);
+    if (!choice.settings.file.empty()) return save_pdf(choice.settings.file, choice);
     choice.settings.units = hundredths;
     const auto job = draw::print_job::open(title_, choice.settings);
     if (!job) return browser::outcome::failed;

@@ -47,7 +47,7 @@ class open_page : public std::enable_shared_from_this<open_page> {
     browser::answer wait_for(int question);
     // Asks the user for the printer.
     browser::outcome print();
-    browser::outcome save_pdf(std::u16string_view path);
+    browser::outcome save_pdf(std::u16string_view path, gui::printer_choice choice = {});
 
   private:
     open_page(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}

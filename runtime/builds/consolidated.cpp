@@ -114,8 +114,7 @@ class consolidated_build {
 
     // A name on each line.
     bool add_listed(const char16_t* file) {
-        win::file opened = CreateFileW(file, GENERIC_READ, win::share_all, OPEN_EXISTING);
-        const std::optional<std::string> bytes = opened ? opened.read_rest() : std::nullopt;
+        const std::optional<std::string> bytes = win::read_file(file);
         if (!bytes) return true;
         const shr::encoding encoding = shr::encoding_by_mark(*bytes, shr::encoding::utf8);
         std::string_view left = std::string_view(*bytes).substr(

@@ -55,8 +55,7 @@ class field_reader {
 };
 
 bool write_file(shr_lib* to, const char16_t* entry, const std::u16string& path) {
-    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const std::optional<std::string> bytes = file ? file.read_rest() : std::nullopt;
+    const std::optional<std::string> bytes = win::read_file(path);
     return bytes && libraries::write_entry(to, entry, bytes->data(), bytes->size());
 }
 

@@ -1,11 +1,14 @@
 #include "application.h"
 
+#include "com/namedmembers.h"
+#include "com/plainvalues.h"
 #include "com/registry.h"
 #include "comserver/callables.h"
 #include "deployment.h"
 #include "engine/engine.h"
 #include "hostcontext.h"
 #include "objmgr/currentsession.h"
+#include "objmgr/requestqueue.h"
 #include "reflect/interopobject.h"
 #include "shr/textview.h"
 #include "sysfunc/version.h"
@@ -26,19 +29,89 @@ slots::counted<OVIString> interop_text(const std::u16string& text) {
                                                     : slots::counted<OVIString>::adopt(made);
 }
 
-std::u16string text_at(const member_call& asked, std::size_t place) {
-    variant text;
-    const VARIANT given = asked.argument(place);
-    const bool is_text = SUCCEEDED(VariantChangeType(&text, &given, 0, VT_BSTR));
-    return is_text ? std::u16string(com::view(text.bstrVal)) : std::u16string();
-}
+std::u16string text(const char16_t* given) { return given ? given : u""; }
 
-template <class Number>
-Number number_at(const member_call& asked, std::size_t place) {
-    variant number;
-    const VARIANT given = asked.argument(place);
-    return SUCCEEDED(VariantChangeType(&number, &given, 0, VT_I4)) ? static_cast<Number>(number.lVal) : 0;
+// What a function that is called by position gets when it is called by name. A variable behind a pointer goes
+// back to the caller; one that he has no argument for is the result.
+template <class Value>
+struct passed {
+    Value value{};
+    HRESULT take(const VARIANT& given) { return com::read(given, value); }
+    Value pass() const { return value; }
+    void give_back(member_call&, std::size_t) const {}
+};
+template <>
+struct passed<const char16_t*> {
+    std::u16string value;
+    HRESULT take(const VARIANT& given) { return given.vt == VT_NULL ? S_OK : com::read(given, value); }
+    const char16_t* pass() const { return value.c_str(); }
+    void give_back(member_call&, std::size_t) const {}
+};
+template <class Value>
+struct passed<Value*> {
+    Value value{};
+    HRESULT take(const VARIANT&) { return S_OK; }
+    Value* pass() { return &value; }
+    void give_back(member_call& asked, std::size_t place) const {
+        if (place < asked.count())
+            asked.give_back(place, variant(value));
+        else
+            asked.give(variant(value));
+    }
+};
+template <>
+struct passed<BSTR*> {
+    com::bstr value;
+    HRESULT take(const VARIANT&) { return S_OK; }
+    BSTR* pass() { return value.receive(); }
+    void give_back(member_call& asked, std::size_t place) const {
+        asked.give_back(place, variant(value.view()));
+    }
+};
+
+variant result_of(std::int32_t number) { return variant(number); }
+variant result_of(BSTR text) {
+    VARIANT made{};
+    made.vt = VT_BSTR;
+    made.bstrVal = text;
+    return variant::taken(made);
 }
+variant result_of(IDispatch* object) { return variant(reference<IDispatch>::taken(object).get()); }
+
+template <auto Function>
+struct by_name;
+template <class Result, class... Values, Result (IOrvantApplication::*Function)(Values...)>
+struct by_name<Function> {
+    static HRESULT answer(IOrvantApplication& its, member_call& asked, bool has_result) {
+        return answer_with(its, asked, has_result, std::index_sequence_for<Values...>());
+    }
+    template <std::size_t... place>
+    static HRESULT answer_with(IOrvantApplication& its, member_call& asked, bool has_result,
+                               std::index_sequence<place...>) {
+        std::tuple<passed<Values>...> values;
+        HRESULT taken = S_OK;
+        ((taken = FAILED(taken) ? taken : std::get<place>(values).take(asked.argument(place))), ...);
+        if (FAILED(taken)) return taken;
+        variant result = result_of((its.*Function)(std::get<place>(values).pass()...));
+        if (has_result) asked.give(std::move(result));
+        (std::get<place>(values).give_back(asked, place), ...);
+        return S_OK;
+    }
+};
+
+using answer = HRESULT (*)(IOrvantApplication& its, member_call& asked, bool has_result);
+using its = IOrvantApplication;
+constexpr struct {
+    DISPID id;
+    answer call, assign;
+} known_members[] = {{7, by_name<&its::get_LibraryList>::answer, by_name<&its::put_LibraryList>::answer},
+                     {9, by_name<&its::get_MachineCode>::answer, by_name<&its::put_MachineCode>::answer},
+                     {11, by_name<&its::CreateObject>::answer, nullptr},
+                     {12, by_name<&its::GenerateGUID>::answer, nullptr},
+                     {13, by_name<&its::GenerateRegFile>::answer, nullptr},
+                     {14, by_name<&its::GenerateTypeLib>::answer, nullptr},
+                     {15, by_name<&its::get_Version>::answer, nullptr},
+                     {16, by_name<&its::GetVersionInfo>::answer, nullptr}};
 
 }  // namespace
 
@@ -83,6 +156,7 @@ COB_THIS* application::session() {
         constexpr std::uint32_t no_message_box = 1;
         runtime->run->host_error_hook = keep_errors_for_callers;
         runtime->run->error_flags |= no_message_box;
+        ob_set_external_message_loop(runtime, 1);  // what scripts post runs in that of the thread
         if (host_.host != server_host::kind::none) server_host::of_hosted(runtime) = host_;
         com::this_library().stay();
     }
@@ -127,15 +201,6 @@ reference<IDispatch> application::create_deployed(const deployed_class& deployed
 
 // ---- its members
 
-const application::known_member application::all_members[] = {{7, &application::use_libraries},
-                                                              {9, &application::use_machine_code},
-                                                              {11, &application::create_object},
-                                                              {12, &application::generate_id},
-                                                              {13, &application::generate_registration},
-                                                              {14, &application::generate_library},
-                                                              {15, &application::version},
-                                                              {16, &application::version_numbers}};
-
 void application::describe(com::type_description& told) { told = application_type(); }
 
 HRESULT application::GetTypeInfo(std::uint32_t index, LCID, ITypeInfo** info) {
@@ -157,75 +222,71 @@ HRESULT application::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t 
                             VARIANT* result, EXCEPINFO* exception, std::uint32_t*) {
     if (reserved != GUID_NULL) return E_INVALIDARG;
     const reference<IDispatch> held(this);
-    const auto found = std::ranges::find(all_members, id, &known_member::id);
+    const auto found = std::ranges::find_if(known_members, [id](const auto& each) { return each.id == id; });
     const com::member* const told = application_type().choose(id, flags, given->cArgs);
-    if (found == std::end(all_members) || !told) return DISP_E_MEMBERNOTFOUND;
+    if (found == std::end(known_members) || !told) return DISP_E_MEMBERNOTFOUND;
     if (told->kinds & INVOKE_FUNC && given->cArgs != told->parameters.size()) return DISP_E_BADPARAMCOUNT;
     const kept_current_session kept;
-    call asked(flags, *given, result, exception);
-    return (this->*found->answer)(asked);
+    member_call asked(flags, *given, result, exception);
+    return asked.assigns() ? found->assign(*this, asked, false)
+                           : found->call(*this, asked, told->type != VT_VOID);
 }
 
-// What has started keeps its libraries.
-HRESULT application::use_libraries(call& asked) {
-    if (!asked.assigns()) return asked.give(variant(std::u16string_view(libraries_)));
-    libraries_ = text_at(asked, 0);
+HRESULT application::put_LibraryList(const char16_t* libraries) {
+    libraries_ = text(libraries);
     return S_OK;
 }
 
-HRESULT application::use_machine_code(call& asked) {
-    if (!asked.assigns()) return asked.give(variant(std::int32_t{machine_code_}));
-    machine_code_ = number_at<std::int32_t>(asked, 0) != 0;
-    return S_OK;
+IDispatch* application::CreateObject(const char16_t* class_name) {
+    const std::u16string name = text(class_name);
+    if (com::id_of(name) == CLSID_Application) return reference<IDispatch>(this).release();
+    return create(name).release();
 }
 
-HRESULT application::create_object(call& asked) {
-    const std::u16string name = text_at(asked, 0);
-    if (com::id_of(name) == CLSID_Application) return asked.give(variant(static_cast<IDispatch*>(this)));
-    return asked.give(variant(create(name).get()));
+std::int32_t application::GenerateGUID(BSTR* made) {
+    constexpr std::int32_t not_made = -3, no_memory = -4;
+    GUID id;
+    if (CoCreateGuid(&id) < 0) return not_made;
+    *made = com::new_bstr(com::text_of(id));
+    return *made ? 0 : no_memory;
 }
 
-HRESULT application::generate_id(call& asked) {
-    GUID made;
-    constexpr std::int32_t not_made = -3;
-    if (CoCreateGuid(&made) < 0) return asked.give(variant(not_made));
-    asked.give_back(0, variant(std::u16string_view(com::text_of(made))));
-    return asked.give(variant(std::int32_t{0}));
+std::int32_t application::GenerateRegFile(const char16_t* class_id, const char16_t* class_name,
+                                          const char16_t* prog_id, std::uint16_t major, std::int16_t minor,
+                                          const char16_t* description, const char16_t* file) {
+    return write_registration({text(class_id), text(class_name), text(prog_id), major, minor,
+                               text(description), text(file), libraries_, machine_code_});
 }
 
-HRESULT application::generate_registration(call& asked) {
-    return asked.give(
-        variant(write_registration({text_at(asked, 0), text_at(asked, 1), text_at(asked, 2),
-                                    number_at<std::uint16_t>(asked, 3), number_at<std::int16_t>(asked, 4),
-                                    text_at(asked, 5), text_at(asked, 6), libraries_, machine_code_})));
-}
-
-HRESULT application::generate_library(call& asked) {
+std::int32_t application::GenerateTypeLib(const char16_t* class_id, const char16_t* class_name,
+                                          const char16_t* prog_id, std::int32_t locale, std::int16_t major,
+                                          std::int16_t minor, const char16_t* description, std::int32_t,
+                                          const char16_t*, const char16_t* library_id,
+                                          const char16_t* library_file, const char16_t* registration_file) {
     constexpr std::int32_t no_file = -2, no_instance = -14;
-    const library_request wanted{text_at(asked, 0),
-                                 text_at(asked, 1),
-                                 text_at(asked, 2),
-                                 number_at<std::int32_t>(asked, 3),
-                                 number_at<std::int16_t>(asked, 4),
-                                 number_at<std::int16_t>(asked, 5),
-                                 text_at(asked, 6),
-                                 text_at(asked, 9),
-                                 text_at(asked, 10),
-                                 text_at(asked, 11)};
-    if (wanted.file.empty()) return asked.give(variant(no_file));
+    const library_request wanted{
+        text(class_id),   text(class_name),   text(prog_id),          locale, major, minor, text(description),
+        text(library_id), text(library_file), text(registration_file)};
+    if (wanted.file.empty()) return no_file;
     const auto described = create(wanted.class_name);
-    return asked.give(
-        variant(described ? write_type_library(wanted, *com::describe(*described)) : no_instance));
+    return described ? write_type_library(wanted, *com::describe(*described)) : no_instance;
 }
 
-HRESULT application::version(call& asked) {
-    return asked.give(variant(static_cast<float>(version::major) + static_cast<float>(version::minor) / 10));
+HRESULT application::get_Version(float* number) {
+    *number = static_cast<float>(version::major) + static_cast<float>(version::minor) / 10;
+    return S_OK;
 }
 
-HRESULT application::version_numbers(call& asked) {
-    constexpr std::int32_t kind = 0x10010;
-    const std::int32_t numbers[] = {version::major, version::minor, version::fix, version::build, kind};
-    for (std::size_t i = 0; i < std::size(numbers); ++i) asked.give_back(i, variant(numbers[i]));
+HRESULT application::GetVersionInfo(std::int32_t* major, std::int32_t* minor, std::int32_t* fix,
+                                    std::int32_t* build, std::int32_t* kind) {
+    constexpr std::int32_t this_kind = 0x10010;
+    const std::pair<std::int32_t*, std::int32_t> told[] = {{major, version::major},
+                                                           {minor, version::minor},
+                                                           {fix, version::fix},
+                                                           {build, version::build},
+                                                           {kind, this_kind}};
+    for (const auto& [place, number] : told)
+        if (place) *place = number;
     return S_OK;
 }
 

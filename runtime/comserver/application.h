@@ -7,10 +7,10 @@
 
 #include "app/serverhost.h"
 #include "com/com.h"
-#include "com/namedmembers.h"
 #include "errorinfo.h"
 #include "interopsession.h"
 #include "objmgr/slots.h"
+#include "orvantapplication.h"
 
 namespace comserver {
 
@@ -24,7 +24,7 @@ struct deployed_class {
     static std::optional<deployed_class> find(const CLSID& id);
 };
 
-class application : public com::object<IDispatch, com::members, ISupportErrorInfo> {
+class application : public com::object<IOrvantApplication, com::members, ISupportErrorInfo> {
   public:
     application();
     ~application() override;
@@ -45,22 +45,27 @@ class application : public com::object<IDispatch, com::members, ISupportErrorInf
     HRESULT Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
                    VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) override;
 
-  private:
-    using call = com::member_call;
-    HRESULT use_libraries(call& asked);
-    HRESULT use_machine_code(call& asked);
-    HRESULT create_object(call& asked);
-    HRESULT generate_id(call& asked);
-    HRESULT generate_registration(call& asked);
-    HRESULT generate_library(call& asked);
-    HRESULT version(call& asked);
-    HRESULT version_numbers(call& asked);
-    struct known_member {
-        DISPID id;
-        HRESULT (application::*answer)(call& asked);
-    };
-    static const known_member all_members[];
+    HRESULT put_LibraryList(const char16_t* libraries) override;
+    BSTR get_LibraryList() override { return com::new_bstr(libraries_); }
+    std::int32_t put_MachineCode(std::int32_t is_machine_code) override {
+        return machine_code_ = is_machine_code != 0;
+    }
+    std::int32_t get_MachineCode() override { return machine_code_; }
+    IDispatch* CreateObject(const char16_t* class_name) override;
+    std::int32_t GenerateGUID(BSTR* made) override;
+    std::int32_t GenerateRegFile(const char16_t* class_id, const char16_t* class_name,
+                                 const char16_t* prog_id, std::uint16_t major, std::int16_t minor,
+                                 const char16_t* description, const char16_t* file) override;
+    std::int32_t GenerateTypeLib(const char16_t* class_id, const char16_t* class_name,
+                                 const char16_t* prog_id, std::int32_t locale, std::int16_t major,
+                                 std::int16_t minor, const char16_t* description, std::int32_t help_context,
+                                 const char16_t* help_file, const char16_t* library_id,
+                                 const char16_t* library_file, const char16_t* registration_file) override;
+    HRESULT get_Version(float* version) override;
+    HRESULT GetVersionInfo(std::int32_t* major, std::int32_t* minor, std::int32_t* fix, std::int32_t* build,
+                           std::int32_t* kind) override;
 
+  private:
     // Null when there can be no runtime over the libraries.
     COB_THIS* session();
     // Null with the reason as the thread's error.

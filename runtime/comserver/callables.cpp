@@ -69,7 +69,8 @@ HRESULT find_item(COB_THIS* session, const value_record& value, const DISPPARAMS
     return S_OK;
 }
 
-class callable : public com::object<IDispatch, com::members, IObjectControl, ISupportErrorInfo, own_object> {
+class callable : public com::object<IDispatch, com::members, IObjectControl, ISupportErrorInfo, own_object,
+                                    com::remote_object> {
   public:
     callable(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper)
         : keeper_(keeper), session_(session), object_(object) {
@@ -80,6 +81,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     void forget_session() { session_ = nullptr; }
 
     OB_OBJECT* behind() const override { return object_; }
+    bool is_alive() override { return object_ && !session_->stop_requested; }
 
     HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
     void describe(com::type_description& told) override {
@@ -327,6 +329,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     if (!object_) return RPC_E_DISCONNECTED;
     if (!ob_is_owner_thread(session_)) return RPC_E_WRONG_THREAD;
     const session_use using_it(session_);
+    (void)take_pending_error(session_);  // that of a posted function is nobody's
     const bool writes = flags & assigns;
     const std::uint32_t count = given->cArgs - (writes && given->cArgs ? 1 : 0);
     const com::member* const told = type().description->choose(id, flags, count);

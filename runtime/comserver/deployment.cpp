@@ -14,10 +14,7 @@ namespace {
 
 constexpr std::int32_t no_file_name = -2, file_not_made = -3, not_written = -4;
 
-std::u16string number(std::int64_t value) {
-    const std::string digits = std::to_string(value);
-    return {digits.begin(), digits.end()};
-}
+std::u16string number(std::int64_t value) { return win::from_utf8(std::to_string(value)); }
 
 // Lines of a registration text. A line break within a value would begin a line of its own.
 class text {
@@ -93,13 +90,13 @@ std::int32_t write_registration(const registration& wanted) {
     return file.contents().write(mark + made.bytes()) && file.put() ? 0 : not_written;
 }
 
-std::int32_t write_type_library(const library_request& wanted, const com::type_description& type) {
+std::int32_t write_type_library(const library_request& wanted, com::type_description told) {
     constexpr std::int32_t bad_library_id = -6, bad_class_id = -18, not_saved = -13,
                            no_registration_file = -36;
     const auto library_id = com::id_of(wanted.id);
     if (!library_id) return bad_library_id;
-    if (!com::id_of(wanted.class_id)) return bad_class_id;
-    com::type_description told = type;
+    const auto class_id = com::id_of(wanted.class_id);
+    if (!class_id) return bad_class_id;
     const std::u16string name = wanted.prog_id.empty() ? wanted.class_name : wanted.prog_id;
     told.name = com::bus_name_of(name);
     if (CoCreateGuid(&told.id) < 0) return bad_class_id;
@@ -112,7 +109,10 @@ std::int32_t write_type_library(const library_request& wanted, const com::type_d
                                      static_cast<std::uint16_t>(wanted.minor),
                                      wanted.class_name,
                                      {}};
-    library.types.push_back(std::make_shared<const com::type_description>(std::move(told)));
+    const auto type = std::make_shared<const com::type_description>(std::move(told));
+    library.types = {type,
+                     std::make_shared<const com::type_description>(com::type_description{
+                         *class_id, wanted.class_name, TKIND_COCLASS, {}, {{type, IMPLTYPEFLAG_FDEFAULT}}})};
     if (!win::save_file(wanted.file, com::write_introspection(library))) return not_saved;
 
     const std::u16string version =

@@ -26,6 +26,6 @@ struct library_request {
     std::u16string description, id, file, registration_file;
 };
 // Adds the registration of the library to the text that write_registration made.
-std::int32_t write_type_library(const library_request& wanted, const com::type_description& type);
+std::int32_t write_type_library(const library_request& wanted, com::type_description type);
 
 }  // namespace comserver

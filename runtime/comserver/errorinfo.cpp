@@ -3,6 +3,7 @@
 #include "engine/engine.h"
 #include "objmgr/attachments.h"
 #include "win/module.h"
+#include "win/utf8.h"
 
 namespace comserver {
 
@@ -23,10 +24,7 @@ std::u16string description_of(const reflection::left_exception& left) {
     const auto add = [&](std::u16string_view part) {
         if (!part.empty()) text.append(part).append(u" : ");
     };
-    const auto digits = [](std::int32_t number) {
-        const std::string written = std::to_string(number);
-        return std::u16string(written.begin(), written.end());
-    };
+    const auto digits = [](std::int32_t number) { return win::from_utf8(std::to_string(number)); };
     add(left.text);
     add(digits(static_cast<std::int16_t>(left.number)));
     add(left.group);

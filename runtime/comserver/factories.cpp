@@ -3,7 +3,9 @@
 #include "com/registry.h"
 #include "comserver.h"
 #include "comserver/callables.h"
+#include "embed/propertypages.h"
 #include "hosting.h"
+#include "propertypage.h"
 #include "transactioncontext.h"
 
 namespace comserver {
@@ -12,12 +14,12 @@ namespace {
 
 using com::reference;
 
-class application_factory : public com::object<IClassFactory> {
+template <auto Make>
+class plain_factory : public com::object<IClassFactory> {
   public:
     HRESULT CreateInstance(IUnknown* outer, const IID& interface, void** object) override {
         if (outer) return CLASS_E_NOAGGREGATION;
-        if (!object) return E_POINTER;
-        return com::make<application>()->QueryInterface(interface, object);
+        return object ? Make()->QueryInterface(interface, object) : E_POINTER;
     }
     HRESULT LockServer(std::int32_t is_new) override {
         OVROI_LockServer(is_new);
@@ -48,9 +50,12 @@ class deployed_factory : public com::object<IClassFactory, hosting_factory> {
     const deployed_class made_;
 };
 
+reference<IDispatch> make_application() { return com::make<application>(); }
+
 reference<IClassFactory> factory_of(const CLSID& id) {
-    if (id == CLSID_Application) return com::make<application_factory>();
-    if (id == CLSID_TransactionContextEx) return transaction_factory();
+    if (id == CLSID_Application) return com::make<plain_factory<make_application>>();
+    if (id == CLSID_TransactionContextEx) return com::make<plain_factory<make_transaction_context>>();
+    if (id == CLSID_PropertyPage) return com::make<plain_factory<make_property_page>>();
     auto deployed = deployed_class::find(id);
     return deployed ? com::make<deployed_factory>(std::move(*deployed)) : reference<IClassFactory>();
 }

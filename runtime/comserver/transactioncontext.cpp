@@ -70,17 +70,8 @@ HRESULT context::end(bool commits) {
     return commits ? S_OK : E_FAIL;
 }
 
-class factory : public com::object<IClassFactory> {
-  public:
-    HRESULT CreateInstance(IUnknown* outer, const IID& interface, void** object) override {
-        *object = nullptr;
-        return outer ? CLASS_E_NOAGGREGATION : com::make<context>()->QueryInterface(interface, object);
-    }
-    HRESULT LockServer(std::int32_t) override { return S_OK; }
-};
-
 }  // namespace
 
-reference<IClassFactory> transaction_factory() { return com::make<factory>(); }
+reference<ITransactionContextEx> make_transaction_context() { return com::make<context>(); }
 
 }  // namespace comserver

@@ -5,6 +5,6 @@
 
 namespace comserver {
 
-com::reference<IClassFactory> transaction_factory();
+com::reference<ITransactionContextEx> make_transaction_context();
 
 }  // namespace comserver

@@ -28,8 +28,7 @@ bool show_ink(FN_CTLDATA& control, std::string_view bytes, std::u16string_view f
 }
 
 bool load_ink(FN_CTLDATA& control, std::u16string_view file) {
-    win::file from = CreateFileW(file, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
-    const std::optional<std::string> bytes = from ? from.read_rest() : std::nullopt;
+    const std::optional<std::string> bytes = win::read_file(file);
     return bytes && show_ink(control, *bytes, file);
 }
 

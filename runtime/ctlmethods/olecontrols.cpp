@@ -1,11 +1,10 @@
 // What scripts ask of the object in an `olecontrol`. Its field `storage` names the script's storage that the
 // object lives in.
 #include "automation/outsidecall.h"
-#include "draw/metafile.h"
 #include "method.h"
 #include "ole/control.h"
 #include "ole/controlcodes.h"
-#include "shr/ansi.h"
+#include "ole/dataformat.h"
 #include "shr/textfile.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
@@ -29,15 +28,6 @@ template <class Bytes>
 std::string_view text_of(const Bytes& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
-std::string in_utf16(std::string_view bytes) {
-    const std::u16string text = win::from_utf8(bytes);
-    return {reinterpret_cast<const char*>(text.data()), text.size() * sizeof(char16_t)};
-}
-template <class Text>
-Text to_zero(Text text) {
-    return text.substr(0, text.find(typename Text::value_type()));
-}
-
 // A storage and the name of a folder in it, where the script has passed them.
 struct chosen_place {
     chosen_place(COB_THIS* session, arguments& given)
@@ -104,11 +94,9 @@ OV_EXPORT std::uint32_t fnOLEClear(COB_THIS* session, std::uint32_t count) {
     });
 }
 
-// What is chosen in a form has no mark of its own.
 OV_EXPORT std::uint32_t fnSelectObject(COB_THIS* session, std::uint32_t count) {
     return give_outcome(session, count, codes::using_object, [](arguments& given) {
-        given.int_number();
-        return [](ole::control& its) { return its.has_object() ? outcome::ok : outcome::no_object; };
+        return [is_selected = given.int_number() != 0](ole::control& its) { return its.select(is_selected); };
     });
 }
 
@@ -225,81 +213,48 @@ OV_EXPORT std::uint32_t OVROI_ControlsysSetObjectData(COB_THIS* session, std::ui
     return rt_error(session, error::no_object_data);
 }
 
-// What data are asked for in: a number of the system's formats, or a media type. Null and an empty name mean
-// text.
-class data_format {
-  public:
-    explicit data_format(COB_THIS* session, const value_record* given) {
-        if (!given || given->is_null()) return;
-        std::string name;
-        if (given->type != type_string)
-            number_ = ot_get_int_value(session, given);
-        else if (const auto* told = static_cast<const char16_t*>(ot_get_valptr(session, given));
-                 told && *told)
-            name = win::to_utf8(told), number_ = other;
-        type = number_ == text || number_ == ansi_text       ? "text/plain"
-               : number_ == bitmap || number_ == bare_bitmap ? "image/bmp"
-                                                             : name;
-    }
-
-    bool is_known() const { return type.find('/') != type.npos; }
-
-    // What the control has, as scripts get it, and back.
-    std::string to_script(std::string bytes) const {
-        if (number_ == ansi_text) return shr::to_ansi_replacing(win::from_utf8(bytes));
-        if (number_ == bare_bitmap) return bytes.substr(std::min(bytes.size(), file_header));
-        return number_ == text ? in_utf16(bytes) : bytes;
-    }
-    std::string from_script(std::string_view bytes) const {
-        if (number_ == ansi_text) return win::to_utf8(shr::from_ansi_replacing(to_zero(bytes)));
-        if (number_ == text) return win::to_utf8(to_zero(shr::decode(shr::encoding::utf16le, bytes)));
-        if (type != "image/bmp" || bytes.starts_with("BM")) return std::string(bytes);
-        return std::string(text_of(draw::bitmap_file(std::as_bytes(std::span(bytes)))));
-    }
-
-    std::string type = "text/plain";
-
-  private:
-    enum : std::int16_t { other = 0, ansi_text = 1, bitmap = 2, bare_bitmap = 8, text = 13 };
-    static constexpr std::size_t file_header = 14;  // of a bitmap in a file
-
-    std::int16_t number_ = text;
-};
+// Null and an empty name mean text.
+ole::data_format format_of(COB_THIS* session, const value_record* given) {
+    if (!given || given->is_null()) return {};
+    if (given->type != type_string) return ole::data_format(ot_get_int_value(session, given));
+    const auto* const name = static_cast<const char16_t*>(ot_get_valptr(session, given));
+    return name && *name ? ole::data_format(win::to_utf8(name)) : ole::data_format();
+}
 
 template <typename Step>
 std::uint32_t give_data(COB_THIS* session, std::uint32_t count, Step step) {
-    const data_format format(session, arguments(session, 1).value());
+    const ole::data_format format = format_of(session, arguments(session, 1).value());
     arguments given(session, count - 1);
     const std::shared_ptr<ole::control> control = held_by(session);
     return give_int(session, control && format.is_known() && step(given, format, *control) ? 0 : -1);
 }
 
 OV_EXPORT std::uint32_t OVROI_ControlsysGetDataBinary(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
+    return give_data(session, count, [](arguments& given, const ole::data_format& format, ole::control& its) {
         const variable to = given.reference();
         const auto data = its.data(format.type);
         if (!data) return false;
-        const std::string bytes = format.to_script(*data);
+        const std::string bytes = format.from_object(*data);
         to.set_blob(std::as_bytes(std::span(bytes)));
         return true;
     });
 }
 OV_EXPORT std::uint32_t OVROI_ControlsysGetDataString(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
+    return give_data(session, count, [](arguments& given, const ole::data_format& format, ole::control& its) {
         const variable to = given.reference();
         const auto data = its.data(format.type);
-        if (data) to.set_text(to_zero(shr::decode(shr::encoding_by_mark(*data, shr::encoding::utf8), *data)));
+        if (data) to.set_text(ole::data_format::text_in(*data));
         return data.has_value();
     });
 }
 OV_EXPORT std::uint32_t OVROI_ControlsysSetDataBinary(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
+    return give_data(session, count, [](arguments& given, const ole::data_format& format, ole::control& its) {
         const std::string_view bytes = text_of(given.blob());
-        return !given.has_null() && its.set_data(format.type, format.from_script(bytes)) == outcome::ok;
+        return !given.has_null() && its.set_data(format.type, format.to_object(bytes)) == outcome::ok;
     });
 }
 OV_EXPORT std::uint32_t OVROI_ControlsysSetDataString(COB_THIS* session, std::uint32_t count) {
-    return give_data(session, count, [](arguments& given, const data_format& format, ole::control& its) {
+    return give_data(session, count, [](arguments& given, const ole::data_format& format, ole::control& its) {
         const std::u16string_view text = given.text();
         return !given.has_null() && its.set_data(format.type, win::to_utf8(text)) == outcome::ok;
     });
@@ -310,10 +265,9 @@ OV_EXPORT std::uint32_t OVROI_ControlsysGetNativePointer(COB_THIS* session, std:
     arguments given(session, count);
     const variable pointer = given.reference();
     const std::shared_ptr<ole::control> control = held_by(session);
-    IUnknown* const object = control && control->has_object() ? control->object()->identity() : nullptr;
-    if (!object || !automation::call_outside(session, [&] { object->AddRef(); }))
-        return give_int(session, -1);
-    pointer.set({reinterpret_cast<std::uint64_t>(object), value_word::inline64, type_longptr});
+    com::reference<IUnknown> object = control ? control->identity() : nullptr;
+    if (!object) return give_int(session, -1);
+    pointer.set({reinterpret_cast<std::uint64_t>(object.release()), value_word::inline64, type_longptr});
     return give_int(session, 0);
 }
 

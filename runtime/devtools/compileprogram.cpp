@@ -87,6 +87,26 @@ std::vector<source_file> files_in(const fs::path& folder) {
     return files;
 }
 
+// What the controls of a window or a user object begin with stands in a file beside it, and goes into the
+// library as it is.
+std::vector<fs::path> contents_beside(const std::vector<source_file>& files) {
+    std::vector<fs::path> found;
+    std::error_code unknown;
+    for (const source_file& each : files) {
+        fs::path beside = each.path;
+        const bool can_have_one = each.entry.ends_with(u".win") || each.entry.ends_with(u".udo");
+        if (can_have_one && is_regular_file(beside.replace_extension(".bin"), unknown))
+            found.push_back(std::move(beside));
+    }
+    return found;
+}
+
+std::vector<fs::path> all_paths(const std::vector<source_file>& files) {
+    std::vector<fs::path> all = contents_beside(files);
+    for (const source_file& each : files) all.push_back(each.path);
+    return all;
+}
+
 // Times of files advance in steps of some milliseconds: one that was saved just now may change again and keep
 // its times.
 void wait_until_settled(const struct stat& file) {
@@ -115,15 +135,15 @@ std::string runtime_origin() {
 // The time of writing alone does not tell: a file that is restored gets its former one.
 std::string origin_of(const std::vector<source_file>& files) {
     std::string origin = runtime_origin();
-    for (const source_file& each : files) {
+    for (const fs::path& each : all_paths(files)) {
         struct stat file = {};
-        if (stat(each.path.c_str(), &file) == 0) wait_until_settled(file);
+        if (stat(each.c_str(), &file) == 0) wait_until_settled(file);
         for (const std::int64_t number :
              {std::int64_t{file.st_size}, std::int64_t{file.st_mtim.tv_sec},
               std::int64_t{file.st_mtim.tv_nsec}, std::int64_t{file.st_ctim.tv_sec},
               std::int64_t{file.st_ctim.tv_nsec}})
             origin += std::to_string(number) + " ";
-        origin += each.path.filename().native() + "\n";
+        origin += each.filename().native() + "\n";
     }
     return origin;
 }
@@ -134,7 +154,7 @@ bool suits_runtime(shr_lib* library) {
 
 // Each file gives a source and what is compiled of it; a pipeline is both.
 bool is_sound(shr_lib* library, const std::vector<source_file>& files) {
-    std::size_t expected = 0;
+    std::size_t expected = contents_beside(files).size();
     for (const source_file& each : files) expected += each.source == each.entry ? 1 : 2;
     return entries_of(library, nullptr).size() > expected && shr_lib_check(library) == SHR_LIB_OK;
 }
@@ -157,9 +177,13 @@ bool is_trusted(const fs::path& library, const fs::path& folder) {
            (!(file.st_mode & S_IWOTH) || (sources.st_mode & S_IWOTH));
 }
 
-std::u16string read_text(const fs::path& path) {
+std::string read_bytes(const fs::path& path) {
     std::ifstream in(path, std::ios::binary);
-    std::string bytes{std::istreambuf_iterator<char>(in), {}};
+    return {std::istreambuf_iterator<char>(in), {}};
+}
+
+std::u16string read_text(const fs::path& path) {
+    const std::string bytes = read_bytes(path);
     std::string_view text = bytes;
     if (text.starts_with("\xEF\xBB\xBF")) text.remove_prefix(3);
     std::u16string wide(shr_utf8_to_wide(nullptr, 0, text.data(), text.size()), u'\0');
@@ -171,8 +195,9 @@ std::u16string read_text(const fs::path& path) {
 fs::path find_closed(const fs::path& folder, const std::vector<source_file>& files) {
     const auto is_closed = [](const fs::path& path) { return access(path.c_str(), R_OK) != 0; };
     if (is_closed(folder)) return folder;
-    const auto closed = std::ranges::find_if(files, is_closed, &source_file::path);
-    return closed == files.end() ? fs::path() : closed->path;
+    const std::vector<fs::path> all = all_paths(files);
+    const auto closed = std::ranges::find_if(all, is_closed);
+    return closed == all.end() ? fs::path() : *closed;
 }
 
 bool store_sources(const char16_t* library, const std::vector<source_file>& files) {
@@ -184,12 +209,21 @@ bool store_sources(const char16_t* library, const std::vector<source_file>& file
            shr_lib_commit(to.get()) == SHR_LIB_OK;
 }
 
-// But for Gridlets, which are all stored anew.
+bool store_contents(const char16_t* library, const std::vector<fs::path>& files) {
+    if (files.empty()) return true;
+    const open_library to = open(library, SHR_LIB_READ_WRITE);
+    return to && std::ranges::all_of(files, [&](const fs::path& each) {
+               const std::string bytes = read_bytes(each);
+               return write_entry(to.get(), name_of(each.filename()).c_str(), bytes.data(), bytes.size());
+           });
+}
+
+// But for Gridlets and the contents of controls, which are all stored anew.
 bool copy_entries(shr_lib* from, const char16_t* library) {
     open_library to = open(library, SHR_LIB_READ_WRITE);
     return to && std::ranges::all_of(entries_of(from, nullptr), [&](const std::u16string& each) {
                return each.ends_with(u".zur") || each.ends_with(gridlet_extension) ||
-                      each.ends_with(pipeline_extension) ||
+                      each.ends_with(pipeline_extension) || each.ends_with(u".bin") ||
                       shr_lib_entry_copy(from, to.get(), each.c_str()) == SHR_LIB_OK;
            });
 }
@@ -228,7 +262,8 @@ class program_compilation {
 
     bool run() {
         const char16_t* names[] = {library_.name()};
-        if (!library_) return tell_not_accessible(session_, target_);
+        if (!library_ || !store_contents(library_.name(), contents_beside(files_)))
+            return tell_not_accessible(session_, target_);
         if (!store_gridlets()) return false;
         for (source_file& each : files_) read(each);
         const bool is_declared = take_unchanged();

@@ -82,13 +82,6 @@ std::uint32_t tell(COB_THIS* session, std::u16string_view name) {
     return give_text(session, settings ? settings->properties.text(name) : u"");
 }
 
-// The class that the variable is declared with.
-std::u16string class_of_variable(COB_THIS* session, const variable& target) {
-    const char16_t* const name =
-        ob_class_name(session, class_handle(target.packet()->class_group, target.type()));
-    return name ? name : u"";
-}
-
 void fill(COB_THIS* session, OB_OBJECT* row, const client_info& client) {
     using field = system_type::connectioninfo::field;
     const auto set_text = [&](std::uint32_t number, const std::u16string& text) {
@@ -164,6 +157,12 @@ OV_EXPORT std::uint32_t DOVTraceGet(COB_THIS* session, std::uint32_t) {
 }
 
 // ---- connection
+
+std::u16string distrib::class_of_variable(COB_THIS* session, const variable& target) {
+    const char16_t* const name =
+        ob_class_name(session, class_handle(target.packet()->class_group, target.type()));
+    return name ? name : u"";
+}
 
 const connect_properties* distrib::properties_when_connected(COB_THIS* session, OB_OBJECT* connection) {
     const client_connection* const client = behind<client_connection>(session, connection);

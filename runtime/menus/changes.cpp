@@ -11,6 +11,7 @@ namespace {
 
 void show(COB_THIS* session, const rtmen& item) {
     item.in->replace(item.place, menus::item_of(session, item));
+    if (!item.parent) menus::bar_has_changed(session, *item.in);
 }
 
 template <typename Call>

@@ -57,6 +57,9 @@ std::deque<rtmen>* items_of(const FN_CTLDATA& window);
 // told as if they opened, and their scripts say what holds for it. False when it has gone.
 bool bring_up_to_date(HWND owner, std::uint16_t command);
 
+// An item of a window's bar is another one now.
+void bar_has_changed(COB_THIS* session, const gui::menu& bar);
+
 visible_fields fields_of(COB_THIS* session, OB_OBJECT* item);
 // The objects in its field `item`.
 std::vector<OB_OBJECT*> parts_of(COB_THIS* session, OB_OBJECT* menu);

@@ -11,10 +11,10 @@ struct menu_of_window {
 };
 
 // The window changes the size of its inside for the menu alone.
-void show_in_bar(const kept_control& window, std::shared_ptr<gui::menu> menu) {
+void show_in_bar(const kept_control& window, const std::shared_ptr<gui::menu>& menu) {
     if (window->as_window->is_sheet()) return;
     window->as_window->sets_menu = true;
-    gui::set_menu_bar(window->window, std::move(menu));
+    gui::set_menu_bar(window->window, menus::with_work(*window, menu));
     if (window) window->as_window->sets_menu = false;
 }
 
@@ -29,6 +29,8 @@ std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window) {
     const auto* const found = window.attached.find<menu_of_window>();
     return found && found->shown ? found->shown->menu() : nullptr;
 }
+
+void menus::show_bar(FN_CTLDATA& window) { show_in_bar(kept_control(&window), FN_WndMenu(window)); }
 
 std::deque<rtmen>* menus::items_of(const FN_CTLDATA& window) {
     const auto* const found = window.attached.find<menu_of_window>();

@@ -7,6 +7,7 @@
 #include "com/com.h"
 #include "com/describedtype.h"
 #include "com/registry.h"
+#include "objmgr/prototypes.h"
 #include "shr/dynlib.h"
 #include "shr/textview.h"
 #include "win/module.h"
@@ -125,11 +126,13 @@ std::u16string line_of(const member& of, bool is_property) {
            });
 }
 
+std::u16string event_name(const member& of) { return declared(of.name, is_among(own_events, of.name)); }
+bool is_variable(const com::parameter& each) { return each.flags & PARAMFLAG_FOUT; }
+
 std::u16string event_script(const member& of) {
-    return u"event " + declared(of.name, is_among(own_events, of.name)) + u' ' +
-           parameters_of(of, [&of](std::size_t place) {
+    return u"event " + event_name(of) + u' ' + parameters_of(of, [&of](std::size_t place) {
                const com::parameter& each = of.parameters[place];
-               std::u16string text = each.flags & PARAMFLAG_FOUT ? u"ref " : u"";
+               std::u16string text = is_variable(each) ? u"ref " : u"";
                text.append(script_type(each.type)).append(u" ") += name_of(of, place);
                return each.type & VT_ARRAY ? text + u"[]" : text;
            });
@@ -153,11 +156,11 @@ void add_members(const com::type_description& type, class_kind kind, class_membe
             continue;
         const std::u16string line = line_of(each, is_property), script = object + each.name;
         if (is_property)
-            add(to.properties, {line, script});
+            add(to.properties, {line, script, each.name});
         else
-            add(to.functions, {line, script + parameters_of(each, [&](std::size_t place) {
-                                         return name_of(each, place);
-                                     })});
+            add(to.functions,
+                {line, script + parameters_of(each, [&](std::size_t place) { return name_of(each, place); }),
+                 each.name});
     }
 }
 
@@ -184,37 +187,87 @@ com::reference<ITypeInfo> registered_type(const CLSID& id) {
     return type;
 }
 
-type_description description_of(const CLSID& id) {
-    com::reference<ITypeInfo> type = registered_type(id);
-    if (type) return com::description_in(type);
-    com::reference<IUnknown> object;
-    if (FAILED(CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER, IUnknown::id,
-                                object.receive())))
-        return nullptr;
+type_description description_of(const com::reference<IUnknown>& object) {
     const auto telling = object.as<IProvideClassInfo>();
+    com::reference<ITypeInfo> type;
     if (telling && SUCCEEDED(telling->GetClassInfo(type.receive())) && type) return com::description_in(type);
     return com::describe(*object);
+}
+
+type_description description_of(const CLSID& id) {
+    if (const auto type = registered_type(id)) return com::description_in(type);
+    com::reference<IUnknown> object;
+    const HRESULT made = CoCreateInstance(id, nullptr, CLSCTX_INPROC_SERVER | CLSCTX_LOCAL_SERVER,
+                                          IUnknown::id, object.receive());
+    return FAILED(made) ? nullptr : description_of(object);
+}
+
+bool is_event_source(const com::type_description::implemented& interface) {
+    constexpr std::int32_t source = IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE;
+    return (interface.flags & source) == source;
+}
+
+class_members members_in(const com::type_description& type, class_kind kind) {
+    class_members found;
+    add_members(type, kind, found);
+    for (const auto& each : type.interfaces) {
+        if (!is_event_source(each)) {
+            add_members(*each.type, kind, found);
+            continue;
+        }
+        for (const member& event : each.type->members)
+            if (!event.is_hidden) add(found.events, {line_of(event, false), event_script(event), event.name});
+    }
+    for (auto* const group : {&found.properties, &found.events, &found.functions})
+        std::ranges::sort(*group, {}, [](const shown_member& each) { return shr::folded(each.script); });
+    return found;
+}
+
+// Empty when it can't be asked.
+template <class Class>
+type_description ask_for_description(const Class& its) {
+    type_description type;
+    return automation::call_outside(nullptr, [&] { type = description_of(its); }) ? type : nullptr;
+}
+
+bool declare(COB_THIS* session, ob_class_hndl handle, const member& event) {
+    std::vector<std::u16string> names, types;
+    std::vector<std::uint16_t> modes, arrays;
+    for (std::size_t i = 0; i < event.parameters.size(); ++i) {
+        const com::parameter& each = event.parameters[i];
+        names.push_back(name_of(event, i));
+        types.emplace_back(script_type(each.type));
+        modes.push_back(is_variable(each) ? pass_reference : pass_value);
+        arrays.push_back((each.type & VT_ARRAY) != 0);
+    }
+    std::vector<const char16_t*> given_names, given_types;
+    for (const std::u16string& each : names) given_names.push_back(each.c_str());
+    for (const std::u16string& each : types) given_types.push_back(each.c_str());
+    return ob_new_event(session, handle, event_name(event).c_str(), nullptr, nullptr,
+                        static_cast<std::uint32_t>(names.size()), modes.data(), given_types.data(),
+                        given_names.data(), arrays.data(), 0) != no_index;
 }
 
 }  // namespace
 
 class_members members_of(const CLSID& id, class_kind kind) {
-    constexpr std::int32_t source = IMPLTYPEFLAG_FDEFAULT | IMPLTYPEFLAG_FSOURCE;
-    type_description type;
-    class_members found;
-    if (!automation::call_outside(nullptr, [&] { type = description_of(id); }) || !type) return found;
-    add_members(*type, kind, found);
-    for (const auto& [interface, flags] : type->interfaces) {
-        if ((flags & source) != source) {
-            add_members(*interface, kind, found);
-            continue;
-        }
-        for (const member& each : interface->members)
-            if (!each.is_hidden) add(found.events, {line_of(each, false), event_script(each)});
-    }
-    for (auto* const group : {&found.properties, &found.events, &found.functions})
-        std::ranges::sort(*group, {}, [](const shown_member& each) { return shr::folded(each.script); });
-    return found;
+    const type_description type = ask_for_description(id);
+    return type ? members_in(*type, kind) : class_members();
+}
+
+class_members members_of(IUnknown& object, class_kind kind) {
+    const type_description type = ask_for_description(com::reference(&object));
+    return type ? members_in(*type, kind) : class_members();
+}
+
+bool declare_events(COB_THIS* session, std::uint32_t class_handle, IUnknown& object) {
+    const type_description type = ask_for_description(com::reference(&object));
+    return type && std::ranges::all_of(type->interfaces, [&](const auto& interface) {
+               return !is_event_source(interface) ||
+                      std::ranges::all_of(interface.type->members, [&](const member& each) {
+                          return each.is_hidden || declare(session, class_handle, each);
+                      });
+           });
 }
 
 }  // namespace ole

@@ -1,5 +1,6 @@
 #include "ole/control.h"
 
+#include "automation/outsidecall.h"
 #include "com/classes.h"
 #include "com/mediatypes.h"
 #include "embed/compoundfile.h"
@@ -7,6 +8,7 @@
 #include "engine/errornumbers.h"
 #include "ole/classmembers.h"
 #include "storages.h"
+#include "systemtypes.h"
 #include "win/error.h"
 #include "win/module.h"
 #include "win/path.h"
@@ -48,18 +50,80 @@ bool control::lives_at(const object_place& at) const {
     return home_ && home_->within == at.within && home_->folder == at.within->find(at.member);
 }
 
-control::control(std::unique_ptr<control_site> site) : site_(std::move(site)) {}
+com::reference<automation::dispatcher> members_for(COB_THIS* session, OB_OBJECT* form_object) {
+    using namespace system_type;
+    constexpr std::uint32_t place = olecontrol::field::object, other_place = olecustomcontrol::field::object;
+    static_assert(place == other_place);
+    OB_OBJECT* members = nullptr;
+    const bool is_made = ob_instantiate_child_object(session, form_object, oleobject::id, place, &members);
+    return com::reference(is_made ? automation::dispatcher_of(session, members) : nullptr);
+}
+
+// The object's members for scripts. The form's object hears of failures.
+class control::object_members final : public automation::dispatcher_owner {
+  public:
+    object_members(control& own, com::reference<automation::dispatcher> members)
+        : own_(own), members_(std::move(members)) {
+        members_->owner = this;
+    }
+    ~object_members() {
+        members_->owner = nullptr;
+        members_->disconnect();
+    }
+
+    // Documents have none.
+    void connect() {
+        IUnknown* const its = own_.object_ ? own_.object_->identity() : nullptr;
+        com::reference<IDispatch> called;
+        const bool has_answered = !its || automation::call_outside(own_.site_->session(), [&] {
+            called = com::reference(its).as<IDispatch>();
+        });
+        if (!has_answered || !called || is_failure(members_->assign(called.get()))) members_->disconnect();
+    }
+    automation::dispatcher& its() const { return *members_; }
+
+    bool connect_again(automation::dispatcher&) override { return false; }
+    OB_OBJECT* object() override { return own_.site_->form_object(); }
+
+  private:
+    control& own_;
+    const com::reference<automation::dispatcher> members_;
+};
+
+control::control(std::unique_ptr<control_site> site, com::reference<automation::dispatcher> members)
+    : site_(std::move(site)),
+      members_(members ? std::make_unique<object_members>(*this, std::move(members)) : nullptr) {}
 control::~control() { finish(); }
+
+void control::move_to(std::unique_ptr<control_site> site) {
+    const bool took_drops = takes_drops_;
+    take_drops(false);
+    site_->object_changes(nullptr);
+    former_sites_.push_back(std::exchange(site_, std::move(site)));
+    site_->object_changes(object_.get());
+    take_drops(took_drops);
+    site_->repaint();
+}
+
+automation::dispatcher* control::members() const { return members_ ? &members_->its() : nullptr; }
+
+// False when there was nothing new.
+bool control::keep_changes() {
+    if (!object_ || !object_->settle()) return false;
+    home_->has_changed();
+    return true;
+}
 
 // Before the object is stored or copied. False when there is none.
 bool control::settle() {
-    if (object_ && object_->settle()) home_->has_changed();
+    keep_changes();
     return object_ != nullptr;
 }
 
 // Before it is given up: what its program has saved at the last moment is stored.
 void control::finish() {
     if (!object_) return;
+    drop_work();
     const bool has_saved = object_->take_back();
     if (object_->take_news().saved || has_saved) (void)store();  // nobody is left to be told
 }
@@ -67,8 +131,10 @@ void control::finish() {
 void control::clear() {
     if (!object_) return;
     finish();
+    if (members_) members_->its().disconnect();
     site_->object_changes(nullptr);
     object_.reset();
+    document_ = nullptr;
     const bool was_in_storage = home_->within;
     home_.reset();
     source_.clear();
@@ -83,8 +149,9 @@ outcome control::take(std::unique_ptr<home> where, std::u16string_view source) {
     home_ = std::move(where);
     object_ = std::move(object);
     source_ = source;
-    object_->follow(follows_links_);
+    object_->follow(settings_.link_update == 0);
     site_->object_changes(object_.get());
+    if (members_) members_->connect();
     site_->repaint();
     return outcome::ok;
 }
@@ -103,8 +170,7 @@ outcome control::put(embed::folder folder, const object_place& at, std::u16strin
 
 outcome control::insert_file(std::u16string_view path, const object_place& at) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
-    win::file file = full ? CreateFileW(*full, GENERIC_READ, win::share_all, OPEN_EXISTING) : win::file();
-    auto bytes = file && file.is_plain() ? file.read_rest() : std::nullopt;
+    auto bytes = full ? win::read_plain_file(*full) : std::nullopt;
     if (!bytes) return outcome::no_such_file;
     return put(embed::folder_of({*full, std::move(*bytes)}), at, *full);
 }
@@ -115,8 +181,21 @@ outcome control::link_to(std::u16string_view path, const object_place& at) {
     return put(embed::folder_of_link(*full), at, *full);
 }
 
-void control::follow_links(bool always) {
-    if (std::exchange(follows_links_, always) != always && object_) object_->follow(always);
+void control::set(const control_settings& wanted) {
+    const control_settings before = std::exchange(settings_, wanted);
+    if (before == wanted) return;
+    if (object_) object_->follow(wanted.link_update == 0);
+    site_->repaint();
+}
+
+void control::choose(const control_settings& wanted) {
+    set(wanted);
+    site_->has_set(wanted);
+}
+
+void control::paint(draw::painter& on, const draw::rectangle& area, const gui::look& look) const {
+    const embed::wanted_view how{settings_.shown == display::icon, settings_.size_mode == 1};
+    if (const auto shown = object_) shown->paint(on, area, look, how);
 }
 
 outcome control::update_link() {
@@ -132,10 +211,11 @@ class control::its_link : public embed::link_editor {
 
     std::u16string source() const override { return own_.object_ ? own_.object_->source() : u""; }
     std::u16string type_name() const override { return own_.object_ ? own_.object_->type_name() : u""; }
-    bool is_automatic() const override { return own_.follows_links_; }
+    bool is_automatic() const override { return own_.settings_.link_update == 0; }
     void set_automatic(bool always) override {
-        own_.follow_links(always);
-        own_.site_->follow_links(always);
+        control_settings wanted = own_.settings_;
+        wanted.link_update = !always;
+        own_.choose(wanted);
     }
     bool update() override { return own_.update_link() == outcome::ok; }
     bool open() override { return own_.run(embed::verb_open) == outcome::ok; }
@@ -167,15 +247,24 @@ outcome control::insert_object(const object_place& at) {
     const auto release = [](storage* held) { held->release(); };
     if (at.within) at.within->hold();
     const std::unique_ptr<storage, decltype(release)> held(at.within, release);
-    const auto chosen = embed::choose_object(site_->window(), allowed_, site_->shows_icon(),
+    const auto chosen = embed::choose_object(site_->window(), settings_.allowed, shows_icon(),
                                              embed::offered::components_too, browse_classes);
-    if (!chosen || !IsWindow(site_->window())) return outcome::cancelled;
+    return chosen && IsWindow(site_->window()) ? insert(*chosen, at) : outcome::cancelled;
+}
+
+outcome control::insert(const embed::chosen_object& what, const object_place& at) {
     using origin = embed::chosen_object::origin;
-    const outcome result = chosen->from == origin::type   ? insert_class(chosen->name, at)
-                           : chosen->from == origin::file ? insert_file(chosen->name, at)
-                                                          : link_to(chosen->name, at);
-    if (result == outcome::ok) site_->show_icon(chosen->as_icon);
+    const outcome result = what.from == origin::type   ? insert_class(what.name, at)
+                           : what.from == origin::file ? insert_file(what.name, at)
+                                                       : link_to(what.name, at);
+    if (result == outcome::ok) show_icon(what.as_icon);
     return result;
+}
+
+void control::show_icon(bool as_icon) {
+    control_settings wanted = settings_;
+    wanted.shown = as_icon ? display::icon : display::content;
+    choose(wanted);
 }
 
 // A media type makes an empty document, which its program fills. A control is tried first: what it replaces
@@ -245,8 +334,11 @@ outcome control::save_as(std::u16string_view path) {
     if (!full) return outcome::bad_member_name;
     if (home_->file && home_->file->path() == *full) return store();
     auto where = std::make_unique<home>(*this);
-    where->folder = embed::copy_of(*home_->folder);
-    where->folder->name.clear();
+    where->folder = home_->folder;
+    if (home_->within) {
+        where->folder = embed::copy_of(*home_->folder);
+        where->folder->name.clear();
+    }
     where->file = embed::compound_file::create(*full, 0, where->folder);
     if (!where->file) return outcome::copy_not_made;
     move(std::move(where), *full);
@@ -303,12 +395,13 @@ outcome control::activate(int kind) {
                              embed::verb_primary,  embed::verb_primary};
     constexpr int deactivate = std::size(verbs);  // only what works in place
     if (!object_) return outcome::no_object;
-    if (kind == deactivate) return outcome::ok;
+    if (kind == deactivate) return end_work();
     return kind >= 0 && kind < deactivate ? run(verbs[kind]) : outcome::unknown_activation;
 }
 
 outcome control::run(int verb) {
     if (!object_) return outcome::no_object;
+    if (can_be_worked_on() && verb != embed::verb_properties) return work_by(verb);
     const auto asked = object_;
     switch (asked->run(verb)) {
         case S_OK: site_->repaint(); return outcome::ok;
@@ -342,6 +435,7 @@ std::u16string control::document_name() const {
 // another object.
 void control::take_news() {
     const auto self = shared_from_this();
+    if (std::exchange(has_drop_, false)) site_->tell(notice::drag_drop);
     const auto object = object_;
     const auto tell = [&](notice what) {
         if (object_ == object) site_->tell(what);

@@ -172,7 +172,7 @@ gui::drop_effect control::looks_at(gui::drop_effect wanted) const {
     const char* const kind = is_dragged_ ? nullptr : dragged.best();
     if (!kind || wanted == drop_effect::none) return drop_effect::none;
     const bool is_linked = wanted == drop_effect::link && kind == files;
-    if (allowed_ == (is_linked ? embed::contents::embedded : embed::contents::linked))
+    if (settings_.allowed == (is_linked ? embed::contents::embedded : embed::contents::linked))
         return drop_effect::none;
     if (wanted != drop_effect::link) return kind == stored_object ? wanted : drop_effect::copy;
     // The copy of a link is one. Other objects have no file that would last.
@@ -188,9 +188,48 @@ gui::drop_effect control::take_drop(gui::drop_effect wanted) {
     return taken == outcome::ok ? effect : gui::drop_effect::none;
 }
 
-bool control::can_paste() const { return allowed_ != embed::contents::linked && clipboard.best(); }
+// What is dragged over the control. Scripts may refuse it, and may close the window.
+class control::drops final : public gui::drop_target {
+  public:
+    explicit drops(control& own) : own_(own.weak_from_this()) {}
 
-bool control::can_paste_link() const { return allowed_ != embed::contents::embedded && clipboard.has(files); }
+    gui::drop_effect enter(gui::drop_effect wanted) override { return ask(notice::drag_enter, wanted); }
+    gui::drop_effect within(gui::drop_effect wanted) override { return ask(notice::drag_within, wanted); }
+    void leave() override {
+        if (const auto own = own_.lock()) own->site_->tell(notice::drag_leave);
+    }
+    // The event follows when the other program has its answer.
+    gui::drop_effect drop(gui::drop_effect wanted) override {
+        const auto own = own_.lock();
+        const gui::drop_effect done = own ? own->take_drop(wanted) : gui::drop_effect::none;
+        if (done == gui::drop_effect::none) {
+            leave();
+        } else {
+            own->has_drop_ = true;
+            own->site_->wake();
+        }
+        return done;
+    }
+
+  private:
+    gui::drop_effect ask(notice what, gui::drop_effect wanted) const {
+        const auto own = own_.lock();
+        return own && own->site_->tell(what) >= 0 ? own->looks_at(wanted) : gui::drop_effect::none;
+    }
+
+    const std::weak_ptr<control> own_;
+};
+
+void control::take_drops(bool does) {
+    if (std::exchange(takes_drops_, does) != does)
+        gui::take_drops(site_->window(), does ? std::make_shared<drops>(*this) : nullptr);
+}
+
+bool control::can_paste() const { return settings_.allowed != embed::contents::linked && clipboard.best(); }
+
+bool control::can_paste_link() const {
+    return settings_.allowed != embed::contents::embedded && clipboard.has(files);
+}
 
 outcome control::paste_special() {
     const auto self = shared_from_this();
@@ -204,10 +243,10 @@ outcome control::paste_special() {
         what.type = document_on_clipboard();
         what.name = com::type_name(what.type);
     }
-    const auto chosen = embed::choose_pasting(site_->window(), what, site_->shows_icon());
+    const auto chosen = embed::choose_pasting(site_->window(), what, shows_icon());
     if (!chosen || !IsWindow(site_->window())) return outcome::cancelled;
     const outcome result = chosen->is_link ? paste_link() : paste();
-    if (result == outcome::ok) site_->show_icon(chosen->as_icon);
+    if (result == outcome::ok) show_icon(chosen->as_icon);
     return result;
 }
 

@@ -94,20 +94,25 @@ void variable::set_datetime(std::uint16_t type, const shr_datetime& value) const
         set({reinterpret_cast<std::uint64_t>(copy), value_word::heap, type});
 }
 
-void variable::set_texts(std::span<const std::u16string> texts) const {
-    ob_array* array =
-        ob_narray_create_dynamic(session_, session_->value_subpool, type_string << 16 | no_index,
-                                 sizeof(value_record), value_word::heap, 0, 1, nullptr);
+ob_array* array_of_texts(COB_THIS* session, std::span<const std::u16string> texts) {
+    ob_array* array = ob_narray_create_dynamic(session, session->value_subpool, type_string << 16 | no_index,
+                                               sizeof(value_record), value_word::heap, 0, 1, nullptr);
     for (std::uint32_t i = 0; array && i < texts.size(); ++i) {
         value_record* item = array_item(array, i);
-        char16_t* copy = item ? copy_text(session_, texts[i]) : nullptr;
+        char16_t* copy = item ? copy_text(session, texts[i]) : nullptr;
         if (!copy) {
             value_record unfinished{reinterpret_cast<std::uint64_t>(array), value_word::array, type_string};
-            return ot_free_out_node(session_, &unfinished);
+            ot_free_out_node(session, &unfinished);
+            return nullptr;
         }
         *item = {reinterpret_cast<std::uint64_t>(copy), value_word::heap, type_string};
     }
-    if (array) ot_assign_ref_array(session_, packet(), array, 0, type_string);
+    return array;
+}
+
+void variable::set_texts(std::span<const std::u16string> texts) const {
+    if (ob_array* const array = array_of_texts(session_, texts))
+        ot_assign_ref_array(session_, packet(), array, 0, type_string);
 }
 
 void variable::set_object(OB_OBJECT* object) const {

@@ -13,6 +13,7 @@
 #include "win/module.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace {
 
@@ -36,11 +37,12 @@ std::shared_ptr<gui::menu> list_in(const gui::menu& bar, std::int32_t wanted) {
 }
 
 // The room of the sheets changes for the menu alone.
-void show_menu(const kept_control& frame, const std::shared_ptr<gui::menu>& bar, std::int32_t list) {
+void show_menu(const kept_control& frame, const std::shared_ptr<gui::menu>& bar,
+               const std::shared_ptr<gui::menu>& sheets) {
     const HWND window = frame->window, client = FN_WndSheetArea(window);
     frame->as_window->sets_menu = true;
     if (bar) {
-        gui::set_frame_menu(client, bar, list_in(*bar, list));
+        gui::set_frame_menu(client, bar, sheets);
     } else {
         gui::set_menu_bar(window, nullptr);
         if (IsWindow(client)) SendMessageW(client, WM_MDIREFRESHMENU, 0, 0);
@@ -60,12 +62,15 @@ void lay_out(const kept_control& frame) {
         room.bottom -= height;
         MoveWindow(help, 0, room.bottom, room.right, height, true);
     }
+    const auto inside = windows::place_frame_tools(*frame, {0, 0, room.right, room.bottom});
+    if (!frame) return;
     const bool is_alone = frame && std::ranges::all_of(frame->parts, [](const FN_CTLDATA* each) {
                               return each->class_id() == system_type::mdiclient::id;
                           });
+    const draw::rectangle free = inside.value_or(
+        draw::rectangle{bars.left, bars.top, room.right - bars.right, room.bottom - bars.bottom});
     if (is_alone && client)
-        MoveWindow(client, bars.left, bars.top, std::max(0, room.right - bars.left - bars.right),
-                   std::max(0, room.bottom - bars.top - bars.bottom), true);
+        MoveWindow(client, free.left, free.top, std::max(0, free.width()), std::max(0, free.height()), true);
 }
 
 void paint_help(HWND line) {
@@ -196,14 +201,18 @@ void FN_WndUpdateFrame(FN_CTLDATA& record) {
     if (!frame) return;
     if (!target) target = &record;
     const std::int32_t list = target->attached.get<place_of_sheet_list>().place;
-    const auto own = FN_WndMenu(*target), menu = own ? own : FN_WndMenu(record);
+    const auto own = FN_WndMenu(*target), plain = own ? own : FN_WndMenu(record),
+               menu = menus::with_work(*target, plain);
+    const auto sheets = plain ? list_in(*plain, list) : nullptr;
     frame_state& state = record.attached.get<frame_state>();
     const HWND now = target->window, before = std::exchange(state.shown, now);
     const bool is_new =
         std::exchange(state.menu, menu).lock() != menu || (menu && gui::menu_bar_of(record.window) != menu);
-    if (is_new) show_menu(frame, menu, list);
+    if (is_new) show_menu(frame, menu, sheets);
     if (frame && before != now)
         if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(now)) FN_WndShowToolbarsOf(*shown);
+    if (FN_CTLDATA* const shown = frame ? FN_CtlDataFromHwnd(now) : nullptr)
+        windows::show_work(*frame, *shown);
     if (frame) lay_out(frame);
 }
 

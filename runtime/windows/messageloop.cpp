@@ -6,6 +6,7 @@
 #include "win/sync.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace {
 
@@ -46,6 +47,7 @@ void handle_message(const MSG& message) {
 // Those of the frame count in each of its sheets.
 bool app::take_shortcut(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
+    if (windows::take_work_key(message)) return true;
     const HWND frame = gui::docking::frame_around(message.hwnd);
     HWND within = message.hwnd;
     while (within && within != frame) {

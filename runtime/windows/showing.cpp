@@ -8,6 +8,7 @@
 #include "systemtypes.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
+#include "windows/work.h"
 
 namespace {
 
@@ -108,9 +109,11 @@ void FN_WndSetLastFocus(HWND control) {
 void FN_WndEnableOthers(FN_CTLDATA& response, bool enable) { gui::set_modal(response.window, !enable); }
 
 void FN_WndCloseCascade(FN_CTLDATA& record) {
-    if (std::exchange(record.as_window->closing, true)) return;
+    if (record.as_window->closing) return;
     const kept_control window(&record);
     const HWND handle = record.window;
+    (void)windows::end_work(handle);  // whatever it answers
+    if (!window || std::exchange(window->as_window->closing, true)) return;
     FN_EvtFireHwnd(handle, 0, 0, ovm_close);
     if (!window) return;
     for (HWND each : FN_CtlDataListWindows(window->session, handle)) {

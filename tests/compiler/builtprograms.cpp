@@ -117,6 +117,8 @@ TEST_F(BuiltPrograms, AreReplacedWhenTheNewOneIsWhole) {
     EXPECT_EQ(run("test"), "old\n\n[OK] \n");
     EXPECT_EQ(build("alone/test", "test"), "");
     EXPECT_EQ(run("test"), "new\n\n[OK] \n");
+    const std::string nowhere = build("nowhere/test", "test");
+    EXPECT_NE(nowhere.find("No such file or directory"), nowhere.npos) << nowhere;
 }
 
 TEST_F(BuiltPrograms, UseLibrariesWithoutSources) {

@@ -6,6 +6,7 @@
 
 #include "app/app.h"
 #include "entryprogram.h"
+#include "objmgr/libraryfiles.h"
 #include "shr/library.h"
 
 namespace {
@@ -86,6 +87,23 @@ TEST_F(Folders, AreCompiledWhenSomethingChanged) {
     fs::remove(library);
     fs::create_directory(library);
     EXPECT_EQ(compile(), "failed :0 Can't write " + library.string() + ": Access is denied.\n");
+}
+
+TEST_F(Folders, GiveWindowsWhatTheirControlsBeginWith) {
+    const auto stored = [this] {
+        const libraries::open_library made = libraries::open(library.u16string().c_str(), SHR_LIB_READ);
+        return libraries::bytes_of(made.get(), u"form.bin").value_or("none");
+    };
+    put("form.srw", "global type form from window\nend type\n");
+    put("other.bin", "beside nothing");
+    for (const std::string& content : {std::string("one\0two", 7), std::string("three")}) {
+        put("form.bin", content);
+        EXPECT_EQ(compile(), "");
+        EXPECT_EQ(stored(), content);
+    }
+    fs::remove(folder / "form.bin");
+    EXPECT_EQ(compile(), "");
+    EXPECT_EQ(stored(), "none");
 }
 
 // Each class descends from the next one, so that the ancestors come last by name.

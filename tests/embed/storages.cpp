@@ -153,6 +153,14 @@ TEST(Storages, DamagedOnesHoldNothing) {
     for (std::size_t length = 0; length < older.size(); ++length)
         (void)read_older_object(std::string_view(older).substr(0, length));
     EXPECT_FALSE(read_older_object(std::string_view(older).substr(0, 40)));
+    const std::string picture = storage.find(u"\2OlePres000")->bytes;
+    for (std::size_t place = 0; place < picture.size(); ++place) {
+        std::string changed = picture;
+        changed[place] = '\xFF';
+        put_stream(storage, u"\2OlePres000", changed);
+        (void)picture_in(storage);  // it reads nothing outside
+    }
+    put_stream(storage, u"\2OlePres000", picture);
     for (const std::u16string_view name : {u"\1Ole10Native", u"\2OlePres000"}) {
         const std::string whole = storage.find(name)->bytes;
         put_stream(storage, name, whole.substr(0, 30));

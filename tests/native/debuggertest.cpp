@@ -1,4 +1,5 @@
-// A debugger of .NET that only remembers what it was told.
+// A debugger of .NET and of components that only remembers what it was told.
+#include "componentdebugger.h"
 #include "outerdebugger.h"
 
 #include <string>
@@ -30,5 +31,12 @@ struct debugger final : outer_debugger {
 OV_EXPORT outer_debugger* GetExtenedDebugger(std::uintptr_t) {
     static debugger its;
     return &its;
+}
+OV_EXPORT void DebugNotify(const char16_t* package, const char16_t* name, COB_THIS* session,
+                           std::uint32_t instance) {
+    all += std::u16string(package) + u"/" + name + (session && instance ? u" begins; " : u"?");
+}
+OV_EXPORT void DebugNotifyEvent(COB_THIS*, std::uint32_t, std::uint32_t is_over) {
+    all += is_over ? u"over; " : u"ends; ";
 }
 OV_EXPORT const char16_t* what_was_told() { return all.c_str(); }

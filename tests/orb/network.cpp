@@ -182,7 +182,7 @@ std::string make_certificate(const temporary_folder& folder, const std::string& 
     const program made = shr::watched_program::start(
         {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-passout",
           "pass:secret", "-keyout", key, "-out", file, "-subj", "/CN=" + name, "-addext",
-          "subjectAltName=IP:" + host},
+          "subjectAltName=" + host},
          {},
          "",
          {},
@@ -192,13 +192,36 @@ std::string make_certificate(const temporary_folder& folder, const std::string& 
     return file;
 }
 
+// Answers what it was told to, and remembers the questions.
+struct told_answers final : orb::ssl_questions {
+    bool trusts(const orb::peer_certificate& peer) override {
+        asked.push_back(peer.subject + " " + std::to_string(peer.reason));
+        return trusts_all;
+    }
+    answer own_file(const orb::peer_certificate& peer, const std::vector<std::string>& signers) override {
+        asked.push_back("file for " + peer.subject + " by " + (signers.empty() ? "anybody" : signers[0]));
+        return file;
+    }
+    answer own_name(const orb::peer_certificate&, const std::vector<std::string>& names) override {
+        asked.push_back("one of " + names[0] + " and " + names[1]);
+        return name;
+    }
+    answer pin(const orb::peer_certificate&, bool again) override {
+        asked.push_back(again ? "pin again" : "pin");
+        return again ? "secret" : "wrong";
+    }
+
+    std::vector<std::string> asked;
+    bool trusts_all = false;
+    answer file = "", name = "";
+};
+
 TEST_F(OrbNetwork, CertificatesAreChecked) {
     const temporary_folder folder;
-    const std::string own = make_certificate(folder, "own", "127.0.0.1");
-    const std::string other = make_certificate(folder, "other", "127.0.0.1");
-    const std::string elsewhere = make_certificate(folder, "elsewhere", "127.0.0.9");
-    EXPECT_FALSE(adapter_.set_ssl({.own_file = own + ".own", .pin = "wrong"}));
-    ASSERT_TRUE(adapter_.set_ssl({.own_file = own + ".own", .pin = "secret"}));
+    const std::string own = make_certificate(folder, "own", "IP:127.0.0.1");
+    const std::string other = make_certificate(folder, "other", "IP:127.0.0.1");
+    const std::string elsewhere = make_certificate(folder, "elsewhere", "IP:127.0.0.9");
+    const std::string named = make_certificate(folder, "named", "DNS:localhost");
     const auto options = [&](const std::string& certificate) {
         std::vector<std::string> result = utf8;
         for (const std::string& each :
@@ -207,9 +230,9 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
             result.push_back(each);
         return result;
     };
-    const auto call = [&](const std::string& certificate) {
+    const auto call = [&](const std::string& certificate, const std::string& host = "127.0.0.1") {
         const program peer =
-            start_peer({"serve", "-ORBendPoint", "giop:ssl:127.0.0.1:"}, options(certificate));
+            start_peer({"serve", "-ORBendPoint", "giop:ssl:" + host + ":"}, options(certificate));
         orb::handle card = 0;
         EXPECT_TRUE(peer && adapter_.find(read_line(*peer), card));
         const bool is_done = bool(adapter_.invoke(card, {"note", text("x")}));
@@ -217,21 +240,44 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
         return is_done;
     };
     EXPECT_FALSE(call(other));
-    std::vector<std::string> asked;
-    bool answer = false;
-    const auto ask = [&](const orb::doubtful_certificate& certificate) {
-        asked.push_back(certificate.subject + " " + std::to_string(certificate.reason));
-        return answer;
-    };
-    ASSERT_TRUE(adapter_.set_ssl({.trust = ask}));
+
+    // A server wants to know who calls.
+    const std::filesystem::path mine = folder.path() / "mine";
+    std::filesystem::create_directory(mine);
+    std::filesystem::copy(other + ".own", mine / "home.pem");
+    std::filesystem::copy(own + ".own", mine / "work.pem");
+    const auto answers = std::make_shared<told_answers>();
+    std::vector<std::string>& asked = answers->asked;
+    ASSERT_TRUE(adapter_.set_ssl({.questions = answers}));
+    answers->trusts_all = true;
     EXPECT_FALSE(call(other));
-    EXPECT_EQ(std::vector<std::string>{"/CN=other 18"}, asked);
-    answer = true;
-    EXPECT_TRUE(call(other));
-    answer = false;
-    for (const std::string& each : {other, elsewhere}) ASSERT_TRUE(adapter_.set_ssl({.trusted_file = each}));
+    answers->file = mine;
+    EXPECT_FALSE(call(other));  // by the first one, which the server does not know
+    ASSERT_TRUE(adapter_.set_ssl({.own_file = mine}));
+    answers->name = "work";
     asked.clear();
     EXPECT_TRUE(call(other));
+    EXPECT_TRUE(call(other));
+    EXPECT_EQ((std::vector<std::string>{"/CN=other 18", "one of home and work", "pin", "pin again",
+                                        "/CN=other 18"}),
+              asked);
+    answers->name = std::nullopt;
+    EXPECT_FALSE(call(elsewhere));
+
+    EXPECT_FALSE(adapter_.set_ssl({.own_file = own + ".own", .pin = "wrong"}));
+    ASSERT_TRUE(adapter_.set_ssl({.own_file = own + ".own", .pin = "secret"}));
+    answers->trusts_all = false;
+    asked.clear();
+    EXPECT_FALSE(call(other));
+    EXPECT_EQ(std::vector<std::string>{"/CN=other 18"}, asked);
+    answers->trusts_all = true;
+    EXPECT_TRUE(call(other));
+    answers->trusts_all = false;
+    for (const std::string& each : {other, elsewhere, named})
+        ASSERT_TRUE(adapter_.set_ssl({.trusted_file = each}));
+    asked.clear();
+    EXPECT_TRUE(call(other));
+    EXPECT_TRUE(call(named, "localhost"));
     EXPECT_TRUE(asked.empty());
     EXPECT_FALSE(call(elsewhere));
     EXPECT_EQ(std::vector<std::string>{"/CN=elsewhere 62"}, asked);
@@ -244,7 +290,6 @@ TEST_F(OrbNetwork, CertificatesAreChecked) {
     EXPECT_EQ("done\n", peer->read_rest(STDOUT_FILENO));
     EXPECT_TRUE(made->last_caller().address.starts_with("giop:ssl:"));
     EXPECT_EQ("other", made->last_caller().identity);
-    ASSERT_TRUE(adapter_.set_ssl({.trust = [](const orb::doubtful_certificate&) { return false; }}));
     adapter_.remove(card);
     adapter_.release(card);
 }

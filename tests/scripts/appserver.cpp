@@ -10,30 +10,43 @@
 #include "objmgr/processmanager.h"
 #include "script.h"
 #include "shr/watchedprogram.h"
+#include "win/module.h"
 
 namespace {
 
+// A program whose classes are served in this process, where all calls stay.
+void serve_here(const script_program& program, const std::string& application,
+                std::vector<appserver::component_property> properties,
+                const std::function<void(memory_orb& adapter, script_run& run)>& use,
+                which_loop loop = which_loop::translated) {
+    memory_orb adapter;
+    orb::use_adapter(&adapter);
+    {
+        script_run run(program, loop);
+        ASSERT_TRUE(run);
+        ASSERT_TRUE(ob_register_session_with_process(run.session()));
+        auto served = appserver::serve(
+            run.session(), {.application = application, .orb = {}, .properties = std::move(properties)});
+        ASSERT_TRUE(served);
+        use(adapter, run);
+        served = nullptr;
+        EXPECT_TRUE(ob_leave_process(run.session()));
+    }
+    EXPECT_EQ(0u, adapter.handles());
+    orb::use_adapter(nullptr);
+}
+
+const script_program& shop() {
+    static const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
+    return program;
+}
+
 // The program calls what it serves.
-void run_served(const char* program, const std::string& application,
-                const script_program::replacements& replaced) {
-    const script_program compiled(program, replaced);
+void run_served(const script_program& program, const std::string& application) {
     for (const which_loop loop : {which_loop::translated, which_loop::exact}) {
-        memory_orb adapter;
-        orb::use_adapter(&adapter);
-        {
-            script_run run(compiled, loop);
-            ASSERT_TRUE(run);
-            ASSERT_TRUE(ob_register_session_with_process(run.session()));
-            auto served = appserver::serve(
-                run.session(),
-                {.application = application, .orb = {}, .properties = {{u"colour", u"green"}}});
-            ASSERT_TRUE(served);
-            run.run_tests();
-            served = nullptr;
-            EXPECT_TRUE(ob_leave_process(run.session()));
-        }
-        EXPECT_EQ(0u, adapter.handles());
-        orb::use_adapter(nullptr);
+        serve_here(
+            program, application, {{u"colour", u"green"}},
+            [](memory_orb&, script_run& run) { run.run_tests(); }, loop);
         if (testing::Test::HasFailure()) return;
     }
 }
@@ -41,9 +54,10 @@ void run_served(const char* program, const std::string& application,
 // Calls a component by hand.
 class by_hand {
   public:
-    by_hand(orb::adapter& adapter, const std::string& name) : adapter_(adapter) {
+    by_hand(orb::adapter& adapter, const std::string& name, const std::string& at = "0:0")
+        : adapter_(adapter) {
         orb::handle factory = 0;
-        EXPECT_TRUE(adapter_.find("iiop://0:0/" + name, factory, {}));
+        EXPECT_TRUE(adapter_.find("iiop://" + at + "/" + name, factory, {}));
         object_ = ask_for_object(factory, "create");
         adapter_.release(factory);
     }
@@ -75,14 +89,7 @@ class by_hand {
 
 // Each thread of the ORB may serve any instance.
 TEST(AppServerThreads, ManyClientsAtOnce) {
-    const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
-    memory_orb adapter;
-    orb::use_adapter(&adapter);
-    {
-        script_run run(program);
-        ASSERT_TRUE(ob_register_session_with_process(run.session()));
-        auto served = appserver::serve(run.session(), {.application = "shop", .orb = {}, .properties = {}});
-        ASSERT_TRUE(served);
+    serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run&) {
         by_hand common(adapter, "shop/worker");
         std::vector<std::thread> clients;
         for (int i = 0; i < 8; ++i)
@@ -100,22 +107,11 @@ TEST(AppServerThreads, ManyClientsAtOnce) {
                 }
             });
         for (std::thread& each : clients) each.join();
-        served = nullptr;
-        EXPECT_TRUE(ob_leave_process(run.session()));
-    }
-    EXPECT_EQ(0u, adapter.handles());
-    orb::use_adapter(nullptr);
+    });
 }
 
 TEST(AppServer, DamagedMessagesAreRefused) {
-    const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
-    memory_orb adapter;
-    orb::use_adapter(&adapter);
-    {
-        script_run run(program);
-        ASSERT_TRUE(ob_register_session_with_process(run.session()));
-        auto served = appserver::serve(run.session(), {.application = "shop", .orb = {}, .properties = {}});
-        ASSERT_TRUE(served);
+    serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run& run) {
         run.call("test_start");
         std::minstd_rand random;
         const auto damage = [&](std::string& message, bool) {
@@ -135,21 +131,16 @@ TEST(AppServer, DamagedMessagesAreRefused) {
             EXPECT_GT(refused, 100) << calls;
         }
         EXPECT_EQ("", run.call("test_overloads"));
-        served = nullptr;
-        EXPECT_TRUE(ob_leave_process(run.session()));
-    }
-    EXPECT_EQ(0u, adapter.handles());
-    orb::use_adapter(nullptr);
+    });
 }
 
-TEST(AppServer, CallsDoWhatTheyDoInOneProgram) {
-    run_served("appserver/calls", "shop", {{"@LOCATION@", "iiop://0:0"}});
-}
+TEST(AppServer, CallsDoWhatTheyDoInOneProgram) { run_served(shop(), "shop"); }
 
 TEST(AppServer, TransactionsReachAllDatabases) {
     const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
-    run_served("appserver/joint_work", "bookings",
-               {{"@LOCATION@", "iiop://0:0"}, {"@FIRST@", lines()}, {"@SECOND@", lines()}});
+    run_served(script_program("appserver/joint_work",
+                              {{"@LOCATION@", "iiop://0:0"}, {"@FIRST@", lines()}, {"@SECOND@", lines()}}),
+               "bookings");
 }
 
 // Without the client's class, which has lines that are no statements.
@@ -184,6 +175,8 @@ class served_program {
         address = line.substr(line.rfind(' ') + 1);
     }
 
+    std::filesystem::path source() const { return folder_.path() / "served"; }
+
     // Its exit code.
     int stop() {
         process_->ask_to_end();
@@ -205,6 +198,32 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
+TEST(AppServer, ChangedClassesCountForTheNextObject) {
+    served_program served("appserver/calls", {"live_edit=true"});
+    ASSERT_NE("", served.address);
+    const auto sum_of = [](by_hand& worker) {
+        std::int32_t sum = 0;
+        EXPECT_TRUE(worker.add(1, 2, sum));
+        return sum;
+    };
+    const auto make = [&] { return by_hand(*orb::open_adapter(), "shop/worker", served.address); };
+    const auto change = [&](std::string_view former, std::string_view now) {
+        std::string text = read_file(served.source() / "worker.sru");
+        text.replace(text.find(former), former.size(), now);
+        write_file(served.source() / "worker.sru", text);
+    };
+    by_hand first = make();
+    EXPECT_EQ(3, sum_of(first));
+    change("return a + b", "return a + b + 100");
+    by_hand second = make();
+    EXPECT_EQ(103, sum_of(second));
+    EXPECT_EQ(3, sum_of(first));
+    change("return a + b", "return a + nobody");
+    by_hand third = make();  // of what was there before
+    EXPECT_EQ(103, sum_of(third));
+    EXPECT_EQ(0, served.stop());
+}
+
 TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
     const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
     script_program::replacements replaced{{"@FIRST@", lines()}, {"@SECOND@", lines()}};
@@ -218,21 +237,27 @@ TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
 TEST(AppServer, ScriptsDecideAboutCertificates) {
     const temporary_folder folder;
     const std::string key = folder.path() / "key", certificate = folder.path() / "certificate",
-                      both = folder.path() / "both";
-    const auto made = shr::watched_program::start(
-        {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
-          "-keyout", key, "-out", certificate, "-subj", "/CN=shop", "-addext", "subjectAltName=IP:127.0.0.1"},
-         {},
-         "",
-         {},
-         10'000});
-    ASSERT_TRUE(made && made->wait()->code == 0);
+                      both = folder.path() / "both", locked = folder.path() / "locked";
+    const auto run_openssl = [](std::vector<std::string> words) {
+        words.insert(words.begin(), "openssl");
+        const auto made = shr::watched_program::start({words, {}, "", {}, 10'000});
+        EXPECT_TRUE(made && made->wait()->code == 0);
+    };
+    run_openssl({"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
+                 "-keyout", key, "-out", certificate, "-subj", "/CN=shop", "-addext",
+                 "subjectAltName=IP:127.0.0.1"});
+    run_openssl({"pkey", "-in", key, "-aes256", "-passout", "pass:secret", "-out", locked});
     write_file(both, read_file(certificate) + read_file(key));
+    const std::filesystem::path mine = folder.path() / "mine";
+    std::filesystem::create_directory(mine);
+    write_file(mine / "home.pem", "no certificate");
+    write_file(mine / "work.pem", read_file(certificate) + read_file(locked));
     served_program served("appserver/calls",
                           {"ssl=127.0.0.1:0", "certificate=" + both, "trusted=" + certificate});
     ASSERT_NE("", served.address);
     // Once: a connection that has been admitted stays.
-    script_run(script_program("appserver/certificates", {{"@LOCATION@", served.address}, {"@OWN@", both}}))
+    script_run(script_program("appserver/certificates",
+                              {{"@LOCATION@", served.address}, {"@OWN@", both}, {"@FOLDER@", mine}}))
         .run_tests();
     EXPECT_EQ(0, served.stop());
 }
@@ -284,17 +309,27 @@ TEST(AppServer, NameServicesKnowComponents) {
     EXPECT_FALSE(adapter.find(name, found));
 }
 
+TEST(AppServer, DebuggersHearOfComponents) {
+    const std::string library = read_file(win::to_utf8(win::runtime_folder()) + "/debuggertest.so");
+    static const std::vector<std::byte> image(
+        reinterpret_cast<const std::byte*>(library.data()),
+        reinterpret_cast<const std::byte*>(library.data()) + library.size());
+    win::register_module("ovmir190.dll", image);
+    serve_here(shop(), "shop", {{u"debug", u"true"}}, [&](memory_orb& adapter, script_run&) {
+        std::int32_t sum = 0;
+        by_hand worker(adapter, "shop/worker");
+        EXPECT_TRUE(worker.add(1, 2, sum));
+        EXPECT_TRUE(worker.end());
+    });
+    const auto told = reinterpret_cast<const char16_t* (*)()>(
+        GetProcAddress(LoadLibraryW(u"ovmir190.dll"), "what_was_told"));
+    ASSERT_TRUE(told);
+    EXPECT_EQ(win::to_utf8(told()), "shop/worker begins; ends; over; ");
+}
+
 // Without what the server was started with, which may be secret.
 TEST(AppServer, ComponentsAreDescribed) {
-    const script_program program("appserver/calls", {{"@LOCATION@", "iiop://0:0"}});
-    memory_orb adapter;
-    orb::use_adapter(&adapter);
-    {
-        script_run run(program);
-        ASSERT_TRUE(ob_register_session_with_process(run.session()));
-        auto served = appserver::serve(
-            run.session(), {.application = "shop", .orb = {}, .properties = {{u"password", u"secret"}}});
-        ASSERT_TRUE(served);
+    serve_here(shop(), "shop", {{u"password", u"secret"}}, [&](memory_orb& adapter, script_run&) {
         const auto ask = [&](orb::handle target, const char* operation, std::vector<std::string> texts,
                              const std::function<void(orb::stream&)>& read) {
             EXPECT_TRUE(adapter.invoke(target, {.operation = operation,
@@ -324,11 +359,7 @@ TEST(AppServer, ComponentsAreDescribed) {
         EXPECT_EQ("worker", told["com.dunmere.mirrel.component.ov.class"]);
         EXPECT_FALSE(told.contains("password"));
         for (const orb::handle each : {manager, session, repository}) adapter.release(each);
-        served = nullptr;
-        EXPECT_TRUE(ob_leave_process(run.session()));
-    }
-    EXPECT_EQ(0u, adapter.handles());
-    orb::use_adapter(nullptr);
+    });
 }
 
 // The client of others below is made from that file.

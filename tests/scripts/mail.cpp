@@ -4,7 +4,7 @@
 
 namespace {
 
-// Whose only card is that of Dora.
+// With the cards of Dora and, as old telephones write them, of Åsa.
 class mail_home {
   public:
     explicit mail_home(const mail_server& server) {
@@ -18,6 +18,9 @@ class mail_home {
         write_file(folder_.path() / "dora.vcf",
                    "BEGIN:VCARD\nVERSION:3.0\nUID:card-of-dora\nFN:Dora Ek\nN:Ek;Dora;;;\n"
                    "EMAIL;TYPE=WORK:dora@example.org\nEND:VCARD\n");
+        write_file(folder_.path() / "asa.vcf",
+                   "BEGIN:VCARD\r\nVERSION:2.1\r\nFN;CHARSET=UTF-8;ENCODING=QUOTED-PRINTABLE:=C3=85sa =\r\n"
+                   "L=C3=B6fgren\r\nEMAIL;PREF;INTERNET:asa@example.org\r\nEND:VCARD\r\n");
         setenv("ORVANT_MAIL", path.c_str(), 1);
     }
     ~mail_home() { unsetenv("ORVANT_MAIL"); }

@@ -10,6 +10,7 @@
 #include "com/registry.h"
 #include "componenthosts.h"
 #include "comserver.h"
+#include "orvantapplication.h"
 #include "script.h"
 #include "win/registry.h"
 #include "win/utf8.h"
@@ -121,7 +122,8 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
         "org.orvant.Error.dividebyzeroerror org.orvant.Error.Null org.freedesktop.DBus.Error.UnknownMethod\n"
         "org.freedesktop.DBus.Error.UnknownProperty\n"
         "org.freedesktop.DBus.Error.PropertyReadOnly\n"
-        "org.freedesktop.DBus.Error.PropertyReadOnly\n");
+        "org.freedesktop.DBus.Error.PropertyReadOnly\n"
+        "org.orvant.Error.NoObject nobody\n");
 }
 
 // A program in C is written against the class without a server.
@@ -148,6 +150,37 @@ TEST_F(ServedClasses, TellCompilersTheirMembers) {
                    "gcc " + source + " $(pkg-config --cflags --libs gio-2.0 gio-unix-2.0) -o " + source +
                        ".out && " + source + ".out"}),
               "5\n");
+
+    // One in this process finds the class by its id.
+    reference<ITypeLib> told;
+    reference<ITypeInfo> its_class;
+    reference<IDispatch> made;
+    ASSERT_EQ(LoadTypeLib(win::from_utf8(library).c_str(), told.receive()), S_OK);
+    ASSERT_EQ(told->GetTypeInfoOfGuid(*com::id_of(order_id), its_class.receive()), S_OK);
+    ASSERT_EQ(its_class->CreateInstance(nullptr, IDispatch::id, made.receive()), S_OK);
+    EXPECT_EQ(call(*made, u"add", {variant(2), variant(3)}).lVal, 5);
+}
+
+// As programs in C++ call the application that they have in their own process.
+TEST_F(ServedClasses, AreMadeByCallsByPosition) {
+    const auto orvant = application.as<IOrvantApplication>();
+    ASSERT_TRUE(orvant);
+    com::bstr libraries, id;
+    orvant->put_LibraryList((folder.path() / "order.ovl").u16string().c_str());
+    *libraries.receive() = orvant->get_LibraryList();
+    EXPECT_TRUE(libraries.view().ends_with(u"/order.ovl"));
+    const auto made = reference<IDispatch>::taken(orvant->CreateObject(u"order"));
+    ASSERT_TRUE(made);
+    EXPECT_EQ(call(*made, u"add", {variant(2), variant(3)}).lVal, 5);
+    EXPECT_FALSE(orvant->CreateObject(u"nothing"));
+    EXPECT_EQ(orvant->GenerateGUID(id.receive()), 0);
+    EXPECT_TRUE(com::id_of(id.view()));
+    std::int32_t major = 0;
+    float version = 0;
+    EXPECT_EQ(orvant->GetVersionInfo(&major, nullptr, nullptr, nullptr, nullptr), S_OK);
+    EXPECT_EQ(orvant->get_Version(&version), S_OK);
+    EXPECT_EQ(static_cast<std::int32_t>(version), major);
+    EXPECT_EQ(call(*application, u"Version", {}, DISPATCH_PROPERTYGET).fltVal, version);
 }
 
 // A class that was built anew serves the next caller. Who has an object keeps the class that he knows.

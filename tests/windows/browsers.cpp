@@ -6,6 +6,7 @@
 #include "fakepages.h"
 #include "gui/clipboard.h"
 #include "gui/user.h"
+#include "printserver.h"
 #include "run.h"
 #include "shr/watchedprogram.h"
 #include "win/sync.h"
@@ -33,10 +34,34 @@ class page_server {
     std::unique_ptr<shr::watched_program> program_;
 };
 
+// The engine goes on between programs, with the settings and the search path of the first one.
+class RealWebPages : public testing::Test {
+  protected:
+    static void SetUpTestSuite() {
+        server = std::make_unique<page_server>();
+        saved = std::make_unique<temporary_folder>();
+        folder = saved->path().string();
+        write_file(folder + "/xdg-email", "#!/bin/sh\necho \"$DISPLAY $*\" >'" + folder + "/mail'\n");
+        std::filesystem::permissions(folder + "/xdg-email", std::filesystem::perms::owner_all);
+        setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+        setenv("DISPLAY", ":users", 1);
+    }
+    static void TearDownTestSuite() { server.reset(), saved.reset(); }
+    static int run(const char* program, const std::string& page) {
+        return tests::run(program, {{"$ADDRESS", here() + page}, {"$DOWNLOADS", folder}});
+    }
+    static std::string here() { return "http://localhost:" + std::to_string(server->plain); }
+
+    static inline std::unique_ptr<page_server> server;
+    static inline std::unique_ptr<temporary_folder> saved;
+    static inline std::string folder;
+};
+
 // Somebody who works with the test program.
 class reader {
   public:
-    explicit reader(tests::user& user) : user_(user), window_(user.find(u"Pages")) {}
+    explicit reader(tests::user& user) : reader(user.find(u"Pages"), user) {}
+    reader(HWND window, tests::user& user) : user_(user), window_(window) {}
 
     std::string heard() const { return win::to_utf8(tests::text_of(GetDlgItem(window_, 1001))); }
     // A busy machine takes long to start the engine. After a failure nothing is waited for.
@@ -74,6 +99,10 @@ class reader {
         return std::ranges::any_of(gui::memory_screen::get()->windows(),
                                    [](const auto& each) { return each.kind == gui::surface_kind::popup; });
     }
+    // Once a dialog asks, which the engine may open later.
+    void then(const std::function<void()>& step) {
+        user_.then([this, step] { user_.sees(u"Cancel") ? step() : then(step); });
+    }
     // Dialogs of pages make all else darker.
     void see_dialog() {
         EXPECT_TRUE(waits_for([&] {
@@ -105,12 +134,9 @@ TEST(WebPages, AnswerScripts) {
 }
 
 // One after the other, since the engine takes a while to start.
-TEST(WebPages, AreUsedByPeopleAndScripts) {
-    const page_server server;
-    const std::string here = "http://localhost:" + std::to_string(server.plain),
-                      encrypted = "https://localhost:" + std::to_string(server.encrypted);
-    const temporary_folder saved;
-    const std::string folder = saved.path().string();
+TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
+    const std::string here = this->here(),
+                      encrypted = "https://localhost:" + std::to_string(server->encrypted);
     tests::user user;
     user.then([&] {
         reader it(user);
@@ -190,12 +216,91 @@ TEST(WebPages, AreUsedByPeopleAndScripts) {
         it.ask(here + "/again", "title /again|");
         user.close(u"Pages");
     });
-    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here}, {"$DOWNLOADS", folder}}), 0);
+    EXPECT_EQ(run("windows/browser", ""), 0);
+}
 
-    // The engine is ending with its last page.
+TEST_F(RealWebPages, ReachPaperFilesAndTheMailProgram) {
+    tests::print_server printer;
+    tests::user user;
+    write_file(folder + "/Grüße.txt", "Hello");
     user.then([&] {
-        reader(user).expect("title /soon|");
+        reader it(user);
+        it.expect("title More|");
+        it.then([&] { user.press("Escape"); });
+        it.ask("print", "printed -1|");
+        it.then([&] {
+            user.wait_for([&] { return user.sees(u"office"); });
+            user.press("Enter");
+        });
+        it.ask("print", "printed 1|");
+        const std::string printed = output_of("pdftotext '" + printer.next().string() + "' -");
+        EXPECT_NE(printed.find("Write\n"), printed.npos) << printed;
+
+        it.then([&] {
+            user.type(win::from_utf8(folder + "/Grüße.txt"));
+            user.press("Enter");
+        });
+        user.click(it.at(10));
+        it.expect("Grüße.txt=Hello|");
+
+        user.click(it.at(50));
+        EXPECT_TRUE(it.waits_for([&] { return std::filesystem::exists(folder + "/mail"); }));
+        EXPECT_EQ(read_file(folder + "/mail"), ":users mailto:ann@example.org?subject=Hello\n");
+
+        it.ask("http://127.0.0.1:9/", "failed -312 ");
         user.close(u"Pages");
     });
-    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", here + "/soon"}, {"$DOWNLOADS", folder}}), 0);
+    EXPECT_EQ(run("windows/browser", "/more"), 0);
+}
+
+// Two pages of one program, wherever its window shows them.
+TEST_F(RealWebPages, AreSeenInTheirPlaces) {
+    constexpr draw::colour red{255, 0, 0}, blue{0, 0, 255}, yellow{255, 255, 0}, lime{0, 255, 0},
+        aqua{0, 255, 255};
+    tests::user user;
+    // Where this colour is: in two corners of a page.
+    const auto box_of = [&](draw::colour sought) {
+        const draw::picture screen = user.screen();
+        draw::rectangle box;
+        for (int y = 0; y < screen.area().height; ++y)
+            for (int x = 0; x < screen.area().width; ++x)
+                if (screen.at({x, y}) == sought) box = box | draw::rectangle::at({x, y}, {1, 1});
+        return box;
+    };
+    // The page ends where its control does, and begins there unless that is cut off.
+    const auto fills = [&](draw::colour corners, draw::colour inside, int cut = 0) {
+        const draw::rectangle box = box_of(corners);
+        const draw::point within{box.left + 30, box.bottom - 5};
+        RECT place{};
+        return !box.empty() && GetWindowRect(WindowFromPoint({within.x, within.y}), &place) &&
+               box == draw::rectangle{place.left, place.top + cut, place.right, place.bottom} &&
+               user.screen().at(within) == inside;
+    };
+    user.then([&] {
+        const HWND desk = user.find(u"Desk");
+        reader it(desk, user);
+        const auto expect = [&](const char* what, const std::function<bool()>& happens) {
+            EXPECT_TRUE(it.waits_for(happens)) << what;
+            if (const char* const shown = std::getenv("OV_SHOW"))
+                user.save_picture(shown + ("/page-" + std::string(what)) + ".png");
+        };
+        expect("begun", [&] { return fills(red, yellow) && fills(blue, lime); });
+        const draw::rectangle first = box_of(red);
+        user.resize(desk, {700, 450});
+        expect("resized", [&] { return fills(red, yellow) && box_of(red).width() > first.width(); });
+
+        user.click({GetDlgItem(desk, 1000), draw::point{75, 12}});
+        expect("hidden", [&] { return box_of(red).empty() && fills(blue, lime); });
+        user.click(u"Change");
+        expect("covered", [&] { return fills(blue, aqua) && user.sees(u"Change"); });
+        user.click({GetDlgItem(desk, 1000), draw::point{25, 12}});
+        expect("back", [&] { return fills(red, aqua); });
+        SendMessageW(desk, WM_VSCROLL, SB_LINEDOWN, 0);
+        expect("scrolled", [&] { return box_of(red).top < first.top && fills(red, aqua); });
+        gui::memory_screen::get()->place(desk, {300, 200, 1000, 650});
+        user.click(tests::spot(box_of(red).corner() + draw::point{100, 50}));
+        expect("moved", [&] { return tests::text_of(desk) == u"clicked 100 50"; });
+        user.close(desk);
+    });
+    EXPECT_EQ(run("windows/browserplaces", ""), 0);
 }

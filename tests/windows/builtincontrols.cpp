@@ -41,6 +41,26 @@ TEST(BuiltInControls, AreUsedByPeopleAndScripts) {
         EXPECT_EQ(tests::text_of(told), u"Ink true");
         show(user, "signed");
 
+        // A tap is no ink, and the script refuses the line below.
+        user.click(u"Taps");
+        const draw::point below{area.width / 2, area.height * 3 / 4};
+        user.drag({signature, below}, {signature, below});
+        EXPECT_EQ(tests::text_of(told), u"tap 1");
+        user.drag({signature, draw::point{10, below.y}}, {signature, draw::point{area.width - 10, below.y}});
+        EXPECT_NE(user.picture(signature).at(below), red);
+        user.click(u"Choose");
+        user.drag({signature, draw::point{20, area.height / 2}},
+                  {signature, draw::point{20, area.height / 2}});
+        EXPECT_EQ(tests::text_of(told), u"selected");
+        show(user, "selected");
+        user.drag({signature, draw::point{area.width / 2, area.height / 2}}, {signature, below});
+        EXPECT_LT(user.picture(signature).at(below).green, 50);  // red, in the frame of the selection
+        user.press("Delete");
+        EXPECT_EQ(tests::text_of(told), u"Ink false");
+        EXPECT_NE(user.picture(signature).at(below), red);
+        user.click(u"Draw");
+        sign();
+
         user.click(u"Turn");
         EXPECT_EQ(middle(document), blue);
         EXPECT_EQ(middle(signature), red);
@@ -48,7 +68,10 @@ TEST(BuiltInControls, AreUsedByPeopleAndScripts) {
         EXPECT_EQ(tests::text_of(told), u"failed");
         EXPECT_NE(middle(document), blue);
         show(user, "missing");
-        user.close(window);
+        // The second tap closes the window.
+        user.click(u"Taps");
+        for (int i = 0; i < 2; ++i) user.drag({signature, below}, {signature, below});
+        EXPECT_FALSE(IsWindow(window));
     });
     EXPECT_EQ(tests::run("windows/builtincontrols", {{"@FILE@", test_data("/documents/twopages.xps")}}), 0);
 }

@@ -73,6 +73,21 @@ TEST(Ink, IsDrawnToldSavedAndLoaded) {
     EXPECT_EQ(tests::run("windows/ink", {{"@FOLDER@", folder.path().string()}, {"@LAST@", ""}}), 0);
 }
 
+TEST(Ink, EscapeFirstEndsTheSelection) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Ink"), pad = GetDlgItem(window, 1003);
+        user.drag({pad, {20, 20}}, {pad, {200, 100}});
+        user.click(u"Select");
+        user.click({pad, {110, 60}});
+        user.press("Escape");
+        EXPECT_TRUE(IsWindow(window));
+        user.press("Escape");
+        EXPECT_FALSE(IsWindow(window));
+    });
+    EXPECT_EQ(tests::run("windows/ink", {{"@LAST@", ""}}), 0);
+}
+
 TEST(Ink, EveryEventMayCloseTheWindow) {
     for (const char* last :
          {"clicked", "stroke", "gesture1", "selected", "sized", "typed1", "written", "modified", "read"}) {

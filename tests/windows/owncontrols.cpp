@@ -1,35 +1,17 @@
 // Controls that others have written, in forms.
-#include <gtest/gtest.h>
-
-#include "com/result.h"
 #include "embed/controlobject.h"
 #include "embed/records.h"
 #include "embed/storedfile.h"
 #include "gui/user.h"
 #include "ole/classmembers.h"
+#include "registeredcontrols.h"
 #include "run.h"
 #include "testqueries.h"
-#include "win/module.h"
 #include "win/utf8.h"
 
 namespace {
 
-class OwnControls : public testing::Test {
-  protected:
-    OwnControls() {
-        setenv("ORVANT_REGISTRY", (folder_.path() / "registry").c_str(), 1);
-        for (const char16_t* each : {u"gauge.dll", u"fragiletest.dll"}) change(each, "DllRegisterServer");
-    }
-    ~OwnControls() override { unsetenv("ORVANT_REGISTRY"); }
-
-    static void change(const char16_t* library, const char* entry) {
-        const auto call = reinterpret_cast<HRESULT (*)()>(GetProcAddress(LoadLibraryW(library), entry));
-        EXPECT_TRUE(call && SUCCEEDED(call()));
-    }
-
-  private:
-    const temporary_folder folder_;
-};
+class OwnControls : public tests::registered_controls {};
 
 void show(tests::user& user, const char* name) {
     if (const char* folder = std::getenv("OV_SHOW"))
@@ -68,6 +50,20 @@ TEST_F(OwnControls, AreUsedByPeopleAndScripts) {
         EXPECT_EQ(tests::text_of(seen), u"changed 20");
         user.press("Tab");
         EXPECT_EQ(GetFocus(), GetDlgItem(window, 1002));
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+TEST_F(OwnControls, ArePressedByEnterAndEscape) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Gauges"), pressed = GetDlgItem(window, 1010);
+        SetFocus(GetDlgItem(window, 1005));  // no button
+        user.press("Enter");
+        EXPECT_EQ(tests::text_of(pressed), u"level");
+        user.press("Escape");
+        EXPECT_EQ(tests::text_of(pressed), u"fragile");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/gauges"), 0);

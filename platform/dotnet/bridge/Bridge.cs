@@ -5,7 +5,7 @@ using System.IO;
 using System.Reflection;
 using System.Runtime.InteropServices;
 
-public static unsafe class Bridge {
+public sealed unsafe class Bridge {
     delegate int LoadFunction(char* path, int length, long* assembly);
     delegate int MakeFunction(long assembly, char* name, int length, Cell* arguments, int count, Cell* result);
     delegate int CallFunction(long target, int member, char* name, int length, int* bound, Cell* arguments,
@@ -13,9 +13,11 @@ public static unsafe class Bridge {
     delegate void ReleaseFunction(long held);
     delegate int TextFunction(char** text);
 
+    // Methods of an object: for a static one .NET would move all arguments of each call by one place.
+    static readonly Bridge its = new Bridge();
     static readonly Delegate[] functions = {
-        new LoadFunction(Load),       new MakeFunction(Make),  new CallFunction(Call),
-        new ReleaseFunction(Release), new TextFunction(Error), new TextFunction(Version),
+        new LoadFunction(its.Load),       new MakeFunction(its.Make),  new CallFunction(its.Call),
+        new ReleaseFunction(its.Release), new TextFunction(its.Error), new TextFunction(its.Version),
     };
     [ThreadStatic] static string error;
 
@@ -28,7 +30,7 @@ public static unsafe class Bridge {
         return 0;
     }
 
-    static int Load(char* path, int length, long* assembly) {
+    int Load(char* path, int length, long* assembly) {
         try {
             string file = Path.GetFullPath(new string(path, 0, length));
             if (!File.Exists(file)) throw new FileNotFoundException("There is no file " + file);
@@ -40,7 +42,7 @@ public static unsafe class Bridge {
         }
     }
 
-    static int Make(long assembly, char* name, int length, Cell* arguments, int count, Cell* result) {
+    int Make(long assembly, char* name, int length, Cell* arguments, int count, Cell* result) {
         try {
             *result = default(Cell);
             Type made = FindClass((Assembly)Values.Held(assembly), new string(name, 0, length));
@@ -64,7 +66,7 @@ public static unsafe class Bridge {
         return found;
     }
 
-    static int Call(long target, int member, char* name, int length, int* bound, Cell* arguments, int count,
+    int Call(long target, int member, char* name, int length, int* bound, Cell* arguments, int count,
                     Cell* result) {
         try {
             *result = default(Cell);
@@ -81,11 +83,11 @@ public static unsafe class Bridge {
         }
     }
 
-    static void Release(long held) { GCHandle.FromIntPtr(new IntPtr(held)).Free(); }
+    void Release(long held) { GCHandle.FromIntPtr(new IntPtr(held)).Free(); }
 
-    static int Error(char** text) { return Lent.Text(error ?? "", text); }
+    int Error(char** text) { return Lent.Text(error ?? "", text); }
 
-    static int Version(char** text) { return Lent.Text(Environment.Version.ToString(), text); }
+    int Version(char** text) { return Lent.Text(Environment.Version.ToString(), text); }
 
     static int Failure(Exception thrown, int member) {
         thrown = WithoutWrapper(thrown);

@@ -43,8 +43,7 @@ draw::point corner_over(HWND owner, draw::size outer) {
 
 }  // namespace
 
-dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable)
-    : owner_(owner ? GetAncestor(owner, GA_ROOT) : nullptr), least_(inner) {
+bool dialog::know_class() {
     static const bool known = [] {
         WNDCLASSW description{};
         description.style = CS_GLOBALCLASS;
@@ -53,7 +52,12 @@ dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool res
         description.hbrBackground = reinterpret_cast<void*>(std::intptr_t{COLOR_BTNFACE + 1});
         return RegisterClassW(&description) != 0;
     }();
-    if (!known || !has_screen()) return;
+    return known;
+}
+
+dialog::dialog(HWND owner, std::u16string_view title, draw::size inner, bool resizable)
+    : owner_(owner ? GetAncestor(owner, GA_ROOT) : nullptr), least_(inner) {
+    if (!know_class() || !has_screen()) return;
     const std::uint32_t style = WS_POPUP | WS_CAPTION | WS_SYSMENU | (resizable ? WS_THICKFRAME : 0);
     RECT outer{0, 0, inner.width, inner.height};
     AdjustWindowRectEx(&outer, style, false, WS_EX_DLGMODALFRAME);
@@ -96,10 +100,10 @@ draw::rectangle dialog::area() const {
     return {0, 0, inner.right, inner.bottom};
 }
 
-HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
-                 std::uint32_t extended_style) {
+HWND dialog::make_control(HWND parent, const char16_t* kind, std::uint32_t style, std::u16string_view text,
+                          int id, std::uint32_t extended_style) {
     const HWND made = CreateWindowExW(extended_style, kind, std::u16string(text).c_str(),
-                                      WS_CHILD | WS_VISIBLE | style, 0, 0, 10, row_height, window_,
+                                      WS_CHILD | WS_VISIBLE | style, 0, 0, 10, row_height, parent,
                                       reinterpret_cast<void*>(std::intptr_t{id}), nullptr, nullptr);
     if (!made) return nullptr;
     const theme::palette& colours = theme::colours();
@@ -109,14 +113,41 @@ HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view 
         own.background = colours.face;
     }
     set_look(made, own);
-    const auto usual = SetWindowLongPtrW(made, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(part_procedure));
-    parts_.push_back({made, reinterpret_cast<WNDPROC>(usual)});
+    return made;
+}
+
+HWND dialog::make_label(HWND parent, std::u16string_view text) {
+    const HWND made = make_control(parent, u"button", BS_OWNERDRAW, text, 0);
+    button::draw_as(made, button::label{});
+    return made;
+}
+
+HWND dialog::make_panel(HWND parent, draw::size area) {
+    if (!know_class()) return nullptr;
+    return CreateWindowExW(0, u"dialog", u"", WS_CHILD, 0, 0, area.width, area.height, parent, nullptr,
+                           nullptr, nullptr);
+}
+
+void dialog::adopt(HWND control) {
+    const auto usual =
+        SetWindowLongPtrW(control, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(part_procedure));
+    parts_.push_back({control, reinterpret_cast<WNDPROC>(usual)});
+}
+
+void dialog::adopt_controls(HWND within) {
+    for (HWND each = GetWindow(within, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) adopt(each);
+}
+
+HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
+                 std::uint32_t extended_style) {
+    const HWND made = make_control(window_, kind, style, text, id, extended_style);
+    if (made) adopt(made);
     return made;
 }
 
 HWND dialog::add_label(std::u16string_view text) {
-    const HWND made = add(u"button", BS_OWNERDRAW, text, 0);
-    button::draw_as(made, button::label{});
+    const HWND made = make_label(window_, text);
+    if (made) adopt(made);
     return made;
 }
 
@@ -237,7 +268,7 @@ LRESULT dialog::answer(std::uint32_t message, WPARAM first, LPARAM second) {
 }
 
 LRESULT dialog::part_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    dialog* const own = of(GetParent(window));
+    dialog* const own = of(GetAncestor(window, GA_ROOT));
     const part* const found = own ? own->part_of(window) : nullptr;
     if (!found) return DefWindowProcW(window, message, first, second);
     const WNDPROC usual = found->usual;

@@ -38,6 +38,13 @@ class dialog {
     // Shows it alone: the caller runs messages. False when it can't be shown.
     bool open();
 
+    // For pages that others place in their dialogs: controls as they look there, and an empty ground for
+    // them, which does not show yet.
+    static HWND make_control(HWND parent, const char16_t* kind, std::uint32_t style, std::u16string_view text,
+                             int id, std::uint32_t extended_style = 0);
+    static HWND make_label(HWND parent, std::u16string_view text);
+    static HWND make_panel(HWND parent, draw::size area);
+
   protected:
     static constexpr int margin = 12, gap = 8, row_height = 24, button_height = 28, least_button = 84,
                          list_height = 200;  // of a drop-down, with its open list
@@ -56,6 +63,8 @@ class dialog {
     HWND add_edit(int id, std::uint32_t style = 0);
     HWND add_drop_down(int id);
     HWND add_button(std::u16string_view text, int id, bool is_default = false);
+    // Controls that others have made in a window within are reached by key, too.
+    void adopt_controls(HWND within);
     // As wide as their texts want, from the right edge to the left, at the lower edge of the area.
     void place_buttons(std::initializer_list<HWND> from_right) const;
     static void place(HWND control, const draw::rectangle& where);
@@ -91,11 +100,13 @@ class dialog {
         HWND window;
         WNDPROC usual;
     };
+    static bool know_class();
     static LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second);
     static LRESULT part_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second);
     static dialog* of(HWND window);
     LRESULT answer(std::uint32_t message, WPARAM first, LPARAM second);
     const part* part_of(HWND window) const;
+    void adopt(HWND control);
     bool steer(HWND from, std::uintptr_t key);
     void move_focus(HWND from, bool back);
     bool press_letter(char16_t letter);

@@ -239,8 +239,7 @@ bool items::describe(format how, std::string_view bytes) {
 bool items::describe(format how, std::u16string_view text) { return describe(how, win::to_utf8(text)); }
 
 bool items::load(format how, std::u16string_view path) {
-    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const std::optional<std::string> bytes = file ? file.read_rest() : std::nullopt;
+    const std::optional<std::string> bytes = win::read_file(path);
     return bytes && describe(how, std::string_view(*bytes));
 }
 

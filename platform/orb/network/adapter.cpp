@@ -38,7 +38,7 @@ class network_adapter final : public adapter {
   public:
     outcome start(const settings& wanted) override {
         const std::scoped_lock lock(mutex_);
-        if (orb_) return {failure::bad_inv_order, {}, false};
+        if (orb_) return refused(failure::bad_inv_order);
         return start_locked(wanted);
     }
     outcome set_ssl(const ssl_settings& wanted) override {
@@ -50,9 +50,9 @@ class network_adapter final : public adapter {
         found = 0;
         if (const outcome ready = ensure_started(); !ready) return ready;
         const std::string full = full_address(address, names, [&](bool ssl) { return listens_at(ssl); });
-        if (full.empty()) return {failure::bad_param, {}, false};
+        if (full.empty()) return refused(failure::bad_param);
         const outcome done = guarded([&] { found = objects_.add(orb_->string_to_object(full.c_str())); });
-        if (done && !found) return {failure::inv_objref, {}, false};
+        if (done && !found) return refused(failure::inv_objref);
         return done;
     }
     std::string address_of(handle object) override {
@@ -68,7 +68,7 @@ class network_adapter final : public adapter {
     outcome is_a(handle object, const std::string& repository_id, bool& answer) override {
         answer = false;
         const CORBA::Object_var target = objects_.get(object);
-        if (CORBA::is_nil(target)) return {failure::inv_objref, {}, false};
+        if (CORBA::is_nil(target)) return refused(failure::inv_objref);
         return guarded([&] { answer = target->_is_a(repository_id.c_str()); });
     }
 
@@ -144,6 +144,8 @@ class network_adapter final : public adapter {
         std::vector<std::string> words = {
             "orvant", "-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8",
             "-ORBsupportPerThreadTimeOut", "1",
+            // Certificates have the names of hosts.
+            "-ORBresolveNamesForTransportRules", "0",
             // Each call that waits has a connection; the next ones wait for one.
             "-ORBmaxGIOPConnectionPerServer", "100", "-ORBgiopMaxMsgSize", "1073741824",
             "-ORBclientCallTimeOutPeriod", std::to_string(wanted.time_limit.count()), "-ORBendPoint",

@@ -71,7 +71,7 @@ class time_limit {
 }  // namespace
 
 outcome invoke(CORBA::Object_ptr target, const request& call, references& objects) {
-    if (CORBA::is_nil(target)) return {failure::inv_objref, {}, false};
+    if (CORBA::is_nil(target)) return refused(failure::inv_objref);
     outgoing_call sent(call, objects);
     const sent_contexts contexts(call.contexts);
     const outcome done = guarded([&] {

@@ -7,36 +7,49 @@
 #include <omniORB4/internal/giopStream.h>
 #include <omniORB4/omniInterceptors.h>
 #include <omniORB4/sslContext.h>
+#include <openssl/err.h>
 #include <openssl/x509_vfy.h>
 #include <openssl/x509v3.h>
 
 #include <omniORB4/internal/GIOP_C.h>  // needs those before it
 
+#include <algorithm>
+#include <filesystem>
+#include <map>
 #include <mutex>
 
 namespace orb {
 
 namespace {
 
-using trust_function = std::function<bool(const doubtful_certificate&)>;
+using identity = std::shared_ptr<SSL_CTX>;  // a certificate with its key, and who has signed it
 
-std::mutex mutex;
-std::shared_ptr<const trust_function> trust;
+struct {
+    std::mutex mutex;  // for what follows
+    std::shared_ptr<ssl_questions> questions;
+    std::string own_file, pin;
+    identity own;                           // null until somebody has told all that it needs
+    std::map<std::string, identity> shown;  // to the servers that have asked, by their subjects
+} known;
 
-std::string text_of(X509_NAME* name) {
+std::string text_of(const X509_NAME* name) {
     char text[512];
     return X509_NAME_oneline(name, text, sizeof text) ? text : "";
 }
 
+peer_certificate described(X509* certificate, int reason) {
+    return {text_of(X509_get_subject_name(certificate)), text_of(X509_get_issuer_name(certificate)), reason,
+            reason == X509_V_OK ? "" : X509_verify_cert_error_string(reason)};
+}
+
+std::shared_ptr<ssl_questions> questions() {
+    const std::scoped_lock lock(known.mutex);
+    return known.questions;
+}
+
 bool is_trusted(X509* certificate, int reason) {
-    std::shared_ptr<const trust_function> asked;
-    {
-        const std::scoped_lock lock(mutex);
-        asked = trust;
-    }
-    return asked && certificate &&
-           (*asked)({text_of(X509_get_subject_name(certificate)), text_of(X509_get_issuer_name(certificate)),
-                     reason, X509_verify_cert_error_string(reason)});
+    const auto asked = questions();
+    return asked && certificate && asked->trusts(described(certificate, reason));
 }
 
 // Called for each certificate of a chain.
@@ -49,8 +62,7 @@ int verify(int is_good, X509_STORE_CTX* context) {
 
 // The ORB itself takes any good certificate, also that of another server.
 CORBA::Boolean check_host(omni::omniInterceptors::clientOpenConnection_T::info_T& info) {
-    const omni::giopAddress* const called = info.giop_c.calldescriptor()->currentAddress();
-    const std::string_view address = called ? called->address() : info.peeraddress();
+    const std::string_view address = info.giop_c.strand().address->address();  // with the name of the host
     constexpr std::string_view kind = "giop:ssl:";
     if (!address.starts_with(kind)) return true;
     std::string host(address.substr(kind.size(), address.rfind(':') - kind.size()));
@@ -65,6 +77,126 @@ CORBA::Boolean check_host(omni::omniInterceptors::clientOpenConnection_T::info_T
     return false;
 }
 
+// ---- who we are
+
+struct pin_use {
+    const std::string& text;
+    bool is_wanted = false;
+};
+
+int give_pin(char* buffer, int size, int, void* given) {
+    auto& pin = *static_cast<pin_use*>(given);
+    pin.is_wanted = true;
+    if (pin.text.size() > static_cast<std::size_t>(size)) return -1;
+    std::ranges::copy(pin.text, buffer);
+    return static_cast<int>(pin.text.size());
+}
+
+// Null when the file has no certificate with its key, or the key another PIN.
+identity read_identity(const std::string& file, const std::string& pin, bool& needs_pin) {
+    const identity made(SSL_CTX_new(TLS_method()), SSL_CTX_free);
+    pin_use used{pin};
+    SSL_CTX_set_default_passwd_cb(made.get(), give_pin);
+    SSL_CTX_set_default_passwd_cb_userdata(made.get(), &used);
+    ERR_set_mark();  // a connection that is being opened would take these failures for its own
+    const bool is_read = SSL_CTX_use_certificate_chain_file(made.get(), file.c_str()) == 1 &&
+                         SSL_CTX_use_PrivateKey_file(made.get(), file.c_str(), SSL_FILETYPE_PEM) == 1 &&
+                         SSL_CTX_check_private_key(made.get()) == 1;
+    ERR_pop_to_mark();
+    SSL_CTX_set_default_passwd_cb_userdata(made.get(), nullptr);
+    needs_pin = used.is_wanted;
+    return is_read ? made : nullptr;
+}
+
+bool show(SSL* connection, const identity& own) {
+    STACK_OF(X509)* signers = nullptr;
+    SSL_CTX_get0_chain_certs(own.get(), &signers);
+    return SSL_use_cert_and_key(connection, SSL_CTX_get0_certificate(own.get()),
+                                SSL_CTX_get0_privatekey(own.get()), signers, 1) == 1;
+}
+
+std::vector<std::string> names_in(const std::string& folder) {
+    std::vector<std::string> names;
+    std::error_code error;
+    for (const auto& each : std::filesystem::directory_iterator(folder, error))
+        if (each.path().extension() == ".pem") names.push_back(each.path().stem());
+    std::ranges::sort(names);
+    return names;
+}
+
+std::vector<std::string> signers_for(SSL* connection) {
+    std::vector<std::string> signers;
+    const STACK_OF(X509_NAME)* const names = SSL_get0_peer_CA_list(connection);
+    for (int i = 0; i < sk_X509_NAME_num(names); ++i)
+        signers.push_back(text_of(sk_X509_NAME_value(names, i)));
+    return signers;
+}
+
+// The file that the server is to see; empty for none, and nothing when the connection is given up.
+ssl_questions::answer chosen_file(SSL* connection, const peer_certificate& server, std::string place,
+                                  ssl_questions& asked) {
+    if (place.empty()) {
+        const ssl_questions::answer told = asked.own_file(server, signers_for(connection));
+        if (!told || told->empty()) return told;
+        place = *told;
+    }
+    const std::vector<std::string> names = names_in(place);
+    if (names.empty()) return place;
+    const ssl_questions::answer name = asked.own_name(server, names);
+    if (!name) return {};
+    const auto found = name->empty() ? names.begin() : std::ranges::find(names, *name);
+    if (found == names.end()) return {};
+    return place + "/" + *found + ".pem";
+}
+
+// False gives the connection up.
+bool ask_for_identity(SSL* connection, const peer_certificate& server, ssl_questions& asked, identity& own) {
+    std::string place, pin;
+    {
+        const std::scoped_lock lock(known.mutex);
+        place = known.own_file;
+        pin = known.pin;
+    }
+    const ssl_questions::answer file = chosen_file(connection, server, place, asked);
+    if (!file || file->empty()) return file.has_value();
+    bool needs_pin;
+    for (bool again = false; !(own = read_identity(*file, pin, needs_pin)); again = true) {
+        const ssl_questions::answer told = needs_pin ? asked.pin(server, again) : std::nullopt;
+        if (!told || (again && *told == pin)) return false;
+        pin = *told;
+    }
+    return true;
+}
+
+// For servers always, for clients when the server wants to know who they are.
+int show_own(SSL* connection, void*) {
+    identity own;
+    X509* const server = SSL_is_server(connection) ? nullptr : SSL_get0_peer_certificate(connection);
+    const peer_certificate told = server ? described(server, X509_V_OK) : peer_certificate();
+    std::shared_ptr<ssl_questions> asked;
+    {
+        const std::scoped_lock lock(known.mutex);
+        asked = known.questions;
+        own = known.own;
+        if (const auto found = known.shown.find(told.subject); found != known.shown.end())
+            own = found->second;
+    }
+    if (!own && server && asked) {
+        if (!ask_for_identity(connection, told, *asked, own)) return 0;
+        const std::scoped_lock lock(known.mutex);
+        if (own) known.shown[told.subject] = own;
+    }
+    return !own || show(connection, own);
+}
+
+// So that clients which have several certificates know which of them will do.
+void tell_clients_whom_we_trust(SSL_CTX* context, const std::string& file) {
+    const STACK_OF(X509_NAME)* const told = SSL_CTX_get_client_CA_list(context);
+    STACK_OF(X509_NAME)* const names = told ? SSL_dup_CA_list(told) : sk_X509_NAME_new_null();
+    SSL_add_file_cert_subjects_to_stack(names, file.c_str());
+    SSL_CTX_set_client_CA_list(context, names);
+}
+
 // Has no certificates when it is made: `apply_ssl` brings them.
 class certificates final : public sslContext {
   public:
@@ -76,24 +208,20 @@ class certificates final : public sslContext {
     void set_privatekey() override {}
 };
 
-int give_pin(char* buffer, int size, int, void* pin) {
-    const auto& text = *static_cast<const std::string*>(pin);
-    if (text.size() > static_cast<std::size_t>(size)) return -1;
-    std::copy(text.begin(), text.end(), buffer);
-    return static_cast<int>(text.size());
-}
-
-bool use_own(SSL_CTX* context, const ssl_settings& wanted) {
-    std::string pin = wanted.pin;
-    SSL_CTX_set_default_passwd_cb(context, give_pin);
-    SSL_CTX_set_default_passwd_cb_userdata(context, &pin);
-    const bool is_used =
-        SSL_CTX_use_certificate_chain_file(context, wanted.own_file.c_str()) == 1 &&
-        SSL_CTX_use_PrivateKey_file(context, wanted.own_file.c_str(), SSL_FILETYPE_PEM) == 1 &&
-        SSL_CTX_check_private_key(context) == 1;
-    SSL_CTX_set_default_passwd_cb_userdata(context, nullptr);
-    SSL_CTX_set_default_passwd_cb(context, nullptr);
-    return is_used;
+// What is missing may be asked for later.
+bool use_own(const ssl_settings& wanted) {
+    const std::scoped_lock lock(known.mutex);
+    const std::string& file = wanted.own_file.empty() ? known.own_file : wanted.own_file;
+    const std::string& pin = wanted.pin.empty() ? known.pin : wanted.pin;
+    bool needs_pin = false;
+    const identity own = file.empty() ? nullptr : read_identity(file, pin, needs_pin);
+    const bool can_wait = known.questions && (needs_pin ? pin.empty() : !names_in(file).empty());
+    if (!own && !can_wait && !file.empty()) return false;
+    known.own = own;
+    known.own_file = file;
+    known.pin = pin;
+    known.shown.clear();
+    return true;
 }
 
 }  // namespace
@@ -107,15 +235,17 @@ void check_ssl_hosts() { omniORB::getInterceptors()->clientOpenConnection.add(ch
 
 outcome apply_ssl(const ssl_settings& wanted) {
     SSL_CTX* const context = sslContext::singleton ? sslContext::singleton->get_SSL_CTX() : nullptr;
-    if (!context) return {failure::initialize, {}, false};
-    if (wanted.trust) {
-        const std::scoped_lock lock(mutex);
-        trust = std::make_shared<const trust_function>(wanted.trust);
+    if (!context) return refused(failure::initialize);
+    SSL_CTX_set_cert_cb(context, show_own, nullptr);
+    if (wanted.questions) {
+        const std::scoped_lock lock(known.mutex);
+        known.questions = wanted.questions;
     }
     const bool is_read = wanted.trusted_file.empty() ||
                          SSL_CTX_load_verify_locations(context, wanted.trusted_file.c_str(), nullptr) == 1;
-    if (!is_read || (!wanted.own_file.empty() && !use_own(context, wanted)))
-        return {failure::bad_param, {}, false};
+    if (is_read && !wanted.trusted_file.empty()) tell_clients_whom_we_trust(context, wanted.trusted_file);
+    const bool has_own = !wanted.own_file.empty() || !wanted.pin.empty();
+    if (!is_read || (has_own && !use_own(wanted))) return refused(failure::bad_param);
     return {};
 }
 

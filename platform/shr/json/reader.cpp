@@ -152,8 +152,7 @@ std::u16string document::read_bytes(std::string_view bytes) {
 
 std::u16string document::read_file(std::u16string_view path) {
     clear();
-    win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    const std::optional<std::string> contents = file ? file.read_rest() : std::nullopt;
+    const std::optional<std::string> contents = win::read_file(path);
     return contents ? read_bytes(*contents) : win::error_text(GetLastError());
 }
 

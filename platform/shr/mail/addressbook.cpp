@@ -68,10 +68,8 @@ std::vector<address_book::card_file> address_book::cards() const {
     for (const std::string& folder : all)
         for (const std::string& name : win::names_in(folder).value_or(std::vector<std::string>())) {
             const std::u16string path = win::from_utf8(folder + "/" + name);
-            if (name.starts_with('.') || !name.ends_with(".vcf") || !win::is_plain_file(path)) continue;
-            win::file file = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-            const auto bytes = file ? file.read_rest() : std::nullopt;
-            vcard card(bytes ? *bytes : std::string());
+            if (name.starts_with('.') || !name.ends_with(".vcf")) continue;
+            vcard card(win::read_plain_file(path).value_or(""));
             if (!card) continue;
             const std::string id = win::to_utf8(card.text("UID"));
             found.push_back({folder + "/" + name, id.empty() ? name : id, std::move(card)});

@@ -6,6 +6,7 @@
 #include <string_view>
 
 #include "shr/mail.h"
+#include "win/scratchfolder.h"
 
 namespace shr::mail {
 
@@ -16,17 +17,12 @@ inline constexpr char type_header[] = "X-Orvant-Message-Type",
 // The files of messages that were read. Gone with this object.
 class file_folder {
   public:
-    file_folder() = default;
-    ~file_folder();
-    file_folder(const file_folder&) = delete;
-    file_folder& operator=(const file_folder&) = delete;
-
     // The path. Each file lies in a folder of its own, so that it can keep its name; folders in that are left
     // out.
     std::optional<std::u16string> add(std::u16string_view name, std::string_view bytes);
 
   private:
-    std::string path_;
+    std::optional<win::scratch_folder> folder_;
     int count_ = 0;
 };
 

@@ -1,5 +1,3 @@
-#include <stdlib.h>
-
 #include <algorithm>
 #include <filesystem>
 
@@ -141,20 +139,11 @@ std::u16string conversation_of(GMimeMessage* whole) {
     return {};
 }
 
-file_folder::~file_folder() {
-    std::error_code left_behind;
-    if (!path_.empty()) std::filesystem::remove_all(path_, left_behind);
-}
-
 std::optional<std::u16string> file_folder::add(std::u16string_view name, std::string_view bytes) {
+    if (!folder_) folder_.emplace();
+    const std::string folder = folder_->path() + "/" + std::to_string(++count_);
     std::error_code error;
-    if (path_.empty()) {
-        std::string made = (std::filesystem::temp_directory_path(error) / "orvant-mail-XXXXXX").string();
-        if (error || !mkdtemp(made.data())) return std::nullopt;
-        path_ = made;
-    }
-    const std::string folder = path_ + "/" + std::to_string(++count_);
-    if (!std::filesystem::create_directory(folder, error)) return std::nullopt;
+    if (!*folder_ || !std::filesystem::create_directory(folder, error)) return std::nullopt;
     const std::u16string path = win::from_utf8(folder + "/" + safe_name(name));
     return win::create_file(path, bytes) ? std::optional(path) : std::nullopt;
 }

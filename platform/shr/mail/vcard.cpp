@@ -1,6 +1,7 @@
 #include "shr/mail/vcard.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "shr/textview.h"
 #include "win/utf8.h"
@@ -9,30 +10,55 @@ namespace shr::mail {
 
 namespace {
 
-// The line with those that go on from it, which begin with a blank.
-std::size_t line_size(std::string_view bytes) {
-    std::size_t end = 0;
-    do end = std::min(bytes.find('\n', end), bytes.size() - 1) + 1;
-    while (end < bytes.size() && (bytes[end] == ' ' || bytes[end] == '\t'));
-    return end;
-}
-
-std::string in_one(std::string_view bytes) {
-    std::string line;
-    for (std::size_t i = 0; i < bytes.size(); ++i) {
-        if (bytes[i] == '\n')
-            ++i;
-        else if (bytes[i] != '\r')
-            line += bytes[i];
-    }
-    return line;
-}
-
 std::string in_capitals(std::string_view text) {
     std::string made(text);
     for (char& each : made)
         if (each >= 'a' && each <= 'z') each = static_cast<char>(each - 32);
     return made;
+}
+
+// Cards of the version 2.1 write letters as =C3=84, and end a line that goes on with "=".
+bool is_encoded(std::string_view start) {
+    return in_capitals(start).find("QUOTED-PRINTABLE") != std::string::npos;
+}
+
+// The line with those that go on from it, which begin with a blank elsewhere.
+std::size_t line_size(std::string_view bytes) {
+    const bool encoded = is_encoded(bytes.substr(0, bytes.find_first_of(":\n")));
+    std::size_t end = 0;
+    bool goes_on = false;
+    do {
+        end = std::min(bytes.find('\n', end), bytes.size() - 1) + 1;
+        const std::string_view known = bytes.substr(0, end);
+        goes_on = known.ends_with("=\n") || known.ends_with("=\r\n");
+    } while (end < bytes.size() && (bytes[end] == ' ' || bytes[end] == '\t' || (encoded && goes_on)));
+    return end;
+}
+
+std::string in_one(std::string_view bytes, bool encoded = false) {
+    std::string line;
+    for (std::size_t i = 0; i < bytes.size(); ++i) {
+        if (bytes[i] != '\r' && bytes[i] != '\n') line += bytes[i];
+        if (bytes[i] != '\n') continue;
+        if (encoded && line.ends_with('='))
+            line.pop_back();
+        else
+            ++i;
+    }
+    return line;
+}
+
+std::string decoded(std::string_view value) {
+    std::string bytes;
+    for (std::size_t i = 0; i < value.size(); ++i) {
+        unsigned char code = 0;
+        const char* const digits = value.data() + i + 1;
+        const bool is_code = value[i] == '=' && i + 2 < value.size() &&
+                             std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2;
+        bytes += is_code ? static_cast<char>(code) : value[i];
+        if (is_code) i += 2;
+    }
+    return bytes;
 }
 
 std::string plain(std::string_view value) {
@@ -64,16 +90,28 @@ std::string in_parts(std::u16string_view name) {
 }  // namespace
 
 vcard::line vcard::read_line(std::string_view bytes) {
-    line made{std::string(bytes), {}, {}, {}};
-    const std::string text = in_one(bytes);
+    line made{std::string(bytes), {}, {}, 0};
     bool is_quoted = false;
     std::size_t colon = 0;
-    while (colon < text.size() && (is_quoted || text[colon] != ':')) is_quoted ^= text[colon++] == '"';
-    if (colon == text.size()) return made;
-    made.start = text.substr(0, colon);
+    while (colon < bytes.size() && (is_quoted || bytes[colon] != ':')) is_quoted ^= bytes[colon++] == '"';
+    if (colon == bytes.size()) return made;
+    made.start = in_one(bytes.substr(0, colon));
     const std::string_view name = std::string_view(made.start).substr(0, made.start.find(';'));
     made.name = in_capitals(name.substr(name.rfind('.') + 1));
-    made.text = win::from_utf8(plain(std::string_view(text).substr(colon + 1)));
+    made.value = colon + 1;
+    return made;
+}
+
+// What says that it is not UTF-8 is taken for Latin 1.
+std::u16string vcard::line::text() const {
+    const bool encoded = is_encoded(start);
+    const std::string joined = in_one(std::string_view(bytes).substr(value), encoded);
+    const std::string known = plain(encoded ? decoded(joined) : joined), parameters = in_capitals(start);
+    const bool is_latin =
+        parameters.find("CHARSET=") != parameters.npos && parameters.find("CHARSET=UTF-8") == parameters.npos;
+    if (!is_latin) return win::from_utf8(known);
+    std::u16string made;
+    for (const char each : known) made += static_cast<unsigned char>(each);
     return made;
 }
 
@@ -109,7 +147,7 @@ std::string vcard::bytes() const {
 
 std::u16string vcard::text(std::string_view name) const {
     const auto found = std::ranges::find(lines_, name, &line::name);
-    return found == lines_.end() ? std::u16string() : std::u16string(trimmed(found->text));
+    return found == lines_.end() ? std::u16string() : std::u16string(trimmed(found->text()));
 }
 
 void vcard::set(std::string_view name, std::string_view value) {
@@ -130,8 +168,10 @@ std::vector<std::u16string> vcard::addresses() const {
     std::vector<std::u16string> found;
     std::size_t preferred = 0;
     for (const line& each : lines_) {
-        const std::u16string_view address = trimmed(each.text);
-        if (each.name != "EMAIL" || address.empty()) continue;
+        if (each.name != "EMAIL") continue;
+        const std::u16string known = each.text();
+        const std::u16string_view address = trimmed(known);
+        if (address.empty()) continue;
         const bool is_first = in_capitals(each.start).find("PREF") != each.start.npos;
         found.emplace(found.begin() + static_cast<std::ptrdiff_t>(is_first ? preferred++ : found.size()),
                       address);
@@ -142,14 +182,14 @@ std::vector<std::u16string> vcard::addresses() const {
 void vcard::change_address(std::u16string_view former, std::u16string_view now) {
     if (former == now) return;
     const auto found = std::ranges::find_if(lines_, [&](const line& each) {
-        return each.name == "EMAIL" && !former.empty() && trimmed(each.text) == former;
+        return each.name == "EMAIL" && !former.empty() && trimmed(each.text()) == former;
     });
     if (found == lines_.end())
         lines_.insert(lines_.end() - 1, make_line("EMAIL;TYPE=INTERNET", escaped(now)));
     else if (now.empty())
         lines_.erase(found);
     else
-        *found = make_line(found->start, escaped(now));
+        *found = make_line(is_encoded(found->start) ? "EMAIL" : found->start, escaped(now));
 }
 
 }  // namespace shr::mail

@@ -31,7 +31,9 @@ class vcard {
         std::string bytes;  // as they stand, also when they are several lines there
         std::string start;  // name and parameters, as they stand
         std::string name;   // in capitals, without its group
-        std::u16string text;
+        std::size_t value;  // where that begins
+
+        std::u16string text() const;
     };
     static line read_line(std::string_view bytes);
     static line make_line(std::string_view start, std::string_view value);

@@ -168,9 +168,7 @@ void set_body(GMimeMessage* whole, const body_parts& wanted) {
 
 bool read_files(const std::vector<attachment>& wanted, std::vector<attached_bytes>& files) {
     for (const attachment& each : wanted) {
-        if (!win::is_plain_file(each.path)) return false;
-        win::file file = CreateFileW(each.path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-        std::optional<std::string> bytes = file ? file.read_rest() : std::nullopt;
+        std::optional<std::string> bytes = win::read_plain_file(each.path);
         if (!bytes) return false;
         const std::u16string& name = each.name.empty() ? each.path : each.name;
         files.push_back({name.substr(name.find_last_of(u"/\\") + 1), std::move(*bytes)});

@@ -18,12 +18,6 @@ namespace {
 constexpr std::uint32_t without_sign = 0x80;
 constexpr std::uint32_t longest_short_text = 255;
 
-// A cell has a number, a text, or for moments two numbers.
-struct cell {
-    double number = 0, part = 0;
-    std::string text = {};
-};
-
 // The sequences of a column, in their order.
 enum sequence {
     bits,
@@ -76,13 +70,20 @@ struct column {
     std::uint32_t flags = 0, length = 0, precision = 0;
     std::string name, label;
     const sql_type* type = nullptr;
-    std::vector<cell> cells;
+    // The rows have texts, numbers, or for moments two numbers each.
+    std::vector<std::string> texts;
+    std::vector<double> numbers;
     std::vector<bool> nulls;
 
     std::uint16_t value_type() const { return flags & without_sign ? type->type_without_sign : type->type; }
 };
 
 // ---- reading and writing cells
+
+struct cell {
+    double number = 0, part = 0;
+    std::string text = {};
+};
 
 void write_cell(recording& to, const column& of, const cell& value) {
     const auto whole = static_cast<std::int64_t>(value.number);
@@ -104,28 +105,23 @@ void write_cell(recording& to, const column& of, const cell& value) {
     }
 }
 
-cell read_cell(orb::stream& from, const column& of) {
-    const bool has_sign = !(of.flags & without_sign);
-    switch (of.type->items) {
-        case bits: return {static_cast<double>(static_cast<std::int8_t>(from.read_octet()))};
-        case tinies: return {static_cast<double>(from.read_octet())};
+void read_cell(orb::stream& from, column& to) {
+    const bool has_sign = !(to.flags & without_sign);
+    const auto add = [&](double number) { to.numbers.push_back(number); };
+    switch (to.type->items) {
+        case bits: return add(static_cast<std::int8_t>(from.read_octet()));
+        case tinies: return add(from.read_octet());
         case decimals:
-        case binaries: return {0, 0, from.read_octets()};
-        case texts: return {0, 0, from.read_string()};
-        case longs:
-            return {has_sign ? static_cast<double>(from.read_long())
-                             : static_cast<double>(from.read_ulong())};
-        case shorts:
-            return {has_sign ? static_cast<double>(from.read_short())
-                             : static_cast<double>(from.read_ushort())};
-        case floats: return {from.read_float()};
+        case binaries: return to.texts.push_back(from.read_octets());
+        case texts: return to.texts.push_back(from.read_string());
+        case longs: return has_sign ? add(from.read_long()) : add(from.read_ulong());
+        case shorts: return has_sign ? add(from.read_short()) : add(from.read_ushort());
+        case floats: return add(from.read_float());
+        case datetimes: add(from.read_double()); [[fallthrough]];
         case doubles:
         case days:
-        case parts: return {from.read_double()};
-        case datetimes: break;
+        case parts: return add(from.read_double());
     }
-    const double day = from.read_double();
-    return {day, from.read_double()};
 }
 
 // ---- a result that has arrived
@@ -153,36 +149,37 @@ class received_result final : public interop::object<interop::answers<IOV_Result
 
     OVRESULT GetString(std::uint32_t row, std::uint32_t number, OVIString** item) override {
         return read(row, number, type_string, item,
-                    [&](const cell& found) { return give_text(found.text, item); });
+                    [&](const column& found) { return give_text(found.texts[row - 1], item); });
     }
     OVRESULT GetDateTime(std::uint32_t row, std::uint32_t number, OVIDateTime** item) override {
-        return read(row, number, type_datetime, item, [&](const cell& found) {
+        return read(row, number, type_datetime, item, [&](const column& found) {
             shr_datetime moment{};
-            return take_day(found.number, moment) && take_part_of_day(found.part, moment)
+            const double* const told = &found.numbers[2 * std::size_t{row - 1}];
+            return take_day(told[0], moment) && take_part_of_day(told[1], moment)
                        ? interop::hand_out(CreateOVIDateTimeRuntime, moment, OVIID_OVIDateTime, item)
                        : OVRESULT_FAIL;
         });
     }
     OVRESULT GetDate(std::uint32_t row, std::uint32_t number, OVIDate** item) override {
-        return read(row, number, type_date, item, [&](const cell& found) {
+        return read(row, number, type_date, item, [&](const column& found) {
             shr_datetime date{};
-            return take_day(found.number, date)
+            return take_day(found.numbers[row - 1], date)
                        ? interop::hand_out(CreateOVIDateRuntime, date, OVIID_OVIDate, item)
                        : OVRESULT_FAIL;
         });
     }
     OVRESULT GetTime(std::uint32_t row, std::uint32_t number, OVITime** item) override {
-        return read(row, number, type_time, item, [&](const cell& found) {
+        return read(row, number, type_time, item, [&](const column& found) {
             shr_datetime time{};
-            return take_part_of_day(found.number, time)
+            return take_part_of_day(found.numbers[row - 1], time)
                        ? interop::hand_out(CreateOVITimeRuntime, time, OVIID_OVITime, item)
                        : OVRESULT_FAIL;
         });
     }
     OVRESULT GetDecimal(std::uint32_t row, std::uint32_t number, OVIDecimal** item) override {
-        return read(row, number, type_decimal, item, [&](const cell& found) {
+        return read(row, number, type_decimal, item, [&](const column& found) {
             shr_dec decimal;
-            return take_decimal(found.text, decimal)
+            return take_decimal(found.texts[row - 1], decimal)
                        ? interop::hand_out(CreateOVIDecimalRuntime, decimal, OVIID_OVIDecimal, item)
                        : OVRESULT_FAIL;
         });
@@ -195,7 +192,7 @@ class received_result final : public interop::object<interop::answers<IOV_Result
             return OVRESULT_INVALID_ARGUMENT;
         const column& found = columns_[number - 1];
         *is_null = found.nulls[row - 1];
-        *item = *is_null ? 0 : found.cells[row - 1].number;
+        *item = *is_null ? 0 : found.numbers[row - 1];
         return 0;
     }
 
@@ -216,7 +213,7 @@ class received_result final : public interop::object<interop::answers<IOV_Result
             return OVRESULT_INVALID_ARGUMENT;
         *item = nullptr;
         const column& found = columns_[number - 1];
-        return found.nulls[row - 1] ? 0 : make(found.cells[row - 1]);
+        return found.nulls[row - 1] ? 0 : make(found);
     }
 
     const std::uint32_t rows_;
@@ -236,8 +233,7 @@ bool read_column(orb::stream& from, std::uint32_t rows, column& to) {
     for (int items = 0; items < sequence_count; ++items) {
         if (from.read_count(smallest_item[items]) != (items == to.type->items ? rows : 0)) return false;
         if (items != to.type->items) continue;
-        for (std::uint32_t i = 0; i < rows && from.status() == orb::failure::none; ++i)
-            to.cells.push_back(read_cell(from, to));
+        for (std::uint32_t i = 0; i < rows && from.status() == orb::failure::none; ++i) read_cell(from, to);
     }
     const std::string nulls = from.read_octets();
     if (from.status() != orb::failure::none) return false;

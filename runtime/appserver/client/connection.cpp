@@ -1,6 +1,7 @@
 // How the class `connection` logs in, and finds components.
 #include "appserver/client.h"
 
+#include "../binding/exceptions.h"
 #include "components.h"
 #include "objmgr/crossing.h"
 #include "orboptions.h"
@@ -40,15 +41,17 @@ bool is_a(const held_reference& object, const std::string& id) {
     return orb::open_adapter()->is_a(object.get(), id, is_so) && is_so;
 }
 
-held_reference log_in_at(const std::string& address, const orb_options& options,
-                         const std::vector<std::string>& user_and_password) {
+orb::outcome log_in_at(const std::string& address, const orb_options& options,
+                       const std::vector<std::string>& user_and_password, held_reference& log_in) {
+    if (!options.start()) return orb::refused(orb::failure::initialize);
     orb::handle found = 0;
-    held_reference log_in;
-    if (!options.start() || !orb::open_adapter()->find(address, found, options.names)) return {};
+    if (const orb::outcome done = orb::open_adapter()->find(address, found, options.names); !done)
+        return done;
     const held_reference manager(found);
-    if (is_a(manager, manager_id))
-        static_cast<void>(ask_for_object(manager.get(), "createSession", user_and_password, log_in));
-    return log_in;
+    bool is_manager = false;
+    const orb::outcome asked = orb::open_adapter()->is_a(manager.get(), manager_id, is_manager);
+    if (!asked || !is_manager) return asked ? orb::refused(orb::failure::inv_objref) : asked;
+    return ask_for_object(manager.get(), "createSession", user_and_password, log_in);
 }
 
 // The interfaces that a component's home may have, the likeliest first.
@@ -148,10 +151,15 @@ std::unique_ptr<distrib::other_server> log_in(COB_THIS* session,
     if (!user) return refuse(failures::missing_property, u"UserId");
     if (!location) return refuse(failures::missing_property, u"Location");
     objmgr::bind_to_this_thread(session);
-    held_reference log_in =
+    held_reference log_in;
+    const orb::outcome done =
         log_in_at(address_of(*location), options_of(properties),
-                  {win::to_utf8(*user), win::to_utf8(properties.text(property::password))});
-    if (!log_in) return refuse(failures::not_connected, {});
+                  {win::to_utf8(*user), win::to_utf8(properties.text(property::password))}, log_in);
+    if (!done) {
+        error = fail(failures::not_connected);
+        error.text += u" " + failure_of_call(done).text;
+        return nullptr;
+    }
     auto made = make_component_server(session, std::move(log_in), std::move(handler), properties);
     return made ? std::move(made) : refuse(failures::no_memory, {});
 }

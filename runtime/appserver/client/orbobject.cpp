@@ -62,9 +62,8 @@ outcome find(COB_THIS* session, const orb_part& part, std::u16string_view addres
     orb::handle found = 0;
     if (!orb::open_adapter()->find(win::to_utf8(address), found, part.options->names)) return no_object;
     held_reference object(found);
-    const ob_class_hndl declared = class_handle(target.packet()->class_group, target.type());
-    const char16_t* const name = ob_class_name(session, declared);
-    OB_OBJECT* const made = name ? make_proxy_of(*part.session.get(), std::move(object), name, {}) : nullptr;
+    OB_OBJECT* const made = make_proxy_of(*part.session.get(), std::move(object),
+                                          distrib::class_of_variable(session, target), {});
     if (!made) return no_class;
     target.set_object(made);
     return done;

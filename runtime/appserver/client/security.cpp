@@ -1,7 +1,7 @@
 // The functions of the classes `sslserviceprovider` and `sslcallback`: certificates of connections.
 //
-// All of it counts for the process. The last class that a script has named decides about certificates that
-// are not found to be good, as long as its session lives, and for connections of that session's thread alone.
+// All of it counts for the process. The last class that a script has named answers what connections ask, as
+// long as its session lives, and for connections of that session's thread alone.
 #include <map>
 #include <mutex>
 
@@ -14,7 +14,7 @@
 #include "orboptions.h"
 #include "session.h"
 #include "shr/format.h"
-#include "sysfunc/arguments.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
 
@@ -31,7 +31,8 @@ enum outcome : std::int32_t {
     no_orb = -10,
     null_argument = -11
 };
-constexpr std::int32_t trusts = 1, not_handled = 2;
+constexpr std::int32_t trusted_answer = 1, not_handled = 2;
+constexpr long file_attribute = 1;  // of what `getcredentialattribute` may be asked for
 
 constexpr char16_t callback_property[] = u"callbackimpl", user_data[] = u"userdata", pin[] = u"pin",
                    trusted[] = u"trustedcertificates", own[] = u"certificate",
@@ -44,17 +45,17 @@ class shown_certificate {
         : own_(orb::open_adapter()->add(std::make_shared<plain_servant>(
               "IDL:RbxSecurity/SSLSessionInfo:1.0",
               std::vector<plain_operation>{
-                  {"_get_subject", 0, teller(&orb::doubtful_certificate::subject)},
-                  {"_get_issuer", 0, teller(&orb::doubtful_certificate::issuer)},
-                  {"_get_reason", 0, teller(&orb::doubtful_certificate::reason_text)}}))) {}
+                  {"_get_subject", 0, teller(&orb::peer_certificate::subject)},
+                  {"_get_issuer", 0, teller(&orb::peer_certificate::issuer)},
+                  {"_get_reason", 0, teller(&orb::peer_certificate::reason_text)}}))) {}
     ~shown_certificate() { orb::open_adapter()->remove(own_.get()); }
 
-    orb::doubtful_certificate now;
+    orb::peer_certificate now;
     held_reference reference() const { return held_reference::copy_of(own_.get()); }
 
   private:
     std::function<orb::outcome(const plain_arguments&, plain_answer&)> teller(
-        std::string orb::doubtful_certificate::*text) {
+        std::string orb::peer_certificate::*text) {
         return [this, text](const plain_arguments&, plain_answer& answer) {
             answer.give_text(now.*text);
             return orb::outcome();
@@ -102,35 +103,82 @@ class held_object {
     OB_OBJECT* object_;
 };
 
-// What the script answers; without one nobody is trusted.
-std::int32_t ask_script(COB_THIS* session, const trust_callback& callback) {
+using script_arguments = std::vector<value_record>;
+
+// Asks a new object of the class that a script has named. `read` gets its answer, or null when the class has
+// none; when nobody could be asked, or the script has failed, the result is an empty one.
+template <typename Read>
+auto ask_script(const orb::peer_certificate& peer, const char16_t* function,
+                const std::function<void(COB_THIS*, script_arguments&)>& add_arguments, const Read& read) {
+    decltype(read(nullptr, nullptr)) answer{};
+    COB_THIS* const session = rt_get_current_this();
+    trust_callback* const callback = session ? session->attached->find<trust_callback>() : nullptr;
+    if (!callback || !callback->is_current() || session->pending_exception) return answer;
+    callback->shown->now = peer;
     OB_RUNTIME_CLASS* const proxy_class = ob_get_local_session(session)->getRuntimeClass(u"corbaobject");
     const slots::counted<component_session> calls(slots::make<component_session>(session));
     OB_OBJECT* made = nullptr;
-    if (!proxy_class || !calls || !rt_create_obinst(session, callback.class_name.c_str(), &made))
-        return not_handled;
+    if (!proxy_class || !calls || !rt_create_obinst(session, callback->class_name.c_str(), &made))
+        return answer;
     const held_object object(session, made),
-        peer(session, calls->make_proxy(callback.shown->reference(), proxy_class));
-    value_record given[] = {
-        {reinterpret_cast<std::uint64_t>(peer.get()), value_word::heap, system_type::corbaobject::id},
-        {static_cast<std::uint32_t>(callback.shown->now.reason), value_word::inline32, type_long}};
+        shown(session, calls->make_proxy(callback->shown->reference(), proxy_class));
+    script_arguments given = {
+        {reinterpret_cast<std::uint64_t>(shown.get()), value_word::heap, system_type::corbaobject::id}};
+    add_arguments(session, given);
     const rt_call_target target{0, object.get(), target_object, 1};
-    const bool has_run =
-        rtRoutineExecByName(session, u"trustverify", &target, given, std::size(given), 0, 1) == routine_ran;
-    const expr_stack_slot* const told = rtReturnValGet(session);
-    const std::int32_t answer = has_run && told ? ot_get_long_value(session, &told->value) : not_handled;
+    const bool has_run = rtRoutineExecByName(session, function, &target, given.data(),
+                                             static_cast<std::uint32_t>(given.size()), 0, 1) == routine_ran;
+    const expr_stack_slot* const told = has_run ? rtReturnValGet(session) : nullptr;
+    auto read_answer = read(session, told ? &told->value : nullptr);
     rtReturnValFree(session);
     // The connection fails, and its caller hears of that.
-    return distrib::take_script_error(session) ? not_handled : answer;
+    if (!distrib::take_script_error(session)) answer = std::move(read_answer);
+    return answer;
 }
 
-bool is_trusted(const orb::doubtful_certificate& certificate) {
-    COB_THIS* const session = rt_get_current_this();
-    trust_callback* const callback = session ? session->attached->find<trust_callback>() : nullptr;
-    if (!callback || !callback->is_current()) return false;
-    callback->shown->now = certificate;
-    return ask_script(session, *callback) == trusts;
-}
+class script_answers final : public orb::ssl_questions {
+  public:
+    bool trusts(const orb::peer_certificate& peer) override {
+        const auto add = [&](COB_THIS*, script_arguments& given) { add_long(given, peer.reason); };
+        return ask_script(peer, u"trustverify", add, [](COB_THIS* session, const value_record* told) {
+            return told && ot_get_long_value(session, told) == trusted_answer;
+        });
+    }
+    answer own_file(const orb::peer_certificate& peer, const std::vector<std::string>& signers) override {
+        return ask_for_text(peer, u"getcredentialattribute", [&](COB_THIS* session, script_arguments& given) {
+            add_long(given, file_attribute);
+            add_texts(session, given, signers);
+        });
+    }
+    answer own_name(const orb::peer_certificate& peer, const std::vector<std::string>& names) override {
+        return ask_for_text(peer, u"getcertificatelabel", [&](COB_THIS* session, script_arguments& given) {
+            add_texts(session, given, names);
+        });
+    }
+    answer pin(const orb::peer_certificate& peer, bool again) override {
+        return ask_for_text(peer, u"getpin", [&](COB_THIS*, script_arguments& given) {
+            given.push_back({again, value_word::inline16, type_boolean});
+        });
+    }
+
+  private:
+    static void add_long(script_arguments& given, long number) {
+        given.push_back({static_cast<std::uint32_t>(number), value_word::inline32, type_long});
+    }
+    static void add_texts(COB_THIS* session, script_arguments& given, const std::vector<std::string>& texts) {
+        std::vector<std::u16string> wide;
+        for (const std::string& each : texts) wide.push_back(win::from_utf8(each));
+        given.push_back(
+            {reinterpret_cast<std::uint64_t>(array_of_texts(session, wide)), value_word::array, type_string});
+    }
+    static answer ask_for_text(const orb::peer_certificate& peer, const char16_t* function,
+                               const std::function<void(COB_THIS*, script_arguments&)>& add_arguments) {
+        return ask_script(peer, function, add_arguments, [](COB_THIS* session, const value_record* told) {
+            const void* const text = told && !told->is_null() ? ot_get_valptr(session, told) : nullptr;
+            return answer(text ? win::to_utf8(static_cast<const char16_t*>(text)) : "");
+        });
+    }
+};
 
 outcome name_callback(COB_THIS* session, const std::u16string& class_name) {
     const OB_RUNTIME_CLASS* const its_class =
@@ -139,7 +187,7 @@ outcome name_callback(COB_THIS* session, const std::u16string& class_name) {
     trust_callback& callback = session->attached->get<trust_callback>();
     if (!callback.shown) callback.shown = std::make_unique<shown_certificate>();
     callback.class_name = class_name;
-    if (!orb::open_adapter()->set_ssl({.trust = is_trusted})) return no_orb;
+    if (!orb::open_adapter()->set_ssl({.questions = std::make_shared<script_answers>()})) return no_orb;
     const std::scoped_lock scope(lock);
     callback.number = shr::format("OV80SSLCB:%08X", ++last_number);
     properties[user_data] = callback.number;
@@ -147,21 +195,20 @@ outcome name_callback(COB_THIS* session, const std::u16string& class_name) {
     return done;
 }
 
-outcome use_file(const std::u16string& name, const std::u16string& file) {
+outcome use_text(const std::u16string& name, const std::u16string& text) {
     orb::ssl_settings wanted;
-    (name == own ? wanted.own_file : wanted.trusted_file) = win::to_utf8(file);
-    const std::scoped_lock scope(lock);
-    wanted.pin = win::to_utf8(properties[pin]);
+    (name == own ? wanted.own_file : name == pin ? wanted.pin : wanted.trusted_file) = win::to_utf8(text);
     if (!orb::open_adapter()->set_ssl(wanted)) return bad_value;
-    properties[name] = file;
+    const std::scoped_lock scope(lock);
+    properties[name] = text;
     return done;
 }
 
 outcome set_property(COB_THIS* session, const std::u16string& name, const std::u16string& value) {
     if (!orb_options().start()) return no_orb;
     if (name == callback_property) return name_callback(session, value);
-    if (name == own || name == trusted) return use_file(name, value);
-    if (name != pin && name != user_data) return unknown_property;
+    if (name == own || name == trusted || name == pin) return use_text(name, value);
+    if (name != user_data) return unknown_property;
     const std::scoped_lock scope(lock);
     properties[name] = value;
     return done;

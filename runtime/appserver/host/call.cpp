@@ -4,12 +4,12 @@
 #include "../binding/values.h"
 #include "../client/session.h"
 #include "distrib/servedobjects.h"
-#include "log.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
 #include "objmgr/objectrequests.h"
 #include "objmgr/prototypes.h"
+#include "server.h"
 #include "values/assign.h"
 
 namespace appserver {
@@ -17,12 +17,12 @@ namespace appserver {
 using namespace objmgr;
 
 hosted_call::hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
-                         std::string module)
+                         const component& its_component)
     : objects_(objects),
       session_(objects.session()),
       target_(target),
       called_(called),
-      module_(std::move(module)) {}
+      component_(its_component) {}
 
 hosted_call::~hosted_call() {
     // Those of a call that did not run.
@@ -168,7 +168,7 @@ ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_resul
 
 ob_status hosted_call::writeError(const rt_error_record* record) {
     const distrib::failure why = distrib::failure_of(record);
-    log_line(u"Runtime Error in OV Component: " + why.text);
+    log_error(u"invoke " + name_, component_, why);
     outcome = {orb::failure::user_exception, std::string(script_error_id)};
     reply = {};
     reply.add_bytes<&orb::stream::write_string>(text_of_error(why));
@@ -177,7 +177,8 @@ ob_status hosted_call::writeError(const rt_error_record* record) {
 
 ob_status hosted_call::writeException(OB_OBJECT* exception) {
     reply = {};
-    if (write_exception(session_, exception, module_, outcome, reply)) return status::ok;
+    if (write_exception(session_, exception, component_.owner.application(), outcome, reply))
+        return status::ok;
     reply = {};
     return status::not_supported;
 }

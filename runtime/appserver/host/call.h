@@ -11,14 +11,14 @@ struct ot_refpak;
 
 namespace appserver {
 
+class component;
 class component_session;
 
 // For the thread that the component's session belongs to meanwhile. What is written lasts longer.
 class OV_INTERFACE hosted_call final : public distrib::marshaler_half {
   public:
-    // The module stands in the ids of exceptions.
     hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
-                std::string module);
+                const component& its_component);
     ~hosted_call();
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
@@ -77,7 +77,7 @@ class OV_INTERFACE hosted_call final : public distrib::marshaler_half {
     COB_THIS* const session_;
     OB_IREMOTE_REFERENCE* const target_;
     const member called_;
-    const std::string module_;
+    const component& component_;
     std::u16string name_;
     objmgr::declared_place result_place_{nullptr, type_void};
     std::uint16_t count_ = 0;

@@ -10,6 +10,7 @@
 #include "members.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
+#include "objmgr/localsession.h"
 #include "shr/textview.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
@@ -117,6 +118,7 @@ class idl_writer {
             name += "_" + extent;
             bounds += "[" + extent + "]";
         }
+        while (ob_get_local_session(session_)->getRuntimeClass(win::from_utf8(name).c_str())) name += "_";
         if (known_.insert(name).second)
             types_ += "    typedef " + (bounds.empty() ? "sequence<" + item + ">" : item) + " " + name +
                       bounds + ";\n";
@@ -182,7 +184,7 @@ class idl_writer {
             const std::string type = type_of(place_of_field(session_, field)),
                               called = identifier(win::to_utf8(field.name));
             is_whole = is_whole && !type.empty() && !called.empty();
-            members += " " + type + " " + called + ";";
+            members += " " + type + " " + called + (called == name ? "_;" : ";");
         });
         if (!is_whole || (members.empty() && kind == "struct")) return {};
         types_ += "    " + kind + " " + name + " {" + members + " };\n";
@@ -199,9 +201,10 @@ class idl_writer {
             if (!is_for_others(field) || field.read_access != access_public) return;
             const std::string name = win::to_utf8(field.name),
                               type = type_of(place_of_field(session_, field)), called = identifier(name);
+            const bool is_taken = name == class_name || name == ending_operation;
             const char* const kind =
                 field.write_access == access_public ? "attribute " : "readonly attribute ";
-            add(type.empty() || called.empty() ? "" : kind + type + " " + called, name);
+            add(type.empty() || called.empty() || is_taken ? "" : kind + type + " " + called, name);
         });
         for (const auto& [slot, routine] : public_routines(session_, its_class)) {
             const std::string plain = plain_operation_name(routine);

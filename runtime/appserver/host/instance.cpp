@@ -21,13 +21,20 @@ namespace appserver {
 
 using std::chrono::steady_clock;
 
-std::string component::name() const { return application + "/" + win::to_utf8(class_name); }
+std::string component::name() const { return owner.application() + "/" + win::to_utf8(class_name); }
 
-const component_members& component::members(COB_THIS* session, OB_OBJECT* instance) {
-    std::call_once(once_, [&] {
-        members_ = std::make_unique<component_members>(session, *ob_get_obinst_record(instance));
-    });
-    return *members_;
+std::shared_ptr<const component_members> component::members(COB_THIS* session, OB_OBJECT* instance) {
+    const auto list = [&] {
+        return std::make_shared<const component_members>(session, *ob_get_obinst_record(instance));
+    };
+    if (owner.program().live_library) return list();
+    std::call_once(once_, [&] { members_ = list(); });
+    return members_;
+}
+
+void log_error(const std::u16string& work, const component& its_component, const distrib::failure& why) {
+    log_line(u"Runtime Error Occurs when try to " + work + u" in OV Component " +
+             win::from_utf8(its_component.name()) + u": " + why.text);
 }
 
 // ---- sessions
@@ -47,12 +54,24 @@ thread_use::~thread_use() {
     give_to_thread(session_, no_thread);
 }
 
-hosted_session hosted_session::make() {
+static OB_ILOCAL_SESSION* make_session(const serving& program) {
     OB_IPROCESS* manager;
     OB_ILOCAL_SESSION* made = nullptr;
+    if (ob_get_process_mgr(&manager) < 0) return nullptr;
+    ob_status done;
+    if (program.live_library) {
+        const std::u16string library = program.live_library();
+        const char16_t* const names[] = {library.c_str()};
+        done = manager->createSessionWith(win::from_utf8(program.application).c_str(), names, 1, 0, &made);
+    } else {
+        done = manager->createSession(&made);
+    }
+    return done < 0 ? nullptr : made;
+}
+
+hosted_session hosted_session::make(const serving& program) {
     hosted_session session;
-    if (ob_get_process_mgr(&manager) >= 0 && manager->createSession(&made) >= 0)
-        session.session_ = slots::counted<OB_ILOCAL_SESSION>::adopt(made);
+    session.session_ = slots::counted<OB_ILOCAL_SESSION>::adopt(make_session(program));
     if (session)
         session.context()->attached->get<server_host::record>().host = server_host::kind::application_server;
     return session;
@@ -71,20 +90,22 @@ hosted_object::hosted_object(component& made_of, hosted_session session)
     : its_component(made_of), session_(std::move(session)) {}
 
 std::unique_ptr<hosted_object> hosted_object::make(component& made_of) {
-    hosted_session session = hosted_session::make();
+    hosted_session session = hosted_session::make(made_of.owner.program());
     if (!session) {
         log_line(u"OV Unable to create session for " + made_of.class_name);
         return nullptr;
     }
     std::unique_ptr<hosted_object> made(new hosted_object(made_of, std::move(session)));
-    return made->begin() ? std::move(made) : nullptr;
+    const bool has_begun = made->begin();
+    log_step(u"Initialize: CreateInstance", has_begun, made_of.class_name);
+    return has_begun ? std::move(made) : nullptr;
 }
 
 bool hosted_object::begin() {
     const thread_use use(session());
     const objmgr::nesting_scope nesting(session());
     session()->attached->get<hosted_place>().host = &its_component.owner;
-    offer_keywords(session(), its_component.properties, win::from_utf8(its_component.name()));
+    offer_keywords(session(), its_component.owner.program().properties, win::from_utf8(its_component.name()));
     OB_OBJECT* const object = distrib::make_for_others(session(), its_component.class_name, holder_);
     const distrib::failure error = distrib::take_script_error(session());
     OB_IREMOTE_REFERENCE* exported = nullptr;
@@ -95,45 +116,59 @@ bool hosted_object::begin() {
         return false;
     }
     reference_ = slots::counted<OB_IREMOTE_REFERENCE>::adopt(exported);
-    its_component.members(session(), object);
+    members_ = its_component.members(session(), object);
     return true;
+}
+
+debugged_work hosted_object::told_to_debugger() const {
+    return {its_component, session(), reference_->getObject()};
 }
 
 hosted_object::~hosted_object() {
     const thread_use use(session());
+    const OB_OBJECT* const ended = reference_ ? reference_->getObject() : nullptr;
     {
         const objmgr::nesting_scope nesting(session());
         reference_ = {};
         ot_free_out_node(session(), &holder_);
     }
+    if (ended) tell_debugger_of_end(its_component, session(), ended);
     static_cast<void>(distrib::take_script_error(session()));
     objects_ = {};
 }
 
 std::int32_t hosted_object::ask(question event) {
-    static constexpr std::uint16_t tokens[] = {ovm_component_activate, ovm_component_deactivate,
-                                               ovm_component_canbepooled};
+    static constexpr struct {
+        std::uint16_t token;
+        const char16_t* name;
+    } events[] = {{ovm_component_activate, u"activate"},
+                  {ovm_component_deactivate, u"deactivate"},
+                  {ovm_component_canbepooled, u"canreuse"}};
+    const auto [token, name] = events[event];
     OB_OBJECT* const object = reference_->getObject();
     if (!object) return -1;
     OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
     const ob_class_hndl handle = class_handle(its_class->group->id, its_class->class_id);
-    const std::uint16_t slot = ob_get_event_id_from_token(session(), handle, tokens[event]);
+    const std::uint16_t slot = ob_get_event_id_from_token(session(), handle, token);
     if (slot == no_index || !ob_does_event_script_exist(session(), handle, slot)) return 0;
+    const debugged_work work = told_to_debugger();
     const objmgr::nesting_scope nesting(session());
     value_record result{};
     const ob_status done = object->invokeStatic(its_class, slot, 0, nullptr, &result);
     const distrib::failure error = distrib::take_script_error(session());
     const std::int32_t answer = ot_get_long_value(session(), &result);
     ot_free_out_node(session(), &result);
-    if (error) log_line(u"Runtime Error in OV Component: " + error.text);
-    return done < 0 || error ? -1 : answer;
+    if (error) log_error(name, its_component, error);
+    const std::int32_t outcome = done < 0 || error ? -1 : answer;
+    log_step(name, outcome >= 0, its_component.class_name);
+    return outcome;
 }
 
 // ---- calls
 
 class instance_call final : public orb::incoming_call {
   public:
-    instance_call(std::shared_ptr<instance> called, const member& operation, call_chain chain)
+    instance_call(std::shared_ptr<instance> called, std::string_view operation, call_chain chain)
         : called_(std::move(called)), operation_(operation), chain_(std::move(chain)) {}
     ~instance_call() override { leave(); }
 
@@ -143,17 +178,20 @@ class instance_call final : public orb::incoming_call {
             why != orb::failure::none)
             return from.fail(why);
         hosted_object* const object = called_->object_.get();
+        const std::optional<member> found = object->find(operation_);
+        if (!found) return from.fail(orb::failure::bad_operation);
         use_.emplace(object->session());
         object->session()->attached->get<call_chain>() = {chain_.instances + called_->id_, chain_.transaction,
                                                           !chain_.transaction.empty()};
-        call_ = slots::counted<hosted_call>(slots::make<hosted_call>(
-            object->objects(), object->reference(), operation_, object->its_component.application));
+        call_ = slots::counted<hosted_call>(
+            slots::make<hosted_call>(object->objects(), object->reference(), *found, object->its_component));
         if (!call_ || !call_->read(from)) from.fail(orb::failure::marshal);
     }
     orb::outcome run() override {
         server_host::record& host = server_host::of_hosted(called_->object_->session());
         orb::outcome outcome;
         try {
+            const debugged_work work = called_->object_->told_to_debugger();
             call_->run();
             outcome = call_->outcome;
             reply_ = std::move(call_->reply);
@@ -163,6 +201,7 @@ class instance_call final : public orb::incoming_call {
             answer_fault();
             outcome = {orb::failure::internal};
         }
+        log_step(u"invoke", outcome.status <= orb::failure::user_exception, called_->component_.class_name);
         const bool has_failed =
             outcome.status > orb::failure::user_exception || outcome.exception_id == script_error_id;
         if (has_failed && transaction_ && gives_up_after_errors()) host.is_aborted = true;
@@ -204,7 +243,7 @@ class instance_call final : public orb::incoming_call {
     }
 
     const std::shared_ptr<instance> called_;
-    const member operation_;
+    const std::string operation_;
     const call_chain chain_;
     std::unique_lock<std::mutex> lock_;
     std::shared_ptr<transaction> transaction_;
@@ -256,9 +295,7 @@ std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, 
     call_chain chain = chain_in(from);
     if (is_in_chain(chain.instances, id_)) return std::make_unique<refused_call>(orb::failure::bad_inv_order);
     if (operation == ending_operation) return std::make_unique<ending_call>(owner_, shared_from_this());
-    const std::optional<member> found = component_.find(operation);
-    if (!found) return nullptr;
-    return std::make_unique<instance_call>(shared_from_this(), *found, std::move(chain));
+    return std::make_unique<instance_call>(shared_from_this(), operation, std::move(chain));
 }
 
 steady_clock::duration instance::idle_time() const { return steady_clock::now() - last_use_.load(); }

@@ -9,6 +9,7 @@
 #include "../client/session.h"
 #include "appserver/server.h"
 #include "call.h"
+#include "debugger.h"
 #include "objmgr/localsession.h"
 
 namespace appserver {
@@ -19,27 +20,23 @@ class transaction;
 // A class that is hosted, as `orders/menu_card`.
 class component {
   public:
-    component(server& owner, std::u16string class_name, std::string application,
-              std::span<const component_property> properties)
-        : owner(owner),
-          class_name(std::move(class_name)),
-          application(std::move(application)),
-          properties(properties) {}
+    component(server& owner, std::u16string class_name) : owner(owner), class_name(std::move(class_name)) {}
 
     server& owner;
     const std::u16string class_name;
-    const std::string application;
-    const std::span<const component_property> properties;
 
     std::string name() const;
     std::string repository_id() const { return "IDL:" + name() + ":1.0"; }
-    const component_members& members(COB_THIS* session, OB_OBJECT* instance);
-    std::optional<member> find(std::string_view operation) const { return members_->find(operation); }
+    // Each instance has those of its own class while people change that.
+    std::shared_ptr<const component_members> members(COB_THIS* session, OB_OBJECT* instance);
 
   private:
     std::once_flag once_;
-    std::unique_ptr<const component_members> members_;
+    std::shared_ptr<const component_members> members_;
 };
+
+// What a script of the component was to do, such as "activate".
+void log_error(const std::u16string& work, const component& its_component, const distrib::failure& why);
 
 // The calling thread has the session meanwhile, with its heap.
 class thread_use {
@@ -53,11 +50,11 @@ class thread_use {
     COB_THIS *session_, *former_;
 };
 
-// A session like that of the server's program. It ends with this, on the thread that lets it go.
+// A session of the server's program. It ends with this, on the thread that lets it go.
 class hosted_session {
   public:
     // Empty when none can be made.
-    static hosted_session make();
+    static hosted_session make(const serving& program);
     hosted_session() = default;
     hosted_session(hosted_session&&) = default;
     hosted_session& operator=(hosted_session&& other) noexcept {
@@ -87,8 +84,10 @@ class hosted_object {
     bool may_be_pooled() { return ask(can_be_pooled) > 0; }
 
     component& its_component;
+    std::optional<member> find(std::string_view operation) const { return members_->find(operation); }
     component_session& objects() const { return *objects_.get(); }
     OB_IREMOTE_REFERENCE* reference() const { return reference_.get(); }
+    debugged_work told_to_debugger() const;
 
   private:
     enum question { activates, deactivates, can_be_pooled };
@@ -98,6 +97,7 @@ class hosted_object {
     std::int32_t ask(question event);
 
     hosted_session session_;
+    std::shared_ptr<const component_members> members_;
     value_record holder_{};
     slots::counted<component_session> objects_;
     slots::counted<OB_IREMOTE_REFERENCE> reference_;
@@ -117,8 +117,8 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     // Whoever takes the object out has ended it for the client; null when somebody has, and when a
     // transaction still needs it, whose end lets it rest. Waits for a call.
     std::unique_ptr<hosted_object> take_object();
-    void set_own_reference(orb::handle own) { own_ = own; }
-    orb::handle own_reference() const { return own_; }
+
+    held_reference own;
 
   private:
     friend class instance_call;
@@ -136,7 +136,6 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     std::shared_ptr<transaction> transaction_;
     bool is_over_ = false;
     std::atomic<std::chrono::steady_clock::time_point> last_use_;
-    orb::handle own_ = 0;
 };
 
 // The instance's half of a transaction's end. The calling thread has its session meanwhile, and no call of

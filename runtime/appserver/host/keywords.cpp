@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
-#include "objmgr/arrays.h"
 #include "objmgr/context.h"
 #include "objmgr/objects.h"
 #include "reflect/interopobject.h"
 #include "shr/textview.h"
+#include "sysfunc/objectfields.h"
 #include "systemtypes.h"
 
 namespace appserver {
@@ -37,15 +37,9 @@ class component_context final : public interop::object<interop::answers<OB_ICONT
 
     ob_status getContextKeywords(COB_THIS* session, const char16_t* name, ob_array** values) override {
         const std::u16string* const found = find(name);
-        ob_array* const made =
-            found ? ot_array_create_unbounded(session, class_handle(no_index, type_string), value_word::heap)
-                  : nullptr;
-        value_record* const item = made ? ot_array_index(session, made, 0) : nullptr;
-        if (!item) return status::fail;
-        ot_free_val_ptr(session, item);
-        item->set_pointer(ob_dup_string(session, found->c_str()));
-        *values = made;
-        return status::ok;
+        ob_array* const made = found ? sysfunc::array_of_texts(session, {found, 1}) : nullptr;
+        if (made) *values = made;
+        return made ? status::ok : status::fail;
     }
 
   private:

@@ -6,5 +6,7 @@
 namespace appserver {
 
 void log_line(std::u16string_view text);
+// What components do, such as "activate", which is told when the environment has MIR_LOGFILE.
+void log_step(std::u16string_view step, bool is_done, std::u16string_view name);
 
 }  // namespace appserver

@@ -13,6 +13,7 @@
 #include "objmgr/prototypes.h"
 #include "place.h"
 #include "plainservant.h"
+#include "shr/textview.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
 
@@ -26,6 +27,7 @@ namespace {
 constexpr auto longest_rest = 30min, time_between_looks = 1min;
 constexpr std::size_t most_in_pool = 16;  // of one component
 constexpr char server_version[] = "19.0";
+constexpr char16_t component_key[] = u"com.dunmere.mirrel.component.ov.";
 
 }  // namespace
 
@@ -46,7 +48,7 @@ class log_in final : public plain_servant {
               {{"lookup", 1, [this, &owner, user](const plain_arguments& given, plain_answer& answer) {
                     last_use = steady_clock::now();
                     held_reference found = owner.look_up(given.texts[0], user);
-                    if (!found) return orb::outcome{orb::failure::bad_param};
+                    if (!found) return orb::refused(orb::failure::bad_param);
                     answer.give_object(std::move(found));
                     return orb::outcome();
                 }}}) {}
@@ -59,7 +61,7 @@ class log_in final : public plain_servant {
 static std::shared_ptr<orb::servant> make_factory(server& owner, component& made_of, const std::string& user,
                                                   bool must_log_in) {
     const auto create = [&owner, &made_of, user, must_log_in](const plain_arguments&, plain_answer& answer) {
-        if (must_log_in && !owner.admits({}, {})) return orb::outcome{orb::failure::no_permission};
+        if (must_log_in && !owner.admits({}, {})) return orb::refused(orb::failure::no_permission);
         held_reference made;
         orb::outcome done = owner.create(made_of, user, made);
         if (done) answer.give_object(std::move(made));
@@ -74,12 +76,13 @@ static std::shared_ptr<orb::servant> make_factory(server& owner, component& made
 // ---- the server
 
 server::server(COB_THIS* session, serving wanted)
-    : adapter_(*orb::open_adapter()), wanted_(std::move(wanted)) {
+    : adapter_(*orb::open_adapter()),
+      wanted_(std::move(wanted)),
+      is_debugged_(is_switched_on(wanted_.properties, u"debug")) {
     asks_application_ = ob_does_event_script_exist(session, session->appl_class,
                                                    system_type::application::slot::connectionbegin);
     for (const auto& [handle, name] : hosted_classes(session))
-        components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name,
-                                wanted_.application, wanted_.properties);
+        components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name);
 }
 
 bool server::start() {
@@ -87,7 +90,7 @@ bool server::start() {
     if (!started && started.status != orb::failure::bad_inv_order) return false;
     if (!wanted_.orb.listen_ssl.empty() && !adapter_.set_ssl(wanted_.ssl)) return false;
     const auto create_session = [this](const plain_arguments& given, plain_answer& answer) {
-        if (!admits(given.texts[0], given.texts[1])) return orb::outcome{orb::failure::no_permission};
+        if (!admits(given.texts[0], given.texts[1])) return orb::refused(orb::failure::no_permission);
         answer.give_object(add_log_in(given.texts[0]));
         return orb::outcome();
     };
@@ -129,7 +132,7 @@ void server::add_own_objects() {
     const auto describe = [this](const plain_arguments& given, plain_answer& answer) {
         const auto found = components_.find(given.texts[1]);
         if (given.texts[0] != "component" || found == components_.end())
-            return orb::outcome{orb::failure::bad_param};
+            return orb::refused(orb::failure::bad_param);
         const std::pair<const char*, std::string> told[] = {
             {"com.dunmere.mirrel.component.type", "ov"},
             {"com.dunmere.mirrel.component.ov.appname", wanted_.application},
@@ -158,11 +161,7 @@ server::~server() {
     ends_.notify_all();
     if (cleaner_.joinable()) cleaner_.join();
     transactions_ = nullptr;
-    for (const std::shared_ptr<instance>& each : std::exchange(instances_, {})) {
-        adapter_.remove(each->own_reference());
-        adapter_.release(each->own_reference());
-        each->take_object();
-    }
+    for (const std::shared_ptr<instance>& each : std::exchange(instances_, {})) withdraw(*each);
     for (const std::shared_ptr<log_in>& each : log_ins_) adapter_.remove(each->own.get());
     for (const auto& [of, each] : factories_) adapter_.remove(each.get());
     for (const held_reference& each : named_) adapter_.remove(each.get());
@@ -180,7 +179,7 @@ held_reference server::look_up(std::string_view name, const std::string& user) {
 // In a session of its own, which ends with the answer.
 bool server::admits(const std::string& user, const std::string& password) {
     if (!asks_application_) return true;
-    const hosted_session session = hosted_session::make();
+    const hosted_session session = hosted_session::make(wanted_);
     if (!session) return false;
     const thread_use use(session.context());
     std::uint16_t granted = 1;
@@ -233,11 +232,11 @@ std::unique_ptr<hosted_object> server::active_object(component& made_of, const s
 
 orb::outcome server::create(component& made_of, const std::string& user, held_reference& made) {
     std::unique_ptr<hosted_object> object = active_object(made_of, user);
-    if (!object) return {orb::failure::no_resources};
+    if (!object) return orb::refused(orb::failure::no_resources);
     const auto served = std::make_shared<instance>(*this, std::move(object), user);
     made = held_reference(adapter_.add(served));
-    if (!made) return {orb::failure::no_resources};
-    served->set_own_reference(adapter_.duplicate(made.get()));
+    if (!made) return orb::refused(orb::failure::no_resources);
+    served->own = held_reference::copy_of(made.get());
     const std::scoped_lock lock(lock_);
     instances_.insert(served);
     return {};
@@ -248,13 +247,12 @@ void server::end(instance& ended) {
         const std::scoped_lock lock(lock_);
         if (!instances_.erase(ended.shared_from_this())) return;
     }
-    let_go(ended.shared_from_this());
+    rest(withdraw(ended));
 }
 
-void server::let_go(std::shared_ptr<instance> ended) {
-    adapter_.remove(ended->own_reference());
-    adapter_.release(ended->own_reference());
-    rest(ended->take_object());
+std::unique_ptr<hosted_object> server::withdraw(instance& ended) {
+    adapter_.remove(ended.own.get());
+    return ended.take_object();
 }
 
 // A script that fails, or says no, has its object end.
@@ -264,7 +262,7 @@ void server::rest(std::unique_ptr<hosted_object> object) {
     {
         const thread_use use(object->session());
         server_host::of_hosted(object->session()).vote(true, false);
-        can_serve_again = object->deactivate() && object->may_be_pooled();
+        can_serve_again = object->deactivate() && !wanted_.live_library && object->may_be_pooled();
     }
     const component* const made_of = &object->its_component;
     const std::scoped_lock lock(lock_);
@@ -284,8 +282,17 @@ void server::end_idle_ones() {
         for (const auto& each : idle) instances_.erase(each);
         for (const auto& each : forgotten) log_ins_.erase(each);
     }
-    for (const auto& each : idle) let_go(each);
+    for (const auto& each : idle) rest(withdraw(*each));
     for (const auto& each : forgotten) adapter_.remove(each->own.get());
+}
+
+bool is_switched_on(std::span<const component_property> properties, std::u16string_view name) {
+    const std::u16string long_name = component_key + std::u16string(name);
+    bool is_on = false;
+    for (const component_property& each : properties)
+        if (shr::same_name(each.name, name) || shr::same_name(each.name, long_name))
+            is_on = shr::same_name(each.value, u"true");
+    return is_on;
 }
 
 std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted) {

@@ -48,7 +48,9 @@ class server final : public hosted_program {
 
     // Whether the application's event "connectionbegin" lets them in. Without it there is no security.
     bool admits(const std::string& user, const std::string& password);
+    const serving& program() const { return wanted_; }
     const std::string& application() const { return wanted_.application; }
+    bool is_debugged() const { return is_debugged_; }
     bool asks_application() const { return asks_application_; }
     // What makes instances of a component for the user, or an object of the server itself. None for another
     // name.
@@ -71,10 +73,12 @@ class server final : public hosted_program {
     void add_own_objects();
     held_reference factory_of(component& made_of, const std::string& user);
     void end_idle_ones();
-    void let_go(std::shared_ptr<instance> ended);
+    // Nobody calls it any more. Gives the object, when it is free.
+    std::unique_ptr<hosted_object> withdraw(instance& ended);
 
     orb::adapter& adapter_;
     const serving wanted_;
+    const bool is_debugged_;
     bool asks_application_ = false;
     std::map<std::string, component, std::less<>> components_;
     std::vector<held_reference> named_;

@@ -111,7 +111,7 @@ orb::outcome transaction::commit(bool reports_parts) {
     {
         const std::scoped_lock lock(lock_);
         if (state_ != state::active) return {orb::failure::transaction_rolledback};
-        if (calls_) return {orb::failure::bad_inv_order};
+        if (calls_) return orb::refused(orb::failure::bad_inv_order);
         state_ = state::ending;
         commits = !is_marked_;
     }
@@ -167,7 +167,7 @@ transaction_service::~transaction_service() {
 std::shared_ptr<orb::servant> transaction_service::make_factory() {
     const auto create = [this](const plain_arguments& given, plain_answer& answer) {
         held_reference made = begin(given.number ? given.number : usual_limit);
-        if (!made) return orb::outcome{orb::failure::no_resources};
+        if (!made) return orb::refused(orb::failure::no_resources);
         answer.give_object(std::move(made));
         return orb::outcome();
     };

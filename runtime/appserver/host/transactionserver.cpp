@@ -84,12 +84,6 @@ OB_OBJECT* open_automation_object(COB_THIS* session, const std::u16string& name)
     return nullptr;
 }
 
-std::u16string class_of_variable(COB_THIS* session, const variable& target) {
-    const char16_t* const name =
-        ob_class_name(session, class_handle(target.packet()->class_group, target.type()));
-    return name ? name : u"";
-}
-
 std::uint32_t give_found(COB_THIS* session, const variable& target, OB_OBJECT* found) {
     if (found) target.set_object(found);
     return give_long(session, found ? 0 : -1);
@@ -191,7 +185,7 @@ OV_EXPORT std::uint32_t fn_txnservice_lookup(COB_THIS* session, std::uint32_t co
     OB_OBJECT* found = nullptr;
     if (distrib::other_server* const own = components_for(session))
         static_cast<void>(  // without an object the answer tells it
-            own->look_up(names[0], class_of_variable(session, target), names[1], found));
+            own->look_up(names[0], distrib::class_of_variable(session, target), names[1], found));
     return give_found(session, target, found);
 }
 
@@ -205,6 +199,6 @@ OV_EXPORT std::uint32_t fn_txnservice_create_instance(COB_THIS* session, std::ui
         made = open_automation_object(session, name);
     else if (distrib::other_server* const own = components_for(session))
         static_cast<void>(  // as above
-            own->create_instance(name, class_of_variable(session, target), made));
+            own->create_instance(name, distrib::class_of_variable(session, target), made));
     return give_found(session, target, made);
 }

@@ -61,8 +61,7 @@ finding write_back(COB_THIS* session, dotnet::runtime& home, std::span<const val
 
 }  // namespace
 
-finding use(COB_THIS* session, instance& of, const member_use& wanted, own_value& result) {
-    const com::reference kept(&of);
+finding use(COB_THIS* session, const instance& of, const member_use& wanted, own_value& result) {
     dotnet::runtime& home = of.home();
     sent_values sent(session, home, wanted.arguments.size());
     if (finding refused = send(session, wanted.arguments, sent); !refused.is_done()) return refused;

@@ -24,8 +24,9 @@ struct member_use {
     std::span<const value_record* const> arguments;
 };
 
-// Variables among the arguments get their new values. That may end other objects, and so run scripts.
-finding use(COB_THIS* session, instance& of, const member_use& wanted, own_value& result);
+// Variables among the arguments get their new values. That may end other objects, and so run scripts, which
+// may end the instance, too.
+finding use(COB_THIS* session, const instance& of, const member_use& wanted, own_value& result);
 
 // An object of the class. It is not held by anybody yet.
 struct made_object {

@@ -50,12 +50,16 @@ std::uint32_t fail(COB_THIS* session, std::u16string_view name, const net::findi
     return 0;
 }
 
+net::object_part* own_part(COB_THIS* session) {
+    return sysfunc::part_of<net::object_part>(session, session->current_object, net::object_field);
+}
+
 std::uint32_t use_member(COB_THIS* session, net::member_use wanted) {
     if (wanted.name.empty()) return fail(session, u"", {dotnet::failed, u"The name of a member is missing."});
-    const auto held = net::instance_in(session, session->current_object);
-    if (!held) return fail(session, wanted.name, {dotnet::no_object, u""});
+    const auto* const part = own_part(session);
+    if (!part || !part->held) return fail(session, wanted.name, {dotnet::no_object, u""});
     own_value result(session);
-    const net::finding found = net::use(session, *held, wanted, result);
+    const net::finding found = net::use(session, *part->held, wanted, result);
     if (!found.is_done()) return fail(session, wanted.name, found);
     if (session->pending_exception) return 0;
     result.give_as_result();
@@ -66,7 +70,7 @@ std::uint32_t call_method(COB_THIS* session, std::u16string_view name,
                           std::span<const value_record* const> given) {
     if (!given.empty() && is_call_type(*given.back())) given = given.first(given.size() - 1);
     if (OVDebug_GetStepInStatus())
-        if (const auto* const part = net::part_in(session, session->current_object))
+        if (const auto* const part = own_part(session))
             tell_step_in(part->file.c_str(), part->class_name.c_str(), name.data(),
                          static_cast<std::uint32_t>(given.size()));
     return use_member(session, {dotnet::member::method, name, given});

@@ -6,6 +6,7 @@
 #include "automation/failures.h"
 #include "automation/objectgate.h"
 #include "engine/routineexec.h"
+#include "heldobjects.h"
 #include "objmgr/session.h"
 #include "shr/textview.h"
 #include "win/module.h"
@@ -129,6 +130,7 @@ class event_receiver : public com::object<IDispatch> {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
         if (!record || !record->object) return E_FAIL;
         if (!(flags & DISPATCH_METHOD)) return DISP_E_MEMBERNOTFOUND;
+        if (const held_control held = held_by(*record); held && held->are_events_frozen()) return S_OK;
         const std::span<const VARIANT> reversed(given->rgvarg, given->cArgs);
         const auto found = events_.names.find(event);
         if (found == events_.names.end())

@@ -1,14 +1,37 @@
 #include "heldobjects.h"
 
+#include "app/sessionwindows.h"
+#include "com/calls.h"
 #include "embed/records.h"
 #include "windows/windows.h"
+
+controls::held_control controls::held_by(const FN_CTLDATA& record) {
+    const held_control* const held = record.attached.find<held_control>();
+    return held ? *held : nullptr;
+}
+
+// The controls of a window mostly begin with what one entry holds. It is kept until all of them are made.
+static std::shared_ptr<const std::string> contents_of(const FN_CTLDATA& record, const std::u16string& name) {
+    struct known_contents {
+        const FN_CTLDATA* holder = nullptr;
+        std::u16string name;
+        std::weak_ptr<const std::string> bytes;
+    };
+    auto& known = windows_of(record.session)->attached.get<known_contents>();
+    auto bytes = known.bytes.lock();
+    if (bytes && known.holder == record.holder && known.name == name) return bytes;
+    bytes = std::make_shared<const std::string>(windows::find_bytes(record.session, name));
+    known = {record.holder, name, bytes};
+    com::home::here().post([bytes] {});
+    return bytes;
+}
 
 void controls::load_first(const FN_CTLDATA& record, ole::control& held) {
     const visible_fields fields(record);
     const std::u16string name = fields.text(attribute::entryname);
     if (name.empty()) return;
-    const std::string all = windows::find_bytes(record.session, name.substr(0, name.rfind(u'.')) + u".bin");
-    embed::record_reader objects(all);
+    const auto all = contents_of(record, name.substr(0, name.rfind(u'.')) + u".bin");
+    embed::record_reader objects(*all);
     std::string_view object;
     for (std::int32_t i = 0; i <= fields.number(attribute::entryindex) && !objects.failed(); ++i)
         object = objects.take(objects.number());

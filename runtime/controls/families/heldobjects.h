@@ -9,6 +9,8 @@
 namespace controls {
 
 using held_control = std::shared_ptr<ole::control>;
+// Null for other controls.
+held_control held_by(const FN_CTLDATA& record);
 
 class window_site : public ole::control_site {
   public:
@@ -16,7 +18,9 @@ class window_site : public ole::control_site {
 
     explicit window_site(HWND window) : window_(window) {}
 
-    void tell(ole::notice what) override { FN_CtlNotifyParent(window_, static_cast<std::int32_t>(what)); }
+    std::int32_t tell(ole::notice what) override {
+        return static_cast<std::int32_t>(FN_CtlNotifyParent(window_, static_cast<std::int32_t>(what)));
+    }
     void repaint() override { InvalidateRect(window_, nullptr, true); }
     void leaves_storage() override {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
@@ -26,6 +30,14 @@ class window_site : public ole::control_site {
     }
     void wake() override { PostMessageW(window_, has_news, 0, 0); }
     HWND window() const override { return window_; }
+    COB_THIS* session() const override {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        return record ? record->session : nullptr;
+    }
+    OB_OBJECT* form_object() const override {
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        return record ? record->object : nullptr;
+    }
 
   protected:
     const HWND window_;

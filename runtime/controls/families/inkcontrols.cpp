@@ -5,6 +5,7 @@
 #include "gui/controls/ink/inkedit.h"
 #include "gui/controls/ink/inkpicture.h"
 #include "gui/controls/ink/penhold.h"
+#include "gui/keys.h"
 #include "gui/tips.h"
 #include "shr/textview.h"
 #include "windows/windows.h"
@@ -73,6 +74,9 @@ const struct : control_family {
     }
     void assigned(FN_CTLDATA& control, attribute changed) const override {
         changed == attribute::picturefilename ? load_picture(control) : set_ink_picture(control);
+    }
+    bool wants_key(FN_CTLDATA& control, std::uint32_t key) const override {
+        return key == VK_ESCAPE && gui::ink_picture::has_selection(control.window);
     }
     void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM told,
                         std::span<value_record> values) const override {

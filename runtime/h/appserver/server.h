@@ -1,8 +1,11 @@
 // Hosts the classes of a program for all who speak CORBA.
 #pragma once
 
+#include <functional>
 #include <memory>
+#include <span>
 #include <string>
+#include <vector>
 
 #include "objmgr/session.h"
 #include "orb/orb.h"
@@ -18,7 +21,11 @@ struct serving {
     std::vector<component_property> properties;  // scripts read them by keyword
     std::string names = {};                      // a name service that is to know the components, HOST:PORT
     orb::ssl_settings ssl = {};                  // where `orb` listens with SSL
+    // While people change the program: gives the library that the next session has. Any thread may ask.
+    std::function<std::u16string()> live_library = {};
 };
+// Whether a property is "true", by its name or by that which the component's own settings have for it.
+bool is_switched_on(std::span<const component_property> properties, std::u16string_view name);
 
 class hosted_program {
   public:

@@ -38,11 +38,13 @@ enum class [[nodiscard]] outcome : std::int32_t{
     no_control = -4008, nothing_to_embed = -4033, no_compound_file = -4057, storage_not_open = -4059,
     storage_closed = -4071, no_such_file = -4094, no_link_source = -4095, other_storage_closed = -4099,
     bad_member_name = -4100, unknown_class = -4101, no_object = -4105, verb_failed = -4110,
-    no_place_for_verb = -4109, no_verbs = -4108, no_part = -4107, verb_not_run = -4106, file_not_read = -4126,
-    file_not_written = -4187, no_document = -6027, not_saved = -6028, member_not_opened = -6031,
-    storage_not_opened = -6073, clipboard_not_set = -6059, member_not_made = -6065, copy_not_made = -6069,
-    unknown_activation = -6055, object_not_held = -6077, no_object_in_data = -6130, data_not_taken = -6188,
-    data_not_given = -6194, object_not_loaded = -6165, not_dragged = -6085,
+    no_place_for_verb = -4109, no_verbs = -4108, no_part = -4107, verb_not_run = -4106, still_at_work = -4149,
+    file_not_read = -4126, file_not_written = -4187, no_document = -6027, not_saved = -6028,
+    member_not_opened = -6031, storage_not_opened = -6073, clipboard_not_set = -6059, member_not_made = -6065,
+    copy_not_made = -6069, unknown_activation = -6055, object_not_held = -6077, no_object_in_data = -6130,
+    data_not_taken = -6188, data_not_given = -6194, object_not_loaded = -6165, not_dragged = -6085,
+    dialog_failed = -6004, class_id_unknown = -6142, interface_missing = -6141, not_declared = -6161,
+    help_not_shown = -6119, type_name_unknown = -6123, object_not_created = -6197,
 
     // Values.
     type_unsupported = -6110,  // of what a component gave

@@ -8,6 +8,10 @@
 #include "objmgr/objects.h"
 #include "values/value.h"
 
+namespace sysfunc {
+class variable;
+}
+
 namespace distrib {
 
 // Is told what goes wrong in calls to the other end. Without one, a failure is a runtime error.
@@ -53,6 +57,9 @@ class other_server {
     virtual failure look_up(const std::u16string& component, const std::u16string& local_class,
                             const std::u16string& home, OB_OBJECT*& found) = 0;
 };
+
+// The class that a script has declared the variable with, which tells what it wants.
+std::u16string class_of_variable(COB_THIS* session, const sysfunc::variable& target);
 
 // What a script has told an object of the class `connection`, while that is connected; null otherwise.
 const connect_properties* properties_when_connected(COB_THIS* session, OB_OBJECT* connection);

@@ -3,8 +3,10 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 
 #include "app/controldata.h"
+#include "embed/inplace.h"
 #include "win/message.h"
 
 namespace gui {
@@ -31,6 +33,15 @@ void FN_WndDestroyMenuBar(FN_CTLDATA& window);
 OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window);
 // What the window shows in its bar. A sheet's is shown by its frame. Null without a menu.
 std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window);
+// While people work on an object in a window, the bar has menus of that among the window's own.
+namespace menus {
+// From now on; nothing: none any more. Whoever calls it shows the bar anew.
+void merge(FN_CTLDATA& window, std::optional<embed::work_menus> own);
+// What the window shows in place of this menu, which may be null.
+std::shared_ptr<gui::menu> with_work(FN_CTLDATA& window, const std::shared_ptr<gui::menu>& bar);
+void show_bar(FN_CTLDATA& window);  // of a window that is no sheet
+void hide_toolbars(FN_CTLDATA& window, bool hidden);  // they keep their room
+}  // namespace menus
 
 rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command);
 rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item);

@@ -14,6 +14,8 @@
 
 #include <algorithm>
 
+#include "objmgr/backing.h"
+#include "objmgr/calls.h"
 #include "objmgr/linker.h"
 #include "systemtypes.h"
 
@@ -23,3 +25,13 @@ inline const open_class* find_open_class(COB_THIS* session, ob_class_hndl handle
     const auto* found = std::ranges::find(open_classes, id, &open_class::id);
     return found == std::end(open_classes) ? nullptr : found;
 }
+
+namespace objmgr {
+
+// The shorter way that a class has for all such calls (backing.h). Null when it has none, or when a
+// descendant has a script in place of `invokemethod`. Whoever remembers it for the class saves the search.
+object_backing::member_call* find_open_call(COB_THIS* session, const OB_RUNTIME_CLASS& its_class);
+bool run_open_call(COB_THIS* session, object_backing::member_call& call, OB_OBJECT* object,
+                   const named_operands& called);
+
+}  // namespace objmgr

@@ -23,6 +23,8 @@ constexpr std::uint32_t told(automation::outcome what, outcome_codes codes) {
 
 namespace codes {
 
+inline constexpr outcome_codes none;
+
 using enum automation::outcome;
 
 inline constexpr coded_outcome activating[] = {
@@ -35,6 +37,7 @@ inline constexpr coded_outcome inserting_class[] = {{unknown_class, -1}};
 inline constexpr coded_outcome opening[] = {
     {file_not_read, -1}, {no_compound_file, -1}, {storage_closed, -2}};
 inline constexpr coded_outcome using_object[] = {{no_object, -1}};
+inline constexpr coded_outcome saving[] = {{no_object, -1}, {no_control, -1}};
 inline constexpr coded_outcome saving_elsewhere[] = {
     {no_object, -1}, {storage_not_open, -2}, {bad_member_name, -3}, {other_storage_closed, -4}};
 

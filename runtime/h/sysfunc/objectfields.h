@@ -54,6 +54,9 @@ inline ob_array* renew_items(COB_THIS* session, OB_OBJECT* object, std::uint32_t
     return made;
 }
 
+// An unbounded array. Null without memory.
+ob_array* array_of_texts(COB_THIS* session, std::span<const std::u16string> texts);
+
 // The object that the variable holds; null for none.
 inline OB_OBJECT* object_in(const variable& which) {
     const value_record held = which.look();

@@ -28,28 +28,33 @@ ob_array* array_of_operands(COB_THIS* session, std::uint32_t count) {
     return array;
 }
 
-// Null when a descendant has a script in place of the function, or the class has no shorter way.
-object_backing::member_call* shorter_way(COB_THIS* session, const OB_RUNTIME_CLASS& its_class,
-                                         const open_class& open) {
-    const std::span<const backing_function> backings = backings_of(open.id);
+}  // namespace
+
+object_backing::member_call* objmgr::find_open_call(COB_THIS* session, const OB_RUNTIME_CLASS& its_class) {
+    const open_class* open = find_open_class(session, class_handle(its_class.group->id, its_class.class_id));
+    const std::span<const backing_function> backings =
+        open ? backings_of(open->id) : std::span<const backing_function>();
     if (backings.empty()) return nullptr;
-    const ob_called_routine body = objmgr::find_routine(session, &its_class, open.invokemethod);
+    const ob_called_routine body = find_routine(session, &its_class, open->invokemethod);
     return body && body.prototype().kind() == routine_system ? backings[0]().own_call() : nullptr;
 }
 
-}  // namespace
+bool objmgr::run_open_call(COB_THIS* session, object_backing::member_call& call, OB_OBJECT* object,
+                           const named_operands& called) {
+    if (!begin_call(session, object)) return false;
+    const bool is_done = call(session, called.name, {session->expr_stack_top - called.count, called.count});
+    end_call(session);
+    return is_done && !session->stop_requested;
+}
 
 ob_status objmgr::call_open_member(COB_THIS* session, const OB_RUNTIME_CLASS& its_class, OB_OBJECT* object,
                                    const named_operands& called, value_record* result) {
     const open_class* open = find_open_class(session, class_handle(its_class.group->id, its_class.class_id));
     if (!open) return status::routine_not_found;
-    if (object_backing::member_call* const call = shorter_way(session, its_class, *open)) {
-        if (!begin_call(session, object)) return status::fail;
-        const bool is_done =
-            call(session, called.name, {session->expr_stack_top - called.count, called.count});
-        end_call(session);
+    if (object_backing::member_call* const call = find_open_call(session, its_class)) {
+        const bool is_done = run_open_call(session, *call, object, called);
         if (is_done && result) take_result(session, result);
-        return is_done && !session->stop_requested ? status::ok : status::fail;
+        return is_done ? status::ok : status::fail;
     }
     ob_array* array = array_of_operands(session, called.count);
     if (!array) return status::fail;

@@ -61,8 +61,7 @@ std::string bytes_of_entry(COB_THIS* session, const std::u16string& name) {
 std::string bytes_of_file(COB_THIS* session, const std::u16string& name) {
     const std::optional<std::u16string> path = session ? sysfunc::find_file(session, name) : name;
     if (!path) return {};
-    win::file file = CreateFileW(*path, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    return file ? file.read_rest().value_or(std::string()) : std::string();
+    return win::read_file(*path).value_or("");
 }
 
 shared_picture read_picture(COB_THIS* session, const std::u16string& name) {

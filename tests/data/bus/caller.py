@@ -24,3 +24,7 @@ print(made.Get("", "customer"))
 print(told(lambda: shop.fail(0)), told(shop.nothing), told(lambda: shop.get_dbus_method("hidden")()))
 for name in "secret", "most", "number":
     print(told(lambda: values.Set("Shop.Order", name, 1)))
+shop.rename_later("Mary")
+while values.Get("Shop.Order", "customer") != "Mary":
+    pass
+print(told(shop.stop), values.Get("Shop.Order", "customer"))

@@ -7,8 +7,8 @@ import sys
 import threading
 import time
 
-FIRST = """<title>First</title>
-<style>body > * {position: absolute; left: 10px; margin: 0; height: 24px; width: 200px}</style>
+STYLE = '<style>body > * {position: absolute; left: 10px; margin: 0; height: 24px; width: 200px}</style>'
+FIRST = f"""<title>First</title>{STYLE}
 <input style='top: 10px' oninput='orvant("typed", value)'>
 <input style='top: 50px' oninput='orvant("pasted", value)'>
 <select style='top: 90px' onchange='orvant("chosen", value)'><option>one<option>two<option>three</select>
@@ -16,6 +16,17 @@ FIRST = """<title>First</title>
 <p style='top: 170px' onclick='window.open("about:blank"); orvant("goes", "on")'>Empty window</p>
 <p style='top: 210px' onclick='alert("Careful"); orvant("was", "careful")'>Alert</p>
 <form style='top: 250px' action=/sent target=other><input type=submit name=a value=Send></form>
+"""
+MORE = f"""<title>More</title>{STYLE}
+<input type=file multiple style='top: 10px' onchange='tell(files)'>
+<a style='top: 50px' href='mailto:ann@example.org?subject=Hello'>Write</a>
+<script>const tell = async files => {{ for (const each of files) orvant(each.name, await each.text()) }}</script>
+"""
+# One colour in two corners, another one between them: /filled/COLOUR/CORNERS.
+FILLED = """<title>{0}</title>
+<style>div {{position: fixed; width: 20px; height: 20px; background: {2}}}</style>
+<body style='background: {1}' onclick='document.title = `clicked ${{event.clientX}} ${{event.clientY}}`'>
+<div style='left: 0; top: 0'></div><div style='right: 0; bottom: 0'></div>
 """
 SIZE, PIECE = 400_000, 10_000
 
@@ -29,7 +40,10 @@ class Pages(http.server.BaseHTTPRequestHandler):
                 self.wfile.write(b'x' * PIECE)
                 time.sleep(0.05)
             return
-        page = FIRST if path == '/' else f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
+        if path.startswith('/filled/'):
+            page = FILLED.format(path, *path.split('/')[2:])
+        else:
+            page = {'/': FIRST, '/more': MORE}.get(path, f'<title>{path}</title><p>{path}</p><div style="height: 9000px">')
         self.answer(len(page), ('Content-Type', 'text/html; charset=utf-8'))
         self.wfile.write(page.encode())
 

@@ -22,6 +22,7 @@ public subroutine test_values ()
     order.echo_double(1.25)                     // => double 1.25
     order.echo_decimal(12.25)                   // => decimal 12.25
     order.echo_char("x")                        // => string x
+    order.echo_char("") = ""                    // => boolean true
     order.echo_string("Grüße €")                // => string Grüße €
     order.echo_date(Date("2026-12-28"))         // => datetime 2026-12-28 00:00:00
     order.echo_datetime(DateTime("2026-12-28 07:36:00"))                // => datetime 2026-12-28 07:36:00
@@ -31,6 +32,7 @@ public subroutine test_values ()
     texts = order.echo_strings({"a", "b"})
     texts[2]                                    // => b
     IsNull(order.nothing())                     // => boolean true
+    IsNull(order.note)                          // => boolean true
     order.host()                                // => OVActXSvr
 end subroutine
 

@@ -125,6 +125,18 @@ public function long nothing ()
     return empty
 end function
 
+// Runs when this call is over.
+public subroutine rename_later (string name)
+    this.post rename(name)
+end subroutine
+private subroutine rename (string name)
+    customer = name
+end subroutine
+
+public subroutine stop ()
+    halt
+end subroutine
+
 public subroutine wait (long milliseconds)
     Sleep(milliseconds / 1000)
 end subroutine

@@ -110,6 +110,9 @@ public subroutine find_people ()
     post.mailresolverecipient(who) = mailsuccess         // => true
     who.address                                          // => dora@example.org
     String(who.entryid, encodingutf8)                    // => card-of-dora
+    name = "löf"
+    post.mailresolverecipient(name) = mailsuccess        // => true
+    name                                                 // => Åsa Löfgren
     name = "zacharias"
     post.mailresolverecipient(name) = mailfailure        // => true
     name                                                 // => zacharias

@@ -33,6 +33,13 @@ public class Sample {
     }
 
     public int Add(int left, int right) { return left + right; }
+    public int AddByReflection(int count) {
+        object self = this;
+        int sum = 0;
+        for (int i = 0; i < count; ++i)
+            sum = (int)self.GetType().GetMethod("Add").Invoke(self, new object[] {sum, 1});
+        return sum;
+    }
     public object Echo(object value) { return value; }
     public string ClassOf(object value) { return value == null ? "null" : value.GetType().Name; }
     public void Nothing() {}

@@ -123,10 +123,7 @@ void ink_edit_control::take_stroke(ink::stroke stroke) {
     redraw(sheet_.add(stroke));
     const bool is_refused = notify_parent(INN_STROKE) != 0;
     if (gone()) return;
-    // The script may have had the sheet read.
-    const std::span<const ink::stroke> all = sheet_.strokes();
-    if (is_refused && !all.empty() && all.back() == stroke)
-        redraw(sheet_.replace({all.begin(), all.end() - 1}));
+    if (is_refused) redraw(sheet_.take_back(stroke));
     wait_for_more();
 }
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "frames.h"
+#include "objmgr/backing.h"
 
 struct call_target {
     ob_called_routine routine;
@@ -35,6 +36,9 @@ struct named_call {
     std::array<ob_class_hndl, most_arguments> types;
     const call_target* target;
     std::array<parameter, most_arguments> parameters;
+    // A member that the class does not declare, whatever the arguments are: then there is no target.
+    object_backing::member_call* open = nullptr;
+    const char16_t* name = nullptr;
 };
 
 // What a call leads to, by the classes of the objects that it has met. The factor is such that none of these

@@ -121,7 +121,7 @@ position finish_native_call(COB_THIS* session, std::uint32_t count, const rt_ins
 }
 
 position run_method_opcodes(COB_THIS* session, const rt_instruction* ip, frame* at) {
-    end_waiting(session, at, *(&slot(at, first_argument(ip + 1)) - 1));
+    end_waiting(session, at, operand_of_object(ip, at));
     return run_opcodes(session, end_of_call(ip + 1), at);
 }
 

@@ -1,13 +1,16 @@
 // Calls of a routine by its name.
 //
 // Which routine is meant depends on the object's class and on the types of the arguments. A call remembers
-// what it has found for each of them, so only the first is left to the exact loop.
+// what it has found for each of them, so only the first is left to the exact loop. Where the class has no
+// such routine, but an open one (openclasses.h), it remembers that.
 #include "../../operands.h"
+#include "../../results.h"
 #include "../translations.h"
 #include "callsteps.h"
 #include "callways.h"
 #include "engine/errornumbers.h"
 #include "objmgr/classes.h"
+#include "objmgr/openclasses.h"
 #include "objmgr/prototypes.h"
 #include "variablesteps.h"
 
@@ -46,10 +49,15 @@ named_call* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_cla
     return nullptr;
 }
 
-// Only scripts, and none with a list of any length: others have their own way with arguments. An enumeration
-// as a result takes its class along.
-const call_target* search(COB_THIS* session, const rt_instruction* ip, const frame* at,
-                          const OB_RUNTIME_CLASS* runtime_class) {
+const named_call* recall_open(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class) {
+    const auto* known = static_cast<const std::vector<named_call>*>(ip->data);
+    if (!known) return nullptr;
+    const auto found = std::ranges::find_if(
+        *known, [&](const named_call& each) { return each.open && each.runtime_class == runtime_class; });
+    return found == known->end() ? nullptr : &*found;
+}
+
+const char16_t* name_in(const rt_instruction* ip, const frame* at) {
     struct {
         std::uint16_t slot, class_id;
         std::uint32_t name;
@@ -57,11 +65,13 @@ const call_target* search(COB_THIS* session, const rt_instruction* ip, const fra
     const std::uint16_t* words = at->translated->code->code + ip->pc;
     std::memcpy(&descriptor, constant_at(*at->translated, words[1] | std::uint32_t{words[2]} << 16),
                 sizeof descriptor);
-    const auto* name = static_cast<const char16_t*>(constant_at(*at->translated, descriptor.name));
-    const auto count = static_cast<std::uint32_t>(ip[1].a);
-    ob_called_routine found;
-    if (objmgr::find_routine_named(session, runtime_class, name, words[4] & call_event, count, &found) < 0)
-        return nullptr;
+    return static_cast<const char16_t*>(constant_at(*at->translated, descriptor.name));
+}
+
+// Only scripts, and none with a list of any length: others have their own way with arguments. An enumeration
+// as a result takes its class along.
+const call_target* target_of(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class,
+                             const ob_called_routine& found, std::uint32_t count) {
     const call_target* target = find_target(session, runtime_class, found.prototype().slot, count);
     const std::uint16_t result = found.prototype().return_type;
     const bool is_known = target && target->code && target->code->parameters == count &&
@@ -86,11 +96,19 @@ named_call* find_by_name(COB_THIS* session, const rt_instruction* ip, const fram
     argument_types types{};
     if (!read_types(session, static_cast<std::uint32_t>(ip[1].a), types)) return nullptr;
     if (named_call* known = recall(ip, runtime_class, types)) return known;
-    const call_target* found = search(session, ip, at, runtime_class);
-    if (!found) return nullptr;
-    named_call call{runtime_class, types, found, {}};
+    const auto count = static_cast<std::uint32_t>(ip[1].a);
+    const std::uint16_t* words = at->translated->code->code + ip->pc;
+    named_call call{runtime_class, types, nullptr, {}, nullptr, name_in(ip, at)};
+    ob_called_routine routine;
+    const ob_status found =
+        objmgr::find_routine_named(session, runtime_class, call.name, words[4] & call_event, count, &routine);
+    if (found == status::routine_not_found && *words == op_dotfunccall_any)
+        call.open = objmgr::find_open_call(session, *runtime_class);
+    if (call.open) return remember(session, ip, call);
+    if (found >= 0) call.target = target_of(session, runtime_class, routine, count);
+    if (!call.target) return nullptr;
     for (std::int32_t i = 0; i < ip[1].a; ++i) {
-        const value_record& declared = found->body->locals.entry(i)->value;
+        const value_record& declared = call.target->body->locals.entry(i)->value;
         call.parameters[i] = {&declared, passing_of(declared), nullptr};
     }
     return remember(session, ip, call);
@@ -166,6 +184,24 @@ bool take_arguments(COB_THIS* session, const named_call& call, std::uint32_t cou
     return true;
 }
 
+// The result, and what is left of the arguments, are as after the opcode of the call. Apart from the step,
+// whose way on must be a jump.
+[[gnu::noinline]] bool run_open(COB_THIS* session, const rt_instruction* ip, frame* at,
+                                const named_call& call) {
+    end_waiting(session, at, operand_of_object(ip, at));
+    session->pcode_pc = behind_call(*at->translated, ip + 1);
+    if (!objmgr::run_open_call(session, *call.open, called_object(ip, at),
+                               {call.name, static_cast<std::uint32_t>(ip[1].a)}))
+        return false;
+    take_call_result(session, objmgr::result_register(session));
+    return true;
+}
+
+position call_open(COB_THIS* session, const rt_instruction* ip, frame* at, const named_call& call) {
+    if (!run_open(session, ip, at, call)) return fail_call(session, at, error::no_dynamic_function);
+    return session->pending_exception ? leave(at) : run_opcodes(session, end_of_call(ip + 1), at);
+}
+
 // What the routine gets by value is its own.
 void own_arguments(COB_THIS* session, named_call& call, std::uint32_t count) {
     expr_stack_slot* first = session->expr_stack_top - count;
@@ -183,8 +219,11 @@ position call_named(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!object || !object->runtime_class) [[unlikely]]
         return bail_out(session, ip, at);
     complete(session, ip, at);
+    if (const named_call* known = recall_open(ip, object->runtime_class))
+        return call_open(session, ip, at, *known);
     named_call* call = find_by_name(session, ip, at, object->runtime_class);
     if (!call) return run_method_opcodes(session, ip, at);
+    if (call->open) return call_open(session, ip, at, *call);
     const call_target& target = *call->target;
     const auto count = static_cast<std::uint32_t>(ip[1].a);
     const bool is_taken = target.is_light && take_arguments(session, *call, count);

@@ -27,7 +27,7 @@ inline std::int32_t whole_number(const value_record& value) {
 }
 
 // Decimals meet each other and whole numbers as decimals.
-using shr::exact_decimal::parts;
+using shr::small_decimal::parts;
 inline bool take_decimal(const value_record& value, parts& taken) {
     if (is_whole_number(value)) {
         taken = {whole_number(value), 0};
@@ -37,8 +37,7 @@ inline bool take_decimal(const value_record& value, parts& taken) {
     if (value.type != type_decimal || value.flags & (value_flag::null | value_flag::array) ||
         value.kind() != storage_kind::heap || !cell)
         return false;
-    taken = shr::exact_decimal::take_apart(*cell);
-    return true;
+    return take_apart(*cell, taken);
 }
 inline bool take_decimals(const rt_instruction* ip, frame* at, parts& left, parts& right) {
     return ip[1].b != text_constant && ip[2].b != text_constant &&
@@ -238,17 +237,17 @@ namespace {
 
 struct sum_of {
     static constexpr auto* quietly = values::add_quietly;
-    static constexpr auto* exactly = shr::exact_decimal::add;
+    static constexpr digits_operation* on_digits = shr::small_decimal::add;
     static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::add(a, b).value; }
 };
 struct difference_of {
     static constexpr auto* quietly = values::subtract_quietly;
-    static constexpr auto* exactly = shr::exact_decimal::subtract;
+    static constexpr digits_operation* on_digits = shr::small_decimal::subtract;
     static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::subtract(a, b).value; }
 };
 struct product_of {
     static constexpr auto* quietly = values::multiply_quietly;
-    static constexpr auto* exactly = shr::exact_decimal::multiply;
+    static constexpr digits_operation* on_digits = shr::small_decimal::multiply;
     static std::int32_t of(std::int32_t a, std::int32_t b) { return numbers::multiply(a, b).value; }
 };
 struct quotient_of {
@@ -276,7 +275,7 @@ template <typename Operation>
 [[gnu::flatten]] position compute_decimals(COB_THIS* session, const rt_instruction* ip, frame* at) {
     parts left, right;
     expr_stack_slot& to = slot(at, ip->c);
-    if (!take_decimals(ip, at, left, right) || !Operation::exactly(left, right) ||
+    if (!take_decimals(ip, at, left, right) || !Operation::on_digits(left, right) ||
         !put_together(decimal_in(to), left))
         return compute_others<Operation>(session, ip, at);
     mark_decimal(to);

@@ -3,6 +3,8 @@
 
 namespace engine {
 
+using shr::small_decimal::parts;
+
 namespace {
 
 // Joins booleans, both of which are there already.
@@ -17,9 +19,8 @@ template <std::uint16_t type, typename Relation, operand_form form>
 [[gnu::always_inline]] inline bool compares(const rt_instruction* ip, frame* at) {
     const auto &a = number_at<type>(slot(at, ip->a)), &b = right_operand<type, form>(ip, at);
     if constexpr (type == type_decimal) {
-        shr::exact_decimal::parts left = shr::exact_decimal::take_apart(a),
-                                  right = shr::exact_decimal::take_apart(b);
-        if (align(left, right)) [[likely]]
+        parts left, right;
+        if (align(a, b, left, right)) [[likely]]
             return Relation::of(left.digits, right.digits);
     }
     return holds<Relation>(a, b);

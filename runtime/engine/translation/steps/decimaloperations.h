@@ -19,7 +19,7 @@ inline bool computes(parts& a, parts b, unsigned places) {
     if constexpr (std::is_same_v<Operation, division>)
         return shr::small_decimal::divide<end_as>(a, b, places);
     else
-        return on_decimals<Operation>.small(a, b) && shr::small_decimal::set_places<end_as>(a, places);
+        return on_digits<Operation>(a, b) && shr::small_decimal::set_places<end_as>(a, places);
 }
 template <typename Operation, operand_form form, ending end_as>
 inline bool computes_small(const rt_instruction* ip, frame* at) {
@@ -84,7 +84,7 @@ template <typename Operation, operand_form form, null_form null>
         if constexpr (std::is_same_v<Operation, division>)
             return divide_to_double(result, a, b);
         else
-            return on_decimals<Operation>.small(a, b) && to_double(result, a);
+            return on_digits<Operation>(a, b) && to_double(result, a);
     });
 }
 

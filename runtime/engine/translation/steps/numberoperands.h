@@ -68,37 +68,28 @@ struct modulus {
     }
 };
 
-// What computes with decimals, by operation: on digits that fit a machine word, on records with such digits,
-// or more where that is as quick, and on all that this leaves alone. Null where there is no such function.
+// What computes with decimals: on digits that fit a machine word, and on those that this leaves alone. Null
+// where there is no such function.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
 using record_operation = bool(shr_dec& result, const shr_dec& a, const shr_dec& b);
-struct decimal_operation {
-    digits_operation* small = nullptr;
-    record_operation *quick = nullptr, *any_size = nullptr;
-};
 template <typename Operation>
-constexpr decimal_operation on_decimals{};
+constexpr digits_operation* on_digits = nullptr;
+template <typename Operation>
+constexpr record_operation* on_any_size = nullptr;
+#define OPERATION(type, function)                                                      \
+    template <>                                                                        \
+    inline constexpr digits_operation* on_digits<type> = shr::small_decimal::function; \
+    template <>                                                                        \
+    inline constexpr record_operation* on_any_size<type> = shr::exact_decimal::function;
+OPERATION(addition, add)
+OPERATION(subtraction, subtract)
+OPERATION(multiplication, multiply)
+OPERATION(division, divide)
+#undef OPERATION
 template <>
-inline constexpr decimal_operation on_decimals<addition>{shr::small_decimal::add,
-                                                         shr::exact_decimal::compute<shr::exact_decimal::add>,
-                                                         shr::exact_decimal::add_long};
+inline constexpr digits_operation* on_digits<exponentiation> = shr::small_decimal::raise_to;
 template <>
-inline constexpr decimal_operation on_decimals<subtraction>{
-    shr::small_decimal::subtract, shr::exact_decimal::compute<shr::exact_decimal::subtract>,
-    shr::exact_decimal::subtract_long};
-template <>
-inline constexpr decimal_operation on_decimals<multiplication>{
-    shr::small_decimal::multiply, shr::exact_decimal::compute<shr::exact_decimal::multiply>,
-    shr::exact_decimal::multiply_long};
-template <>
-inline constexpr decimal_operation on_decimals<division>{
-    shr::small_decimal::divide, shr::small_decimal::divide, shr::exact_decimal::divide_long};
-template <>
-inline constexpr decimal_operation on_decimals<exponentiation>{
-    shr::small_decimal::raise_to, shr::small_decimal::compute<shr::small_decimal::raise_to>};
-template <>
-inline constexpr decimal_operation on_decimals<modulus>{
-    nullptr, shr::small_decimal::compute<shr::small_decimal::find_remainder>};
+inline constexpr digits_operation* on_digits<modulus> = shr::small_decimal::find_remainder;
 
 template <typename Steps>
 struct named {

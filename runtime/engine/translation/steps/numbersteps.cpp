@@ -88,15 +88,16 @@ inline bool calculates_record(const rt_instruction* ip, frame* at) {
 
 template <std::uint16_t type, typename Operation, operand_form form, null_form null>
 constexpr step* compute = [] {
-    constexpr decimal_operation decimals = on_decimals<Operation>;
-    if constexpr (type == type_decimal && decimals.any_size != nullptr)
-        return small_or<calculates_record<decimals.quick, form, null>, null,
-                        small_or<calculates_record<decimals.any_size, form, null>, null, bail_out>>;
-    else if constexpr (type == type_decimal && decimals.quick != nullptr)
-        return small_or<calculates_record<decimals.quick, form, null>, null,
-                        step_of<calculates<type, Operation, form, null>, true>>;
-    else
+    constexpr digits_operation* small = on_digits<Operation>;
+    constexpr record_operation* any_size = on_any_size<Operation>;
+    if constexpr (type != type_decimal || small == nullptr)
         return step_of<calculates<type, Operation, form, null>, type == type_decimal>;
+    else if constexpr (any_size != nullptr)
+        return small_or<calculates_record<shr::small_decimal::compute<small>, form, null>, null,
+                        small_or<calculates_record<any_size, form, null>, null, bail_out>>;
+    else
+        return small_or<calculates_record<shr::small_decimal::compute<small>, form, null>, null,
+                        step_of<calculates<type, Operation, form, null>, true>>;
 }();
 
 template <std::uint16_t source, std::uint16_t type, typename Function, null_form null>

@@ -505,6 +505,7 @@ public subroutine test_connections ()
     stranger.locationnameset("@LOCATION@")
     stranger.useridset("thief")
     stranger.connecttoserver() // => 57
+    Right(stranger.drivererrorstrget(), 19) // => "CORBA_NO_PERMISSION"
     stranger.useridset("bert")
     stranger.connecttoserver() // => 0
     stranger.createinstance(none) // => 92

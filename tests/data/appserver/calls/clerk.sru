@@ -1,6 +1,7 @@
 // Serves two clients, one after the other, and refuses the third.
 global type clerk from nonvisualobject
     long customers
+    long clerk
     event begins ovm_component_activate
     event rests ovm_component_canbepooled
 end type
@@ -14,3 +15,9 @@ end event
 event rests
     return 1
 end event
+
+public function boolean_list first_of (boolean marks[])
+    boolean_list found
+    found.boolean_list = marks[1]
+    return found
+end function

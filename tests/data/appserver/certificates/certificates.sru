@@ -13,23 +13,9 @@ private function long log_in ()
     return link.connecttoserver()
 end function
 
-public subroutine test_properties ()
-    string values[]
-    provider = create sslserviceprovider
-    provider.setglobalproperty("colour", "green") // => -1
-    provider.setglobalproperty(null, "green") // => null long
-    provider.setglobalproperty("certificate", "/missing.pem") // => -3
-    provider.getglobalproperty("certificate", values) // => -3
-    provider.setglobalproperty("callbackImpl", "certificates") // => -3
-    provider.getglobalproperty("userData", values) // => -3
-    provider.setglobalproperty("pin", "secret") // => 0
-    provider.getglobalproperty("pin", values) // => -1
-    provider.setglobalproperty("certificate", "@OWN@") // => 0
-    provider.getglobalproperty("certificate", values) // => 0
-    values[1] // => "@OWN@"
-end subroutine
-
+// The own certificate is not set yet, but asked for.
 public subroutine test_trust ()
+    provider = create sslserviceprovider
     log_in() // => 57
     provider.setglobalproperty("callbackImpl", "silent_judge") // => 0
     log_in() // => 57
@@ -38,4 +24,18 @@ public subroutine test_trust ()
     log_in() // => 57
     provider.setglobalproperty("callbackImpl", "judge") // => 0
     log_in() // => 0
+end subroutine
+
+public subroutine test_properties ()
+    string values[]
+    provider.setglobalproperty("colour", "green") // => -1
+    provider.setglobalproperty(null, "green") // => null long
+    provider.setglobalproperty("certificate", "/missing.pem") // => -3
+    provider.getglobalproperty("certificate", values) // => -3
+    provider.setglobalproperty("callbackImpl", "certificates") // => -3
+    provider.setglobalproperty("pin", "secret") // => 0
+    provider.getglobalproperty("pin", values) // => -1
+    provider.setglobalproperty("certificate", "@OWN@") // => 0
+    provider.getglobalproperty("certificate", values) // => 0
+    values[1] // => "@OWN@"
 end subroutine

@@ -84,6 +84,8 @@ event clicked
             note(String(page.Zoom(Integer(rest))) + " " + String(page.GetZoomLevel()))
         when "pdf"
             note(String(page.PrintAsPDF(rest)))
+        when "print"
+            note("printed " + String(page.Print()))
         when "pause"
             note(String(page.PauseDownload(Integer(rest))))
         when "resume"

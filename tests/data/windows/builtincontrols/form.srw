@@ -1,6 +1,6 @@
 global type form from window
     title = "Built in"
-    width = 2600, height = 1000
+    width = 2900, height = 1000
     blob stored
 end type
 
@@ -27,6 +27,19 @@ end event
 
 event propertyrequestedit
     if stay.checked then refuse = true
+end event
+
+event gesture (long kind, ref boolean cancel)
+    told.text = "tap " + String(kind)
+    if kind = 2 then Close(parent)
+end event
+
+event stroke (ref boolean cancel)
+    cancel = object.EditingMode = 0 and object.CollectionMode = 2
+end event
+
+event selectionchanged ()
+    told.text = "selected"
 end event
 
 type turn from commandbutton within form
@@ -67,3 +80,31 @@ end type
 type told from statictext within form
     x = 1400, y = 40, width = 1000, height = 100
 end type
+
+type taps from commandbutton within form
+    x = 2540, y = 40, width = 300, height = 100
+    text = "Taps"
+end type
+
+event clicked
+    signature.object.CollectionMode = 2
+end event
+
+type choose from commandbutton within form
+    x = 2540, y = 200, width = 300, height = 100
+    text = "Choose"
+end type
+
+event clicked
+    signature.object.EditingMode = 2
+end event
+
+type draws from commandbutton within form
+    x = 2540, y = 360, width = 300, height = 100
+    text = "Draw"
+end type
+
+event clicked
+    signature.object.EditingMode = 0
+    signature.object.CollectionMode = 0
+end event

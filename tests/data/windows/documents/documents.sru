@@ -259,7 +259,7 @@ public subroutine test_what_is_no_component ()
     shown.selectobject(1)                              // => -1
     shown.insertfile("note.txt")                       // => 0
     shown.selectobject(1)                              // => 0
-    shown.getnativepointer(pointer)                    // => -1
+    shown.getnativepointer(pointer)                    // => 0
     shown.releasenativepointer(pointer)                // => 0
     ClipboardSys("just a text")
     shown.pastespecial()                               // => -1

@@ -34,7 +34,12 @@ type level from olecustomcontrol within form
     entryname = "Orvant.Gauge"
     backcolor = 65535
     textcolor = 255
+    default = true
 end type
+
+event clicked
+    pressed.text = "level"
+end event
 
 event changed (long value)
     seen.text = "changed " + String(value)
@@ -63,7 +68,12 @@ type fragile from olecustomcontrol within form
     displayname = "Fragile"
     backcolor = 65535
     alignment = center
+    cancel = true
 end type
+
+event clicked
+    pressed.text = "fragile"
+end event
 
 event error
     noted.text = "error"
@@ -128,4 +138,8 @@ end type
 
 type noted from statictext within form
     x = 40, y = 740, width = 1200, height = 100
+end type
+
+type pressed from statictext within form
+    x = 40, y = 860, width = 1200, height = 100
 end type

@@ -188,6 +188,16 @@ event clicked
     pad.editingmode = 2
 end event
 
+type leave from commandbutton within form
+    x = 2100, y = 1700, width = 600
+    text = "Leave"
+    cancel = true
+end type
+
+event clicked
+    Close(parent)
+end event
+
 type next from commandbutton within form
     x = 1400, y = 1560, width = 600
     text = "Larger"

@@ -1,6 +1,6 @@
-// How an ink picture looks: from back to front the picture, the ink, and what is selected.
+// From back to front: the picture, the ink, and what is selected.
 #include "draw/painter.h"
-#include "gui/controls/ink/inkpicturecontrol.h"
+#include "gui/controls/ink/inkboard.h"
 #include "gui/theme/theme.h"
 #include "ink/paint.h"
 
@@ -9,7 +9,6 @@ namespace gui {
 namespace {
 
 constexpr int around_selection = 4;
-constexpr int faded = 50;  // percent, while it is disabled
 
 int ring_width(int eraser) {
     constexpr int smallest = 5, largest = 128;
@@ -28,85 +27,87 @@ std::shared_ptr<const draw::picture> eraser_ring(int width) {
 
 }  // namespace
 
-draw::rectangle ink_picture_control::room() const {
-    return area().shrunk(settings_.margin.width, settings_.margin.height);
+draw::rectangle ink_board::room_for_ink(draw::size room) const {
+    return draw::rectangle::at({}, room).shrunk(settings_.margin.width, settings_.margin.height);
 }
 
-draw::rectangle ink_picture_control::picture_place() const {
+draw::rectangle ink_board::picture_place(draw::size room) const {
     if (!picture_) return {};
-    const draw::size room = area().area(), own = picture_->area();
+    const draw::size own = picture_->area();
     switch (settings_.fit) {
-        case ink_picture::fit::stretched: return area();
+        case ink_picture::fit::stretched: return draw::rectangle::at({}, room);
         case ink_picture::fit::centred:
             return draw::rectangle::at({(room.width - own.width) / 2, (room.height - own.height) / 2}, own);
         default: return draw::rectangle::at({}, own);
     }
 }
 
-draw::rectangle ink_picture_control::selection_frame() const {
+draw::rectangle ink_board::selection_frame() const {
     if (sheet_.selected().empty()) return {};
     return ink::to_units(sheet_.selected_bounds()).shrunk(-around_selection);
 }
 
-void ink_picture_control::redraw(const draw::rectangle& of_sheet) {
-    if (!gone() && !of_sheet.empty()) invalidate(ink::to_units(of_sheet));
+void ink_board::redraw(const draw::rectangle& of_sheet) {
+    if (!its_.gone() && !of_sheet.empty()) its_.redraw(ink::to_units(of_sheet));
 }
 
-void ink_picture_control::redraw_selection() {
-    if (const draw::rectangle frame = selection_frame(); !gone() && !frame.empty()) invalidate(frame);
+void ink_board::redraw_selection() {
+    if (const draw::rectangle frame = selection_frame(); !its_.gone() && !frame.empty()) its_.redraw(frame);
 }
 
-void ink_picture_control::show_picture(std::shared_ptr<const draw::picture> picture) {
+void ink_board::show_picture(std::shared_ptr<const draw::picture> picture) {
     picture_ = std::move(picture);
-    invalidate();
+    if (its_.gone()) return;
+    its_.redraw(draw::rectangle::at({}, its_.room()));
     take_size_of_picture();
 }
 
-void ink_picture_control::take_size_of_picture() {
+void ink_board::take_size_of_picture() {
     if (!picture_ || settings_.fit != ink_picture::fit::control) return;
+    const HWND window = its_.window();
+    if (!window) return;
     const draw::size own = picture_->area();
     RECT outer{0, 0, own.width, own.height};
-    const styles its = style_of(window());
+    const styles its = style_of(window);
     AdjustWindowRectEx(&outer, its.style, false, its.extended_style);
-    SetWindowPos(window(), nullptr, 0, 0, outer.right - outer.left, outer.bottom - outer.top,
+    SetWindowPos(window, nullptr, 0, 0, outer.right - outer.left, outer.bottom - outer.top,
                  SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
-void ink_picture_control::show_tool(std::optional<draw::point> pointer) {
+void ink_board::show_tool(std::optional<draw::point> pointer) {
     if (!settings_.shows_tool) return;
-    const doing next = does_ == doing::nothing ? wanted() : does_;
+    const doing next = does_ == doing::nothing ? wanted(moves_in_hand().device) : does_;
     const int ring = next == doing::erasing ? ring_width(settings_.eraser_width) : 0;
     if (const int before = std::exchange(ring_, ring); ring) {
-        if (ring != before) set_pointer(window(), eraser_ring(ring), {ring / 2, ring / 2});
+        if (ring != before) set_pointer(its_.window(), eraser_ring(ring), {ring / 2, ring / 2});
         return;
     }
     const bool moves = does_ == doing::moving ||
                        (next == doing::looping && !hand_ && pointer && selection_frame().contains(*pointer));
-    set_pointer(window(), moves ? IDC_SIZEALL : next == doing::nothing ? IDC_ARROW : IDC_CROSS);
+    set_pointer(its_.window(), moves ? IDC_SIZEALL : next == doing::nothing ? IDC_ARROW : IDC_CROSS);
 }
 
-ink::view ink_picture_control::view() const {
+ink::view ink_board::view(draw::size room, draw::colour ground) const {
     ink::view seen;
-    seen.area = area().area();
-    seen.ground = its_look().see_through ? draw::transparent : its_look().background;
+    seen.area = room;
+    seen.ground = ground;
     seen.picture = picture_.get();
-    seen.place = picture_place();
+    seen.place = picture_place(room);
     if (picture_ && settings_.fit == ink_picture::fit::stretched) seen.pixels = picture_->area();
     seen.strokes = sheet_.strokes();
     return seen;
 }
 
-void ink_picture_control::paint(draw::painter& on) {
-    const auto paler = on.fade(enabled() ? 0 : faded);
+void ink_board::paint(draw::painter& on, draw::size room, draw::colour ground) const {
     if (picture_) {
-        const draw::rectangle place = picture_place();
+        const draw::rectangle place = picture_place(room);
         on.put(place.corner(), *picture_, {.area = place.area()});
     }
     {
-        const auto inside = on.clip(room());
-        paint_ink(on, sheet_.strokes(), its_look().background, settings_.always_readable);
+        const auto inside = on.clip(room_for_ink(room));
+        paint_ink(on, sheet_.strokes(), ground, settings_.always_readable);
         if (is_drawing() && settings_.shows_while_drawn)
-            paint_ink(on, {&*hand_.stroke(), 1}, its_look().background, settings_.always_readable);
+            paint_ink(on, {&*hand_.stroke(), 1}, ground, settings_.always_readable);
     }
     if (hand_ && does_ == doing::looping) {
         std::vector<draw::fine_point> loop;

@@ -1,0 +1,65 @@
+// XPS documents and ink pictures in controls, for native libraries (olecontrols.h).
+//
+// One ink picture can stand for many, as in a list: its window lies over the place that people draw on, and
+// all others are drawn from what the host keeps of them. A place is known by two numbers, the first from 0
+// on, the second from 1 on.
+#pragma once
+
+#include "olecontrols.h"
+
+#pragma pack(push, 1)
+
+struct ole_ink_place {
+    std::int32_t first, second;
+};
+
+struct ole_ink_activation {
+    ole_ink_place place;
+    ole_activation how;       // the rectangle in pixels
+    const char16_t* picture;  // a file; may be null
+    const ob_blob* ink;       // as ink pictures save it; may be null
+};
+static_assert(sizeof(ole_ink_activation) == 62);
+
+struct ole_ink_drawing {
+    ole_ink_place place;
+    ole_drawing how;
+    const char16_t* picture;
+    const ob_blob* ink;
+    std::int32_t unused_width, unused_height;  // each place is drawn anew
+    std::uintptr_t unused_bitmap;
+};
+static_assert(sizeof(ole_ink_drawing) == 64);
+
+struct ole_ink_property {
+    std::uint32_t number;
+    const void* value;
+};
+static_assert(sizeof(ole_ink_property) == 12);
+
+// What IROIControlSite::TakeInk gets, from OVROI_ControlSaveData_InkPic and whenever people have drawn. Lent
+// for the call.
+struct ole_drawn_ink {
+    ole_ink_place place;
+    const ob_blob* ink;
+};
+
+#pragma pack(pop)
+
+OV_EXPORT std::uint32_t OVROI_ControlInsert_XPS(ole::control* control);
+OV_EXPORT std::uint32_t OVROI_ControlInsert_WPF(ole::control* control);  // fails: there are none here
+OV_EXPORT std::uint32_t OVROI_ControlActivate_DNET(ole::control* control, const ole_activation* how);
+
+OV_EXPORT std::uint32_t OVROI_ControlInsert_InkPic(ole::control* control);
+// Shows, hides or moves the picture that people draw on, which then has the ink of that place. The kind 98
+// only says which place the last two functions save. Nothing happens while somebody draws.
+OV_EXPORT std::uint32_t OVROI_ControlActivate_InkPic(ole::control* control, const ole_ink_activation* how);
+// Any other place.
+OV_EXPORT std::uint32_t OVROI_ControlShow_InkPic(ole::control* control, const ole_ink_drawing* what);
+OV_EXPORT std::uint32_t OVROI_ControlUpdate_InkPic(ole::control* control, const ole_ink_property* what);
+OV_EXPORT std::uint32_t OVROI_ControlSaveData_InkPic(ole::control* control);
+// These answer 1 when they have saved it. The numbers are those of scripts (docs/ink.md).
+OV_EXPORT std::uint32_t OVROI_ControlSaveInk_InkPic(ole::control* control, const char16_t* file,
+                                                    std::int32_t format, std::int32_t compression);
+OV_EXPORT std::uint32_t OVROI_ControlSavePicture_InkPic(ole::control* control, const char16_t* file,
+                                                        std::uint16_t with_ink, std::uint16_t format);

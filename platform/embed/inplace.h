@@ -1,0 +1,81 @@
+// Working on an object inside of its form: with menus of its own in the window's bar, and tools at its
+// border.
+//
+// People begin it with a double click, and end it when they go on to something else in the window, press
+// Escape or close the window. Meanwhile the object has all messages of its window.
+#pragma once
+
+#include <vector>
+
+#include "com/unknown.h"
+#include "gui/menu.h"
+#include "gui/window.h"
+
+namespace embed {
+
+// Items that each open a menu, with commands from 1 to 199 in these. They stand among those menus of the
+// window that its program lends: `edit` behind the first one, `object` before the list of sheets, `help` at
+// the end. What the menus hold can be changed at any time.
+struct work_menus {
+    std::vector<gui::menu_item> edit, object, help;
+};
+inline constexpr std::uint16_t last_work_command = 199;
+
+inline gui::menu_item item(std::u16string text, std::uint16_t command, std::uint32_t shortcut = 0) {
+    gui::menu_item made;
+    made.text = std::move(text);
+    made.command = command;
+    made.shortcut = shortcut;
+    return made;
+}
+inline gui::menu_item menu(std::u16string text, const std::vector<gui::menu_item>& items) {
+    gui::menu_item made = item(std::move(text), 0);
+    made.below = std::make_shared<gui::menu>();
+    for (const gui::menu_item& each : items) made.below->insert(-1, each);
+    return made;
+}
+
+enum class tool_border : std::uint8_t {
+    frame,    // of the main window
+    document  // of the sheet with the form; in a main window without sheets the same
+};
+enum class tool_side : std::uint8_t { top, bottom, left, right };
+
+// What the window does for the object as long as people work on it.
+class work_place {
+  public:
+    // In place of those before.
+    virtual void show_menus(work_menus menus) = 0;
+    // An empty window along that side, for the object to make its tools in. Null when the object would no
+    // longer be seen. It ends with the work.
+    virtual HWND add_tools(tool_border at, tool_side side, int thickness) = 0;
+    // An object that has refused to end could do so now. That ends it, and closes the window that waits for
+    // it.
+    virtual void can_end() = 0;
+
+  protected:
+    ~work_place() = default;
+};
+
+class in_place_object : public IUnknown {
+  public:
+    using parent = IUnknown;
+    static constexpr IID id{0x7E41D0A6, 0x2C95, 0x4B38, {0x8F, 0x60, 0xD3, 0x19, 0xA7, 0x5C, 0x42, 0xEB}};
+
+    // Else people can only set its properties.
+    virtual bool works_in_place() = 0;
+    virtual void work_begins(work_place& place) = 0;
+    // False refuses. Then everything stays as it is, also the window that somebody closes.
+    virtual bool may_end_work() = 0;
+    // The place is not there any more. Also without a question, when the window is gone.
+    virtual void work_ends() = 0;
+    // An item of its menus was chosen, or a button among its tools was clicked that has this number.
+    virtual void command(std::uint16_t number) = 0;
+    // The window comes to the front, or another one does. Menus and tools of a sheet come and go with it.
+    virtual void window_activated(bool is_active) = 0;
+
+  protected:
+    ~in_place_object() = default;
+};
+
+}  // namespace embed

@@ -1,0 +1,37 @@
+// Sessions with equal library lists share what they have read, so each version is a copy with a name of its
+// own.
+#include "programversions.h"
+
+#include <cstdlib>
+
+#include "objmgr/currentsession.h"
+
+namespace fs = std::filesystem;
+
+namespace app {
+
+program_versions::~program_versions() {
+    std::error_code ignored;
+    if (!folder_.empty()) fs::remove_all(folder_, ignored);
+}
+
+bool program_versions::make_folder() {
+    std::error_code error;
+    std::string name = fs::temp_directory_path(error) / "served.XXXXXX";
+    if (folder_.empty() && !error && mkdtemp(name.data())) folder_ = name;  // for this user alone
+    return !folder_.empty();
+}
+
+std::u16string program_versions::latest() {
+    const std::scoped_lock lock(lock_);
+    const kept_current_session current;
+    const std::optional<program_library> found = find_program(program_.c_str());
+    if (!found || found->kept == kept_ || !make_folder()) return path_;
+    const fs::path copy = folder_ / (std::to_string(++number_) + ".ovl");
+    std::error_code error;
+    if (!fs::copy_file(found->path, copy, error)) return path_;
+    kept_ = found->kept;
+    return path_ = copy.u16string();
+}
+
+}  // namespace app

@@ -1,0 +1,127 @@
+#include "componentsite.h"
+
+#include "automation/outsidecall.h"
+#include "embed/controlobject.h"
+#include "objmgr/backing.h"
+#include "shr/textview.h"
+
+namespace controls {
+
+using automation::call_outside;
+
+namespace {
+
+template <class... More>
+void tell_property(HWND window, const char16_t* event, std::u16string_view property, const More&... more) {
+    const com::variant name(property);
+    const VARIANT arguments[] = {name, more...};
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    // Most programs have no such script.
+    if (record && record->object) (void)run_event(*record, event, arguments);
+}
+
+}  // namespace
+
+component_site::~component_site() { disconnect(); }
+
+void component_site::object_changes(embed::held_object* object) {
+    disconnect();
+    auto* const its = dynamic_cast<embed::control_object*>(object);
+    if (!its) return;
+    control_ = com::reference(&its->control());
+    (void)call_outside(session(), [&] {  // without events it can still be seen
+        control_->set_host(this);
+        events_ = std::make_unique<event_connection>(window_, *control_);
+    });
+}
+
+void component_site::disconnect() {
+    if (!control_) return;
+    (void)call_outside(session(), [&] {  // it is let go in any case
+        control_->set_host(nullptr);
+        events_.reset();
+    });
+    (void)call_outside(session(), [held = control_.release()] { held->Release(); });  // likewise
+}
+
+bool component_site::may_change(std::u16string_view property) {
+    VARIANT_BOOL refuse = VARIANT_FALSE;
+    tell_property(window_, u"propertyrequestedit", property, com::variant_to(VT_BOOL, &refuse));
+    return refuse == VARIANT_FALSE;
+}
+void component_site::has_changed(std::u16string_view property) {
+    tell_property(window_, u"propertychanged", property);
+}
+
+HRESULT component_site::ambient(DISPID which, com::variant& value) {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    if (!record) return E_FAIL;
+    const visible_fields fields(*record);
+    const held_control held = held_by(*record);
+    const auto give = [&value](auto told) {
+        value = com::variant(told);
+        return S_OK;
+    };
+    switch (which) {
+        case embed::ambient_back_colour:
+            return give(static_cast<std::int32_t>(gui::look_of(window_).background.number()));
+        case embed::ambient_text_colour:
+            return give(static_cast<std::int32_t>(gui::look_of(window_).text.number()));
+        case embed::ambient_display_name: {
+            const std::u16string name = held ? held->name() : u"";
+            return name.empty() ? DISP_E_MEMBERNOTFOUND : give(std::u16string_view(name));
+        }
+        case embed::ambient_locale:
+            return give(static_cast<std::int32_t>(held && held->members() ? held->members()->locale : 0));
+        case embed::ambient_is_default: return give(held && held->is_default());
+        case embed::ambient_text_alignment: {
+            const std::int32_t alignment = fields.number(attribute::alignment);
+            return give(static_cast<std::int16_t>(alignment == 1 ? 2 : alignment == 2 ? 3 : 1));
+        }
+        case embed::ambient_user_mode: return give(true);
+        default: return DISP_E_MEMBERNOTFOUND;
+    }
+}
+
+namespace {
+
+constexpr struct {
+    std::u16string_view name;
+    attribute which;
+} form_values[] = {{u"x", attribute::x},
+                   {u"y", attribute::y},
+                   {u"left", attribute::x},
+                   {u"top", attribute::y},
+                   {u"width", attribute::width},
+                   {u"height", attribute::height},
+                   {u"visible", attribute::visible},
+                   {u"default", attribute::default_},
+                   {u"cancel", attribute::cancel}};
+
+// `none_` for a name that is not among them.
+attribute form_attribute(std::u16string_view name) {
+    const auto* const found = std::ranges::find_if(
+        form_values, [name](const auto& each) { return shr::same_name(each.name, name); });
+    return found == std::end(form_values) ? attribute::none_ : found->which;
+}
+
+}  // namespace
+
+HRESULT component_site::form_value(std::u16string_view name, std::int32_t& value) {
+    const attribute which = form_attribute(name);
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    if (!record || which == attribute::none_) return record ? DISP_E_UNKNOWNNAME : E_FAIL;
+    value = visible_fields(*record).number(which);
+    return S_OK;
+}
+
+HRESULT component_site::set_form_value(std::u16string_view name, std::int32_t value) {
+    const attribute which = form_attribute(name);
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    if (!record || which == attribute::none_) return record ? DISP_E_UNKNOWNNAME : E_FAIL;
+    visible_fields(*record).set(which, value);
+    FN_FieldUpdate(record->session, record->object, record->its_class.field_of(which), 0);
+    return S_OK;
+}
+
+}  // namespace controls

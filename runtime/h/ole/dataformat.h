@@ -1,0 +1,32 @@
+// What data of an object are asked for in: a number of the system's formats, or a media type.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+namespace ole {
+
+class data_format {
+  public:
+    data_format() = default;  // text
+    explicit data_format(std::int16_t number);
+    explicit data_format(std::string media_type) : type(std::move(media_type)), number_(other) {}
+
+    bool is_known() const { return type.find('/') != type.npos; }
+
+    // What the object has, as scripts and native code get it, and back.
+    std::string from_object(std::string bytes) const;
+    std::string to_object(std::string_view bytes) const;
+    // Up to its first zero.
+    static std::u16string text_in(std::string_view bytes);
+
+    std::string type = "text/plain";
+
+  private:
+    enum : std::int16_t { other = 0, ansi_text = 1, bitmap = 2, bare_bitmap = 8, text = 13 };
+
+    std::int16_t number_ = text;
+};
+
+}  // namespace ole

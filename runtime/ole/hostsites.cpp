@@ -1,0 +1,234 @@
+#include "hostsites.h"
+
+#include "automation/outsidecall.h"
+#include "embed/controlobject.h"
+#include "oleink.h"
+#include "reflect/interopobject.h"
+
+namespace ole {
+
+using automation::call_outside;
+
+// The numbers of notices in the interface count from here.
+static constexpr std::uint32_t first_notice = 30;
+
+template <class... Parameters, class... Given>
+std::optional<std::uint32_t> host_site::ask(OVRESULT (IROIControlSite::*question)(Parameters...),
+                                            Given... given) const {
+    const com::reference<IROIControlSite> asked = site_;
+    std::uint32_t status = 0;
+    OVRESULT result = ole_untold;
+    const bool has_answered =
+        !asked || call_outside(session_, [&] { result = (asked.get()->*question)(given..., &status); });
+    return has_answered && result >= 0 ? std::optional(status) : std::nullopt;
+}
+
+host_site::~host_site() { object_changes(nullptr); }
+
+std::int32_t host_site::tell(notice what) {
+    using site = IROIControlSite;
+    constexpr struct {
+        notice what;
+        OVRESULT (site::*tells)(std::uint32_t, ole_status);
+    } rows[] = {{notice::drag_enter, &site::NotifyDragEnter},
+                {notice::drag_within, &site::NotifyDragWithin},
+                {notice::drag_leave, &site::NotifyDragLeave},
+                {notice::drag_drop, &site::NotifyDataChange},
+                {notice::data_change, &site::NotifyDataChange},
+                {notice::view_change, &site::NotifyViewChange},
+                {notice::save, &site::NotifySave},
+                {notice::rename, &site::NotifyRename},
+                {notice::close, &site::NotifyClose},
+                {notice::save_object, &site::NotifySave}};
+    const auto* const row = std::ranges::find(rows, what, [](const auto& each) { return each.what; });
+    if (row == std::end(rows)) return 0;
+    return static_cast<std::int32_t>(
+        ask(row->tells, static_cast<std::uint32_t>(what) - first_notice).value_or(0));
+}
+
+// Nobody waits for the answers.
+void host_site::repaint() { (void)ask(&IROIControlSite::InvalidateControl); }
+void host_site::leaves_storage() { (void)ask(&IROIControlSite::OnStorageReleased); }
+
+void host_site::object_changes(embed::held_object* object) {
+    const auto lead = [this](embed::control_host* host) {
+        if (shown_) (void)call_outside(session_, [&] { shown_->set_host(host); });  // it can still be seen
+    };
+    lead(nullptr);
+    auto* const its = dynamic_cast<embed::control_object*>(object);
+    shown_ = com::reference(its ? &its->control() : nullptr);
+    lead(this);
+}
+
+void host_site::wake() {
+    thread_.post([own = own_] {
+        if (const auto control = own.lock()) control->take_news();
+    });
+}
+
+HWND host_site::window() const {
+    HWND found = nullptr;
+    return ask(&IROIControlSite::GetControlWindow, &found) ? found : nullptr;
+}
+
+// Who shows an ink picture in many places keeps what is drawn.
+void host_site::has_changed(std::u16string_view property) {
+    const auto own = own_.lock();
+    if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // others have no places
+}
+bool host_site::take_ink(const ole_drawn_ink& drawn) { return ask(&IROIControlSite::TakeInk, &drawn) == 0u; }
+
+HRESULT host_site::ambient(DISPID which, com::variant& value) {
+    const auto own = own_.lock();
+    const auto give = [&value](auto told) {
+        value = com::variant(told);
+        return S_OK;
+    };
+    std::uint32_t told = 0;
+    switch (which) {
+        case embed::ambient_back_colour:
+            if (!ask(&IROIControlSite::GetAmbientBackColor, &told)) break;
+            return give(static_cast<std::int32_t>(told));
+        case embed::ambient_text_colour:
+            if (!ask(&IROIControlSite::GetAmbientForeColor, &told)) break;
+            return give(static_cast<std::int32_t>(told));
+        case embed::ambient_text_alignment:
+            if (!ask(&IROIControlSite::GetAmbientTextAlign, &told)) break;
+            return give(static_cast<std::int16_t>(told == 1 ? 2 : told == 2 ? 3 : 1));
+        case embed::ambient_user_mode: return give(!ask(&IROIControlSite::GetDesignMode, &told) || told == 0);
+        case embed::ambient_display_name:
+            if (!own || own->name().empty()) break;
+            return give(std::u16string_view(own->name()));
+        case embed::ambient_is_default: return give(own && own->is_default());
+        default: break;
+    }
+    return DISP_E_MEMBERNOTFOUND;
+}
+
+namespace {
+
+constexpr OVIID classic_root{0, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};
+
+bool is_sheet_area(HWND window) {
+    char16_t name[16] = {};
+    return window && GetClassNameW(window, name, std::size(name)) &&
+           std::u16string_view(name) == u"mdiclient";
+}
+
+// The window with the control answers for itself. Once it is gone, all answers are failures.
+class form_site final
+    : public interop::object<interop::answers<IROIControlSite, OVIID_IROIControlSite, classic_root>> {
+  public:
+    explicit form_site(control& own) : own_(own.weak_from_this()) {}
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+
+    OVRESULT InvalidateControl(ole_status status) override {
+        return with(status, [](control& own) { own.site().repaint(); });
+    }
+    OVRESULT NotifyDragEnter(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT NotifyDragWithin(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT NotifyDragLeave(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT NotifyViewChange(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT NotifyDataChange(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT NotifySave(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT NotifyRename(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT NotifyClose(std::uint32_t code, ole_status status) override { return tell(code, status); }
+    OVRESULT OnStorageReleased(ole_status status) override {
+        return with(status, [](control& own) { own.site().leaves_storage(); });
+    }
+
+    OVRESULT GetControlWindow(HWND* window, ole_status status) override {
+        return give(window, status, [](HWND own) { return own; });
+    }
+    OVRESULT GetDocumentWindow(HWND* window, ole_status status) override {
+        return give(window, status, document_around);
+    }
+    OVRESULT GetFrameWindow(HWND* window, ole_status status) override {
+        return give(window, status, frame_around);
+    }
+    OVRESULT IsMdiFrame(std::uint32_t* is, ole_status status) override {
+        return give(is, status, [](HWND own) { return document_around(own) != frame_around(own); });
+    }
+    OVRESULT GetFrameBorder(RECT* area, ole_status status) override {
+        return give(area, status, [](HWND own) { return inside(frame_around(own)); });
+    }
+    OVRESULT GetDocumentBorder(RECT* area, ole_status status) override {
+        return give(area, status, [](HWND own) { return inside(document_around(own)); });
+    }
+    OVRESULT GetClipRect(RECT* area, ole_status status) override { return GetDocumentBorder(area, status); }
+    OVRESULT GetObjectRect(RECT* area, ole_status status) override {
+        return give(area, status, [](HWND own) {
+            RECT place = inside(own);
+            MapWindowPoints(own, document_around(own), reinterpret_cast<POINT*>(&place), 2);
+            return place;
+        });
+    }
+    OVRESULT GetPosRect(RECT* area, ole_status status) override { return GetObjectRect(area, status); }
+
+    OVRESULT QueryDesignFlag1(std::uint32_t* is, ole_status status) override {
+        return GetDesignMode(is, status);
+    }
+    OVRESULT QueryDesignFlag2(std::uint32_t* is, ole_status status) override {
+        return GetDesignMode(is, status);
+    }
+    OVRESULT GetDesignMode(std::uint32_t* is, ole_status status) override {
+        return give(is, status, [](HWND) { return 0; });
+    }
+    OVRESULT GetUserMode(std::uint32_t* is, ole_status status) override {
+        return give(is, status, [](HWND) { return 1; });
+    }
+    OVRESULT GetAmbientForeColor(std::uint32_t* colour, ole_status status) override {
+        return give(colour, status, [](HWND own) { return gui::look_of(own).text.number(); });
+    }
+    OVRESULT GetAmbientBackColor(std::uint32_t* colour, ole_status status) override {
+        return give(colour, status, [](HWND own) { return gui::look_of(own).background.number(); });
+    }
+
+  private:
+    template <class Step>
+    OVRESULT with(ole_status status, Step step) const {
+        if (status) *status = 0;
+        const auto own = own_.lock();
+        if (!own || !IsWindow(own->site().window())) return E_FAIL;
+        step(*own);
+        return S_OK;
+    }
+    template <class Value, class Answer>
+    OVRESULT give(Value* value, ole_status status, Answer answer) const {
+        return with(status, [&](control& own) { *value = static_cast<Value>(answer(own.site().window())); });
+    }
+    OVRESULT tell(std::uint32_t code, ole_status status) const {
+        std::int32_t answer = 0;
+        const OVRESULT told = with(status, [&](control& own) {
+            if (code) answer = own.site().tell(static_cast<notice>(code + first_notice));
+        });
+        if (status) *status = static_cast<std::uint32_t>(answer);
+        return answer < 0 ? E_FAIL : told;
+    }
+
+    static HWND frame_around(HWND window) {
+        while (GetWindowLongPtrW(window, GWL_STYLE) & WS_CHILD) window = GetParent(window);
+        return window;
+    }
+    static HWND document_around(HWND window) {
+        for (HWND each = window; each; each = GetParent(each))
+            if (is_sheet_area(GetParent(each))) return each;
+        return frame_around(window);
+    }
+    static RECT inside(HWND window) {
+        RECT area{};
+        GetClientRect(window, &area);
+        return area;
+    }
+
+    const std::weak_ptr<control> own_;
+};
+
+}  // namespace
+
+IROIControlSite* site_for_hosts(control& own) {
+    IROIControlSite* made = nullptr;
+    return interop::create<form_site>(&made, own) == 0 ? made : nullptr;
+}
+
+}  // namespace ole

@@ -1,0 +1,272 @@
+// Hosts that show objects in windows of their own, with nothing else than the exported functions.
+#include "olecontrols.h"
+#include "olecontrolsite.h"
+#include "oleink.h"
+
+#include "com/com.h"
+#include "com/dataobject.h"
+#include "draw/painter.h"
+#include "gui/keys.h"
+#include "gui/menu.h"
+#include "gui/user.h"
+#include "oledispatchers.h"
+#include "registeredcontrols.h"
+#include "values/value.h"
+#include "win/utf8.h"
+
+namespace {
+
+struct host_window : IROIControlSite {
+    OVRESULT QueryInterface(const OVIID&, void** object) override {
+        *object = nullptr;
+        return ole_untold;
+    }
+    std::uint32_t AddRef() override { return ++holders; }
+    std::uint32_t Release() override { return --holders; }
+    OVRESULT InvalidateControl(ole_status) override { return ++repaints, 0; }
+    OVRESULT GetControlWindow(HWND* answer, ole_status) override { return *answer = window, 0; }
+    OVRESULT GetAmbientBackColor(std::uint32_t* colour, ole_status) override { return *colour = 0x0000FF, 0; }
+    OVRESULT TakeInk(const ole_drawn_ink* what, ole_status status) override {
+        drawn += std::to_string(what->place.first) + ',' + std::to_string(what->place.second) + ':' +
+                 std::to_string(what->ink->length) + ' ';
+        return *status = 0, 0;
+    }
+    OVRESULT NotifyDataChange(std::uint32_t code, ole_status) override { return changes += code, 0; }
+
+    HWND window =
+        CreateWindowExW(0, u"edit", u"Host", WS_VISIBLE, 0, 0, 200, 100, nullptr, nullptr, nullptr, nullptr);
+    std::uint32_t holders = 0, repaints = 0, changes = 0;
+    std::string drawn;
+};
+
+class OleHosts : public tests::registered_controls {
+  protected:
+    OleHosts() {
+        std::filesystem::current_path(folder());
+        const ole_control_request wanted{.name = u"Letter", .site = &host};
+        EXPECT_EQ(OVROI_ControlCreate(&wanted, &control), 0U);
+    }
+    ~OleHosts() override {
+        if (control) {
+            EXPECT_EQ(OVROI_ControlDestroy(control), 0U);
+        }
+        EXPECT_EQ(host.holders, 0U);
+        DestroyWindow(host.window);
+        std::filesystem::current_path(before_);
+    }
+    std::uint32_t insert(const char16_t* name) {
+        ole_new_object what{};
+        std::u16string_view(name).copy(what.class_name, std::size(what.class_name) - 1);
+        return OVROI_ControlInsertClass(control, &what);
+    }
+    draw::picture picture() {
+        draw::picture shown({100, 50}, draw::white);
+        draw::painter on(shown);
+        const ole_drawing how{on.number(), {0, 0, 100, 50}};
+        EXPECT_EQ(OVROI_ControlShow(control, &how), 0U);
+        return shown;
+    }
+    template <class Question>
+    std::uint32_t ask(Question question) {
+        std::uint32_t answer = 77;
+        EXPECT_EQ(question(control, &answer), 0U);
+        return answer;
+    }
+
+    tests::user user;
+    host_window host;
+    ole::control* control = nullptr;
+
+  private:
+    const std::filesystem::path before_ = std::filesystem::current_path();
+};
+
+}  // namespace
+
+TEST_F(OleHosts, KeepDocuments) {
+    write_file("note.txt", "Ada");
+    const ole_insertion note{.file = u"note.txt"};
+    ASSERT_EQ(OVROI_ControlInsert(control, &note), 0U);
+    EXPECT_GT(host.repaints, 0U);
+    ole_binary stored{};
+    ASSERT_EQ(OVROI_ControlGetBinary(control, &stored), 0U);
+    std::string blob(sizeof(std::uint32_t), '\0');
+    std::memcpy(blob.data(), &stored.size, sizeof stored.size);
+    blob.append(static_cast<const char*>(stored.bytes), stored.size);
+    EXPECT_EQ(OVROI_ControlFreeBinary(control, &stored), 0U);
+    EXPECT_EQ(OVROI_ControlClear(control), 0U);
+    EXPECT_EQ(ask(OVROI_ControlHasBinary), 0U);
+    EXPECT_EQ(OVROI_ControlSetBinary(control, reinterpret_cast<const ob_blob*>(blob.data())), 0U);
+
+    com::reference<IDataObject> data;
+    ASSERT_EQ(OVROI_ControlsysGetOleIDataObject(control, data.receive()), 0U);
+    const FORMATETC text{CF_TEXT, nullptr, DVASPECT_CONTENT, -1, TYMED_ISTREAM};
+    STGMEDIUM got{};
+    ASSERT_EQ(data->GetData(&text, &got), S_OK);
+    EXPECT_EQ(com::read_all(*got.pstm), "Ada");
+    got.pstm->Release();
+    const ole_save_request copy{.name = u"copy.txt"};
+    EXPECT_EQ(OVROI_ControlSaveAsDirect(control, &copy), 0U);
+    EXPECT_EQ(read_file("copy.txt"), "Ada");
+
+    const auto menu = std::make_shared<gui::menu>();
+    const ole_verb_menu verbs{1, 0, menu->number(), 0, 500, 510};
+    EXPECT_EQ(OVROI_ControlAddVerbsToMenu(control, &verbs), 0U);
+    ASSERT_EQ(menu->items().size(), 1U);
+    EXPECT_EQ(menu->items()[0].command, 500);
+    EXPECT_EQ(ask(OVROI_ControlGetIsOCX), 0U);
+
+    EXPECT_EQ(OVROI_ControlClear(control), 0U);
+    EXPECT_NE(data->GetData(&text, &got), S_OK);
+}
+
+TEST_F(OleHosts, ShowControlsOfOthers) {
+    EXPECT_EQ(insert(u"Missing.Gauge"), 0xEFFBFFFF);
+    ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
+    EXPECT_EQ(ask(OVROI_ControlGetIsOCX), 1U);
+    EXPECT_EQ(ask(OVROI_ControlEatsReturn), 0U);
+    const draw::picture before = picture();
+    for (const std::uint32_t key : {VK_RIGHT, VK_DOWN}) {
+        const MSG pressed{host.window, WM_KEYDOWN, key, 0, 0, {}};
+        EXPECT_EQ(OVROI_ControlTranslateAccelerator(control, &pressed), key == VK_RIGHT);
+    }
+    automation::dispatcher* members = nullptr;
+    IDispatch* lent = nullptr;
+    ASSERT_EQ(OVROI_ControlGetDispatcher(control, &members), 0U);
+    ASSERT_EQ(OVROI_DispatcherGetInterface(members, &lent), 0U);
+    ASSERT_TRUE(lent);
+    com::variant value;
+    DISPPARAMS none{};
+    EXPECT_EQ(lent->Invoke(1, GUID_NULL, 0, DISPATCH_PROPERTYGET, &none, &value, nullptr, nullptr), S_OK);
+    EXPECT_EQ(value.lVal, 1);
+
+    std::string lines;
+    const auto note = [](const char16_t* line, void* context) {
+        *static_cast<std::string*>(context) += win::to_utf8(line) + ";";
+        return 0;
+    };
+    const char16_t* const left_out[] = {u"Maximum", nullptr};
+    for (const std::uint32_t kind : {0, 1, 2}) {
+        ole_members_listing wanted{kind, note, &lines, 0, left_out};
+        EXPECT_EQ(OVROI_ControlEnumSyntax(control, &wanted), 0U);
+    }
+    EXPECT_EQ(lines, "Reset();Changed(long);Clicking(REF long);long Value;");
+    char16_t name[8];
+    EXPECT_EQ(OVROI_ControlUserClassName(control, name, std::size(name)), 0U);
+    EXPECT_EQ(std::u16string_view(name), u"Orvant.");
+}
+
+TEST_F(OleHosts, SetHowItIsShown) {
+    using get = std::uint32_t(ole::control*, std::uint32_t*);
+    using set = std::uint32_t(ole::control*, std::uint32_t);
+    constexpr struct {
+        get* gets;
+        set* sets;
+        std::uint32_t first, then;
+    } cases[] = {{OVROI_ControlGetDisplayType, OVROI_ControlSetDisplayType, 1, 0},
+                 {OVROI_ControlGetContentsAllowed, OVROI_ControlSetContentsAllowed, 2, 1},
+                 {OVROI_ControlGetLinkUpdateOptions, OVROI_ControlSetLinkUpdateOptions, 0, 1}};
+    for (const auto& each : cases) {
+        EXPECT_EQ(ask(each.gets), each.first);
+        EXPECT_EQ(each.sets(control, each.then), 0U);
+        EXPECT_EQ(ask(each.gets), each.then);
+    }
+}
+
+TEST_F(OleHosts, GetTheWindowOfAControl) {
+    IROIControlSite* site = nullptr;
+    OVROI_ControlGetIROIControlSite(control, &site);
+    ASSERT_TRUE(site);
+    HWND found = nullptr;
+    std::uint32_t status = 7;
+    EXPECT_EQ(site->GetControlWindow(&found, &status), 0);
+    EXPECT_EQ(found, host.window);
+    EXPECT_EQ(site->NotifyDataChange(6, &status), 0);
+    EXPECT_EQ(host.changes, 6U);
+
+    host_window other;
+    OVROI_ControlSetIROIClientSite(control, &other);
+    EXPECT_EQ(site->GetControlWindow(&found, &status), 0);
+    EXPECT_EQ(found, other.window);
+    EXPECT_EQ(OVROI_ControlDestroy(std::exchange(control, nullptr)), 0U);
+    EXPECT_LT(site->GetControlWindow(&found, &status), 0);
+    site->Release();
+    EXPECT_EQ(other.holders, 0U);
+    DestroyWindow(other.window);
+}
+
+TEST(OleControls, TellWhatHasFailed) {
+    constexpr std::uint32_t no_control = 0xF058FFF7, told_to_scripts = 0xF058FFFF, plain = 0xFFFFF058;
+    const std::pair<std::uint32_t (*)(ole::control*), std::uint32_t> cases[] = {
+        {OVROI_ControlDestroy, no_control},          {OVROI_ControlClear, no_control},
+        {OVROI_ControlSave, told_to_scripts},        {OVROI_ControlClipboardCut, no_control},
+        {OVROI_ControlUIActivate, no_control},       {OVROI_ControlInvalidate, plain},
+        {OVROI_ControlInPlaceDeactivate, no_control}};
+    for (const auto& [function, status] : cases) EXPECT_EQ(function(nullptr), status);
+    EXPECT_EQ(OVROI_ControlSelect(nullptr, nullptr), told_to_scripts);
+    EXPECT_EQ(OVROI_ControlAttributeChanged(nullptr, 20), 0U);
+    EXPECT_EQ(OVROI_ControlFreezeEvents(nullptr, 1), plain);
+    EXPECT_EQ(OVROI_ControlSetBinary(nullptr, nullptr), plain);
+}
+
+// One line of ink over the first of two places; the second one is drawn from what the host has.
+TEST_F(OleHosts, ShowInkInManyPlaces) {
+    constexpr std::string_view line = "<ink><trace>0 500,2000 500</trace></ink>";
+    std::string blob(sizeof(std::uint32_t), static_cast<char>(0));
+    blob[0] = static_cast<char>(line.size());
+    blob += line;
+    const auto* const ink = reinterpret_cast<const ob_blob*>(blob.data());
+    const auto activate = [&](ole_ink_place place, std::uint32_t kind, const ob_blob* with) {
+        ole_ink_activation how{};
+        how.place = place;
+        how.how = {.kind = kind, .left = 10, .top = 20, .right = 110, .bottom = 70};
+        how.ink = with;
+        return OVROI_ControlActivate_InkPic(control, &how);
+    };
+    const auto is_dark = [](const draw::picture& shown) { return shown.at({40, 19}).blue < 100; };
+    const auto is_drawn = [&](ole_ink_place place, const ob_blob* with) {
+        draw::picture shown({100, 50}, draw::white);
+        draw::painter on(shown);
+        const ole_ink_drawing what{.place = place, .how = {on.number(), {0, 0, 100, 50}}, .ink = with};
+        EXPECT_EQ(OVROI_ControlShow_InkPic(control, &what), 0U);
+        return is_dark(shown);
+    };
+    constexpr std::uint32_t show = 1, hide = 2, to_save = 98;
+    EXPECT_EQ(activate({0, 1}, show, ink), 0xEFF7FFF7);
+    ASSERT_EQ(OVROI_ControlInsert_InkPic(control), 0U);
+    EXPECT_EQ(OVROI_ControlSaveData_InkPic(control), 0xEFF7FFF7);
+    const std::int32_t blue = 0xFF0000;
+    const ole_ink_property ground{23, &blue}, unknown{37, &blue};
+    EXPECT_EQ(OVROI_ControlUpdate_InkPic(control, &ground), 0U);
+    EXPECT_EQ(OVROI_ControlUpdate_InkPic(control, &unknown), 0U);
+    EXPECT_EQ(activate({0, 1}, 9, ink), 0xE859FFF7);
+    EXPECT_EQ(activate({0, 1}, show, ink), 0U);
+    RECT area{};
+    GetWindowRect(host.window, &area);
+    EXPECT_EQ(area.right - area.left, 100);
+    EXPECT_FALSE(is_drawn({0, 1}, ink));  // its window shows it
+    EXPECT_TRUE(is_drawn({1, 1}, ink));
+    EXPECT_FALSE(is_drawn({2, 1}, nullptr));
+    EXPECT_EQ(OVROI_ControlSaveData_InkPic(control), 0U);
+    EXPECT_TRUE(host.drawn.starts_with("0,1:")) << host.drawn;
+
+    EXPECT_EQ(OVROI_ControlSavePicture_InkPic(control, u"seen.png", 1, 1), 1U);
+    const std::string saved = read_file("seen.png");
+    const auto seen = draw::read_picture(std::as_bytes(std::span(saved)));
+    ASSERT_TRUE(seen);
+    EXPECT_EQ(seen->at({5, 5}), (draw::colour{0, 0, 255}));
+    EXPECT_TRUE(is_dark(*seen));
+    EXPECT_EQ(activate({1, 1}, to_save, nullptr), 0U);
+    EXPECT_EQ(OVROI_ControlSaveInk_InkPic(control, u"none.xml", 0, 0), 1U);
+    EXPECT_EQ(read_file("none.xml"), "");
+
+    EXPECT_EQ(activate({0, 1}, hide, nullptr), 0U);
+    EXPECT_FALSE(IsWindowVisible(host.window));
+    EXPECT_TRUE(is_drawn({0, 1}, ink));
+    ASSERT_EQ(OVROI_ControlInsert_XPS(control), 0U);
+    const ole_activation shown{.kind = show};
+    EXPECT_EQ(OVROI_ControlActivate_DNET(control, &shown), 0U);
+    EXPECT_TRUE(IsWindowVisible(host.window));
+    EXPECT_EQ(OVROI_ControlInsert_WPF(control), 0xE7CBFFF7);
+    EXPECT_EQ(OVROI_ControlInsert_WPF(nullptr), 0xF058FFF7);
+}
