@@ -50,6 +50,7 @@ void view_control::describe_cell(gui::accessible& what, std::int32_t row, const 
     what.selected = of_->is_selected(row);
     what.focused = (has_focus() || GetCapture() == window()) && of_->get_row() == row &&
                    of_->get_column() == item.column;
+    if (what.focused) what.description = of_->edited().refusal();
 }
 
 // Ticks its box, as the space key does.

@@ -116,8 +116,7 @@ int state(request& r) {
 int child_at(request& r) {
     int place = -1;
     r.read("i", &place);
-    const auto found = r.self.child(r.about, r.what, place);
-    return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, found); });
+    return reply_object(r, r.self.child(r.about, r.what, place));
 }
 
 int children(request& r) {
@@ -130,9 +129,7 @@ int children(request& r) {
 
 int place_in_parent(request& r) { return r.reply("i", r.about.window ? r.self.place_in_parent(r.about) : 0); }
 
-int application(request& r) {
-    return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, object()); });
-}
+int application(request& r) { return reply_object(r, object()); }
 
 int interfaces(request& r) {
     std::vector<const char*> all{accessible_calls};
@@ -203,7 +200,7 @@ int object_at_point(request& r) {
             break;
         }
     }
-    return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, found); });
+    return reply_object(r, found);
 }
 int layer(request& r) { return r.reply("u", r.self.windows().parent(r.about.window) ? 3 : 7); }
 int take_focus(request& r) {

@@ -47,6 +47,10 @@ int reply_with(request& r, Fill fill) {
     return result < 0 ? result : 1;
 }
 
+inline int reply_object(request& r, const std::optional<object>& one) {
+    return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, one); });
+}
+
 // Answers a call about properties; 0 when there is no such.
 int answer_property(request& r, std::string_view member);
 

@@ -19,10 +19,6 @@ std::optional<object> part_at(const request& r, int row, int column) {
     return object{r.about.window, accessible_cell{row + 1, column + 1}.part(r.what.columns.size())};
 }
 
-int reply_object(request& r, const std::optional<object>& one) {
-    return reply_with(r, [&](sd_bus_message* reply) { return r.self.append(reply, one); });
-}
-
 bool is_selected(request& r, const std::optional<object>& cell) {
     const auto found = cell ? r.self.windows().ask(cell->window, cell->part) : std::nullopt;
     return found && found->selected;

@@ -61,11 +61,7 @@ clipboard::clipboard(const connection& display, loop& jobs, xcb_atom_t selection
                                           XCB_XFIXES_SELECTION_EVENT_MASK_SELECTION_CLIENT_CLOSE);
 }
 
-void clipboard::find_owner() {
-    const owned<xcb_get_selection_owner_reply_t> owner(xcb_get_selection_owner_reply(
-        connection_, xcb_get_selection_owner(connection_, selection_), nullptr));
-    if (owner) owner_changed(owner->owner, XCB_CURRENT_TIME);
-}
+void clipboard::find_owner() { owner_changed(connection_.owner_of(selection_), XCB_CURRENT_TIME); }
 
 void clipboard::offer(std::vector<std::string> kinds) {
     const bool gives = !kinds.empty();
@@ -362,9 +358,7 @@ void clipboard::watch_sending(xcb_window_t to, xcb_atom_t property, std::uint32_
 bool clipboard::hand_over(loop::job done) {
     const atom_table& atoms = connection_.atoms();
     if (own_targets().empty() || connection_.lost()) return false;
-    const owned<xcb_get_selection_owner_reply_t> manager(xcb_get_selection_owner_reply(
-        connection_, xcb_get_selection_owner(connection_, atoms.clipboard_manager), nullptr));
-    if (!manager || manager->owner == XCB_WINDOW_NONE) return false;
+    if (connection_.owner_of(atoms.clipboard_manager) == XCB_WINDOW_NONE) return false;
     handed_over_ = std::move(done);
     xcb_convert_selection(connection_, window_, atoms.clipboard_manager, atoms.save_targets, atoms.transfer,
                           XCB_CURRENT_TIME);

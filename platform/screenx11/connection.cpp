@@ -74,7 +74,8 @@ bool connection::choose_visual() {
     if (!visual_ || visual_->_class < XCB_VISUAL_CLASS_TRUE_COLOR) return false;
     auto formats = xcb_setup_pixmap_formats_iterator(xcb_get_setup(raw_));
     while (formats.rem && formats.data->depth != screen_->root_depth) xcb_format_next(&formats);
-    plain_pixels_ = formats.rem && formats.data->bits_per_pixel == 32 && visual_->red_mask == 0xFF0000 &&
+    if (formats.rem) bits_per_pixel_ = formats.data->bits_per_pixel;
+    plain_pixels_ = formats.rem && bits_per_pixel_ == 32 && visual_->red_mask == 0xFF0000 &&
                     visual_->green_mask == 0xFF00 && visual_->blue_mask == 0xFF &&
                     xcb_get_setup(raw_)->image_byte_order == XCB_IMAGE_ORDER_LSB_FIRST;
     return true;
@@ -105,32 +106,52 @@ void connection::set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type,
     xcb_change_property(raw_, XCB_PROP_MODE_REPLACE, window, property, type, 8, bytes.size(), bytes.data());
 }
 
-std::vector<std::uint32_t> connection::get(xcb_window_t window, xcb_atom_t property) const {
-    const owned<xcb_get_property_reply_t> answer(xcb_get_property_reply(
+// Null for what is not there, and for values of another size.
+owned<xcb_get_property_reply_t> connection::read(xcb_window_t window, xcb_atom_t property, int bits) const {
+    owned<xcb_get_property_reply_t> answer(xcb_get_property_reply(
         raw_, xcb_get_property(raw_, 0, window, property, XCB_ATOM_ANY, 0, whole_property), nullptr));
-    if (!answer || answer->format != 32) return {};
+    if (answer && answer->format != bits) answer.reset();
+    return answer;
+}
+
+std::vector<std::uint32_t> connection::get(xcb_window_t window, xcb_atom_t property) const {
+    const auto answer = read(window, property, 32);
+    if (!answer) return {};
     const auto* values = static_cast<const std::uint32_t*>(xcb_get_property_value(answer.get()));
     return {values, values + answer->value_len};
 }
 
 std::string connection::bytes(xcb_window_t window, xcb_atom_t property) const {
-    const owned<xcb_get_property_reply_t> answer(xcb_get_property_reply(
-        raw_, xcb_get_property(raw_, 0, window, property, XCB_ATOM_ANY, 0, whole_property), nullptr));
-    if (!answer || answer->format != 8) return {};
-    return {static_cast<const char*>(xcb_get_property_value(answer.get())),
-            static_cast<std::size_t>(xcb_get_property_value_length(answer.get()))};
+    const auto answer = read(window, property, 8);
+    if (!answer) return {};
+    return {static_cast<const char*>(xcb_get_property_value(answer.get())), answer->value_len};
+}
+
+xcb_window_t connection::owner_of(xcb_atom_t selection) const {
+    const owned<xcb_get_selection_owner_reply_t> answer(
+        xcb_get_selection_owner_reply(raw_, xcb_get_selection_owner(raw_, selection), nullptr));
+    return answer ? answer->owner : xcb_window_t{XCB_WINDOW_NONE};
+}
+
+void connection::send(xcb_window_t to, std::uint32_t events, xcb_window_t about, xcb_atom_t type,
+                      const std::array<std::uint32_t, 5>& data) const {
+    xcb_client_message_event_t message{};
+    message.response_type = XCB_CLIENT_MESSAGE;
+    message.format = 32;
+    message.window = about;
+    message.type = type;
+    std::ranges::copy(data, message.data.data32);
+    xcb_send_event(raw_, 0, to, events, reinterpret_cast<const char*>(&message));
+}
+
+void connection::tell(xcb_window_t to, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const {
+    send(to, 0, to, type, data);
 }
 
 void connection::tell_manager(xcb_window_t window, xcb_atom_t type,
                               const std::array<std::uint32_t, 5>& data) const {
-    xcb_client_message_event_t message{};
-    message.response_type = XCB_CLIENT_MESSAGE;
-    message.format = 32;
-    message.window = window;
-    message.type = type;
-    std::ranges::copy(data, message.data.data32);
-    xcb_send_event(raw_, 0, root(), XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT,
-                   reinterpret_cast<const char*>(&message));
+    send(root(), XCB_EVENT_MASK_SUBSTRUCTURE_NOTIFY | XCB_EVENT_MASK_SUBSTRUCTURE_REDIRECT, window, type,
+         data);
 }
 
 }  // namespace x11

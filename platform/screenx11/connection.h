@@ -44,6 +44,7 @@ class connection {
     const xcb_visualtype_t& visual() const { return *visual_; }
     // Pixels can be handed over as they are: 32 bits, with red, green and blue where we have them.
     bool plain_pixels() const { return plain_pixels_; }
+    int bits_per_pixel() const { return bits_per_pixel_; }
     bool local() const { return local_; }  // files can be handed over
     const atom_table& atoms() const { return atoms_; }
 
@@ -55,18 +56,24 @@ class connection {
     void set(xcb_window_t window, xcb_atom_t property, xcb_atom_t type, std::string_view bytes) const;
     std::vector<std::uint32_t> get(xcb_window_t window, xcb_atom_t property) const;
     std::string bytes(xcb_window_t window, xcb_atom_t property) const;
+    xcb_window_t owner_of(xcb_atom_t selection) const;  // XCB_WINDOW_NONE: nobody has it
+    void tell(xcb_window_t to, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;
     // To the window manager, about a window.
     void tell_manager(xcb_window_t window, xcb_atom_t type, const std::array<std::uint32_t, 5>& data) const;
 
   private:
     connection() = default;
     bool choose_visual();
+    owned<xcb_get_property_reply_t> read(xcb_window_t window, xcb_atom_t property, int bits) const;
+    void send(xcb_window_t to, std::uint32_t events, xcb_window_t about, xcb_atom_t type,
+              const std::array<std::uint32_t, 5>& data) const;
 
     xcb_connection_t* raw_ = nullptr;
     int number_ = 0;
     const xcb_screen_t* screen_ = nullptr;
     const xcb_visualtype_t* visual_ = nullptr;
     bool plain_pixels_ = false, local_ = false;
+    int bits_per_pixel_ = 32;
     atom_table atoms_{};
 };
 

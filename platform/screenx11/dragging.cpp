@@ -20,16 +20,6 @@ dragging::dragging(display& owner, clipboard::giver give)
       display_(owner),
       connection_(owner.link()) {}
 
-void dragging::send(xcb_window_t to, xcb_atom_t type, const std::array<std::uint32_t, 5>& told) const {
-    xcb_client_message_event_t message{};
-    message.response_type = XCB_CLIENT_MESSAGE;
-    message.format = 32;
-    message.window = to;
-    message.type = type;
-    std::ranges::copy(told, message.data.data32);
-    xcb_send_event(connection_, 0, to, 0, reinterpret_cast<const char*>(&message));
-}
-
 std::uint32_t dragging::atom_of(drop_effect effect) const {
     const atom_table& atoms = connection_.atoms();
     const xcb_atom_t all[]{XCB_ATOM_NONE, atoms.xdnd_copy, atoms.xdnd_move, atoms.xdnd_link};
@@ -55,8 +45,8 @@ void dragging::tell_window(input_kind kind, gui::input what) const {
 void dragging::send_status() const {
     constexpr std::uint32_t accepts = 1, wants_all_places = 2;
     const bool takes = over_.answer != drop_effect::none;
-    send(over_.source, connection_.atoms().xdnd_status,
-         {over_.target, (takes ? accepts : 0) | wants_all_places, 0, 0, atom_of(over_.answer)});
+    connection_.tell(over_.source, connection_.atoms().xdnd_status,
+                     {over_.target, (takes ? accepts : 0) | wants_all_places, 0, 0, atom_of(over_.answer)});
 }
 
 void dragging::entered(const toplevel& window, const xcb_client_message_event_t& message) {
@@ -99,8 +89,8 @@ void dragging::answer(HWND window, drop_effect effect, bool is_dropped) {
     if (!over_.source || window != over_.window) return;
     const drop_effect before = std::exchange(over_.answer, effect);
     if (is_dropped) {
-        send(over_.source, connection_.atoms().xdnd_finished,
-             {over_.target, effect != drop_effect::none, atom_of(effect), 0, 0});
+        connection_.tell(over_.source, connection_.atoms().xdnd_finished,
+                         {over_.target, effect != drop_effect::none, atom_of(effect), 0, 0});
         over_ = {};
     } else if (before != effect) {
         send_status();
@@ -142,7 +132,7 @@ void dragging::look_later() {
 
 void dragging::move(xcb_window_t target) {
     const atom_table& atoms = connection_.atoms();
-    if (own_.target) send(own_.target, atoms.xdnd_leave, {own_.source, 0, 0, 0, 0});
+    if (own_.target) connection_.tell(own_.target, atoms.xdnd_leave, {own_.source, 0, 0, 0, 0});
     own_.target = target;
     own_.place = ~0U;
     own_.waits = false;
@@ -153,8 +143,8 @@ void dragging::move(xcb_window_t target) {
     types.resize(3);
     const auto theirs = connection_.get(target, atoms.xdnd_aware);
     own_.version = theirs.empty() ? version : std::min(version, theirs[0]);
-    send(target, atoms.xdnd_enter,
-         {own_.source, own_.version << 24 | has_more, types[0], types[1], types[2]});
+    connection_.tell(target, atoms.xdnd_enter,
+                     {own_.source, own_.version << 24 | has_more, types[0], types[1], types[2]});
 }
 
 void dragging::look() {
@@ -179,14 +169,15 @@ void dragging::look() {
                 own_.place = place;
                 own_.wanted = wanted;
                 own_.waits = true;
-                send(target, atoms.xdnd_position, {own_.source, 0, place, XCB_CURRENT_TIME, atom_of(wanted)});
+                connection_.tell(target, atoms.xdnd_position,
+                                 {own_.source, 0, place, XCB_CURRENT_TIME, atom_of(wanted)});
             }
         }
     }
     if (own_.is_released && !own_.is_dropped && !own_.waits) {
         if (own_.answer != drop_effect::none) {
             own_.is_dropped = true;
-            send(own_.target, atoms.xdnd_drop, {own_.source, 0, XCB_CURRENT_TIME, 0, 0});
+            connection_.tell(own_.target, atoms.xdnd_drop, {own_.source, 0, XCB_CURRENT_TIME, 0, 0});
         } else if (!own_.target || now > own_.patience - patience + better_answer) {
             return cancel();
         }

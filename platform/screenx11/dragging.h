@@ -30,7 +30,6 @@ class dragging {
     void entered(const toplevel&, const xcb_client_message_event_t&);
     void told_status(const xcb_client_message_event_t&);
     void tell_window(gui::input_kind, gui::input what = {}) const;
-    void send(xcb_window_t to, xcb_atom_t type, const std::array<std::uint32_t, 5>&) const;
     void send_status() const;
     std::uint32_t atom_of(gui::drop_effect) const;
     gui::drop_effect effect_of(std::uint32_t atom) const;

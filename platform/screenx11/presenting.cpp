@@ -36,13 +36,6 @@ std::vector<std::uint8_t> arranged(const std::vector<std::uint32_t>& pixels, int
     return result;
 }
 
-int bits_per_pixel(const connection& display) {
-    auto formats = xcb_setup_pixmap_formats_iterator(xcb_get_setup(display));
-    for (; formats.rem; xcb_format_next(&formats))
-        if (formats.data->depth == display.screen().root_depth) return formats.data->bits_per_pixel;
-    return 32;
-}
-
 }  // namespace
 
 void toplevel::present() {
@@ -100,7 +93,7 @@ void toplevel::send_part(const draw::rectangle& part) {
             put(pixels.size() * 4, pixels.data());
         } else {
             const auto others =
-                arranged(pixels, strip.width(), bits_per_pixel(connection_), connection_.visual());
+                arranged(pixels, strip.width(), connection_.bits_per_pixel(), connection_.visual());
             put(others.size(), others.data());
         }
     }

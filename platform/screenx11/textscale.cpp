@@ -69,9 +69,7 @@ text_scale::text_scale(const connection& display)
 }
 
 void text_scale::find_manager() {
-    const owned<xcb_get_selection_owner_reply_t> owner(xcb_get_selection_owner_reply(
-        connection_, xcb_get_selection_owner(connection_, selection_), nullptr));
-    manager_ = owner ? owner->owner : xcb_window_t{XCB_WINDOW_NONE};
+    manager_ = connection_.owner_of(selection_);
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     if (manager_) xcb_change_window_attributes(connection_, manager_, XCB_CW_EVENT_MASK, &events);
 }
