@@ -9,8 +9,11 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/user.h"
+#include "objmgr/linker.h"
+#include "objmgr/prototypes.h"
 #include "oledispatchers.h"
 #include "registeredcontrols.h"
+#include "scripts/script.h"
 #include "values/value.h"
 #include "win/utf8.h"
 
@@ -154,6 +157,20 @@ TEST_F(OleHosts, ShowControlsOfOthers) {
     char16_t name[8];
     EXPECT_EQ(OVROI_ControlUserClassName(control, name, std::size(name)), 0U);
     EXPECT_EQ(std::u16string_view(name), u"Orvant.");
+}
+
+// As tools for programs do.
+TEST_F(OleHosts, DeclareTheEventsOfAControl) {
+    const script_program program("windows/gauges");
+    script_run run(program);
+    ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
+    std::uint16_t group = 0;
+    ob_class_hndl holder = ob_global_reference(run.session(), u"form", &group);
+    EXPECT_EQ(ob_find_first_event(run.session(), &holder, u"clicking"), no_index);
+    ole_events_target target{run.session(), holder};
+    ole_members_listing wanted{.kind = 6, .context = &target};
+    EXPECT_EQ(OVROI_ControlEnumSyntax(control, &wanted), 0U);
+    EXPECT_NE(ob_find_first_event(run.session(), &holder, u"clicking"), no_index);
 }
 
 TEST_F(OleHosts, SetHowItIsShown) {
