@@ -26,9 +26,10 @@ void prepare() {
     static const bool is_registered = [] {
         setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
         const std::string programs = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
-                          sources = BENCH_FOLDER "/served", orvant = programs + "/orvant ";
-        return std::system(("cd " + folder.path().string() + " && " + orvant + "--build echo.ovd " + sources +
-                            " && " + orvant + sources + " && " + programs + "/ovcom register echo.reg")
+                          orvant = programs + "/orvant ";
+        return std::system(("cd " + folder.path().string() + " && cp -r " BENCH_FOLDER "/served . && " +
+                            orvant + "--build echo.ovd served && " + orvant + "served && " + programs +
+                            "/ovcom register echo.reg")
                                .c_str()) == 0;
     }();
     require(is_registered);

@@ -74,8 +74,8 @@ class Server(http.server.BaseHTTPRequestHandler):
 class Display:
     def __init__(self):
         told, tells = os.pipe()
-        self.server = subprocess.Popen(["Xvfb", "-displayfd", str(tells), "-screen", "0", "1280x1024x24", "-nolisten", "tcp"],
-                                       pass_fds=[tells], stderr=subprocess.DEVNULL)
+        command = ["Xvfb", "-displayfd", str(tells), "-screen", "0", "1280x1024x24", "-nolisten", "tcp"]
+        self.server = subprocess.Popen(command, pass_fds=[tells], stderr=subprocess.DEVNULL)
         os.close(tells)
         with open(told) as number:
             self.name = ":" + number.readline().strip()
@@ -87,7 +87,8 @@ class Display:
         self.root = ctypes.c_ulong(self.x.XDefaultRootWindow(self.connection))
 
     def mark(self):
-        image = ctypes.c_void_p(self.x.XGetImage(self.connection, self.root, 400, 20, 1, 1, ctypes.c_ulong(0xFFFFFF), 2))
+        planes, by_pixels = ctypes.c_ulong(0xFFFFFF), 2
+        image = ctypes.c_void_p(self.x.XGetImage(self.connection, self.root, 400, 20, 1, 1, planes, by_pixels))
         pixel = self.x.XGetPixel(image, 0, 0)
         self.x.XDestroyImage(image)
         return pixel & 0xFFFFFF
@@ -102,8 +103,8 @@ def measure(command, environment):
     display = Display()
     Server.made = 0
     begun = time.monotonic()
-    program = subprocess.Popen(command, env=dict(os.environ, DISPLAY=display.name, **environment), start_new_session=True,
-                               stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
+    program = subprocess.Popen(command, env=dict(os.environ, DISPLAY=display.name, **environment),
+                               start_new_session=True, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL)
     first, seen = None, set()
     while not Server.made and time.monotonic() - begun < 30:
         pixel = display.mark()

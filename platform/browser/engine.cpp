@@ -1,27 +1,15 @@
 // What the runtime gets of the library.
-#include <unistd.h>
-
 #include <array>
-#include <cstdlib>
-#include <sstream>
 
 #include "browser.h"
 #include "gui/window/parts.h"
 #include "program.h"
+#include "shr/process.h"
 #include "win/utf8.h"
 
 namespace browser {
 
 namespace {
-
-// Along PATH.
-bool is_installed(const std::string& name) {
-    const char* const path = std::getenv("PATH");
-    std::istringstream folders(path ? path : "/usr/bin:/bin");
-    for (std::string folder; std::getline(folders, folder, ':');)
-        if (access((folder + "/" + name).c_str(), X_OK) == 0) return true;
-    return false;
-}
 
 // The half of a page that its own thread has.
 class near_page final : public page {
@@ -115,7 +103,8 @@ class the_engine final : public engine {
   public:
     std::unique_ptr<page> open(std::function<void()> woken) override {
         const std::scoped_lock guard(lock_);
-        if (!program_ && is_installed("chromium") && is_installed("Xvfb")) program_ = make_program();
+        const bool can_start = !shr::find_program("chromium").empty() && !shr::find_program("Xvfb").empty();
+        if (!program_ && can_start) program_ = make_program();
         return program_ ? std::make_unique<near_page>(program_, std::move(woken), ++last_number_) : nullptr;
     }
     outcome set(std::u16string_view name, std::u16string_view value) override {

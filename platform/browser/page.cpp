@@ -39,6 +39,8 @@ constexpr char failure_told[] =
     "typeof loadTimeDataRaw === 'object' ? [loadTimeDataRaw.errorCode ?? '', loadTimeDataRaw.heading?.msg ?? "
     "''] : []";
 
+constexpr int failed = -2;  // what has no number of its own
+
 std::string text_of(const json& of, const char* name) {
     const auto found = of.find(name);
     return found != of.end() && found->is_string() ? found->get<std::string>() : std::string();
@@ -93,7 +95,6 @@ void remote_page::begin() {
 }
 
 void remote_page::lost(const char16_t* reason) {
-    constexpr int failed = -2;
     session_.clear();
     window_ = 0;
     state_ = state::none;
@@ -111,12 +112,7 @@ void remote_page::close() {
 
 void remote_page::evaluate(const std::string& expression, std::function<void(const json&)> answered) {
     call("Runtime.evaluate", {{"expression", expression}, {"returnByValue", true}},
-         [answered = std::move(answered)](const json* result) {
-             const json nothing;
-             answered(result && !result->contains("exceptionDetails")
-                          ? result->at("result").value("value", nothing)
-                          : nothing);
-         });
+         for_value(std::move(answered)));
 }
 
 void remote_page::navigate(const std::u16string& typed) {
@@ -172,7 +168,6 @@ void remote_page::run_script(const std::string& code) {
     call("Runtime.evaluate", {{"expression", code}, {"userGesture", true}}, [this](const json* result) {
         const auto fault = result ? result->find("exceptionDetails") : json::const_iterator();
         if (!result || fault == result->end()) return;
-        constexpr int failed = -2;
         const auto thrown = fault->find("exception");
         std::string text = thrown == fault->end() ? std::string() : text_of(*thrown, "description");
         if (text.empty()) text = text_of(*fault, "text");
@@ -420,7 +415,6 @@ void remote_page::wants_files(const json& what) {
 }
 
 void remote_page::crashed(const json&) {
-    constexpr int failed = -2;
     progress_ = 0;
     when_read_.clear();
     told_->tell(load_failed{failed, u"The page has crashed", from_utf8(address_)});

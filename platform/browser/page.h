@@ -27,6 +27,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     bool has_frame(const std::string& frame) const { return frame_ == frame; }
     std::uint32_t window() const { return window_; }
     news& told() { return *told_; }
+    const draw::rectangle& where() const { return place_; }  // in pixels; empty until it is known
 
     void attached(const std::string& session, const std::string& target);
     void got_window(std::uint32_t window);

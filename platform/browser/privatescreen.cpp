@@ -163,10 +163,13 @@ bool private_screen::take_events() {
     while (const answer_of<xcb_generic_event_t> event{xcb_poll_for_event(connection_)}) take(*event);
     for (auto& [window, each] : windows_)
         if (each.is_changed && each.is_shown) fetch(window, each);
-    const bool is_there = xcb_flush(connection_) > 0 && !xcb_connection_has_error(connection_);
-    // What has come meanwhile, with answers, the descriptor no longer tells.
-    next_event_.reset(xcb_poll_for_queued_event(connection_));
-    return is_there;
+    return !xcb_connection_has_error(connection_);
+}
+
+bool private_screen::send() {
+    xcb_flush(connection_);
+    if (!next_event_) next_event_.reset(xcb_poll_for_queued_event(connection_));
+    return next_event_ != nullptr;
 }
 
 void private_screen::take(const xcb_generic_event_t& event) {
@@ -330,7 +333,6 @@ void private_screen::place(std::uint32_t window, const draw::rectangle& where) {
         connection_, window,
         XCB_CONFIG_WINDOW_X | XCB_CONFIG_WINDOW_Y | XCB_CONFIG_WINDOW_WIDTH | XCB_CONFIG_WINDOW_HEIGHT,
         values);
-    xcb_flush(connection_);
 }
 
 void private_screen::raise(std::uint32_t window) {
@@ -341,13 +343,11 @@ void private_screen::raise(std::uint32_t window) {
 void private_screen::point_at(draw::point where) {
     xcb_test_fake_input(connection_, XCB_MOTION_NOTIFY, 0, XCB_CURRENT_TIME, root_,
                         static_cast<std::int16_t>(where.x), static_cast<std::int16_t>(where.y), 0);
-    xcb_flush(connection_);
 }
 
 void private_screen::press(int button, bool down) {
     xcb_test_fake_input(connection_, down ? XCB_BUTTON_PRESS : XCB_BUTTON_RELEASE,
                         static_cast<std::uint8_t>(button), XCB_CURRENT_TIME, root_, 0, 0, 0);
-    xcb_flush(connection_);
 }
 
 // As window managers ask whether a program still answers: it does so in turn.
@@ -361,7 +361,6 @@ void private_screen::ask(std::uint32_t window, std::uint32_t number) {
     message.data.data32[1] = number;
     message.data.data32[2] = window;
     xcb_send_event(connection_, 0, window, 0, reinterpret_cast<const char*>(&message));
-    xcb_flush(connection_);
 }
 
 void private_screen::turn_wheel(int steps, bool across) {
@@ -382,7 +381,6 @@ bool private_screen::press_key(std::uint16_t key, bool down) {
     if (code == keys_.end()) return false;
     xcb_test_fake_input(connection_, down ? XCB_KEY_PRESS : XCB_KEY_RELEASE, code->second, XCB_CURRENT_TIME,
                         root_, 0, 0, 0);
-    xcb_flush(connection_);
     return true;
 }
 

@@ -60,9 +60,9 @@ class private_screen {
 
     // For the environment of programs that use it.
     std::vector<std::string> environment() const;
-    // Events come from there, unless some are here.
     int descriptor() const { return xcb_get_file_descriptor(connection_); }
-    bool has_events() const { return next_event_ != nullptr; }
+    // What was asked of it. True when events have come with its answers: the descriptor no longer tells them.
+    [[nodiscard]] bool send();
     // False when it has gone.
     [[nodiscard]] bool take_events();
 

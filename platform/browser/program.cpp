@@ -48,6 +48,8 @@ void program::after(std::chrono::milliseconds time, std::function<void()> call) 
 void program::run() {
     while (!ends_) {
         wait();
+        // First, so that calls find what people have seen when they made them, such as a dialog.
+        if (engine_ && !take_news()) fail(has_ended);
         std::vector<std::function<void()>> calls;
         {
             const std::scoped_lock guard(lock_);
@@ -56,13 +58,15 @@ void program::run() {
         for (const auto& each : calls) each();
         while (!timers_.empty() && timers_.begin()->first <= clock::now())
             timers_.extract(timers_.begin()).mapped()();
-        if (!engine_) continue;
-        const bool goes_on = wire_->read([this](const std::string& session, const std::string& method,
-                                                const json& what) { take(session, method, what); }) &&
-                             screen_->take_events() && wire_->write();
-        if (!goes_on) fail(has_ended);
+        if (engine_ && !wire_->write()) fail(has_ended);
     }
     stop();
+}
+
+bool program::take_news() {
+    return wire_->read([this](const std::string& session, const std::string& method, const json& what) {
+        take(session, method, what);
+    }) && screen_->take_events();
 }
 
 // For calls, the engine or its screen.
@@ -78,7 +82,7 @@ void program::wait() {
         const auto left = std::chrono::ceil<std::chrono::milliseconds>(timers_.begin()->first - clock::now());
         longest = std::max(0, static_cast<int>(left.count()));
     }
-    if (engine_ && screen_->has_events()) longest = 0;
+    if (engine_ && screen_->send()) longest = 0;
     poll(waited, std::size(waited), longest);
     eventfd_t rung;
     eventfd_read(bell_, &rung);
@@ -101,6 +105,11 @@ std::vector<std::string> program::command(const remote_page& page) const {
     add("--user-agent=", u"useragent");
     add("--lang=", u"language");
     add("--proxy-server=", u"proxy");
+    if (const draw::rectangle& place = page.where(); !place.empty()) {
+        const auto both = [](int a, int b) { return std::to_string(a) + "," + std::to_string(b); };
+        words.push_back("--window-position=" + both(place.left, place.top));
+        words.push_back("--window-size=" + both(place.width(), place.height()));
+    }
     if (scale_ != 1) words.push_back("--force-device-scale-factor=" + std::to_string(scale_));
     // Tests run as root, where the engine's sandbox does not work.
     if (const char* const more = std::getenv("ORVANT_BROWSER_ARGUMENTS")) {
@@ -277,10 +286,23 @@ void program::take_worker(const json& target) {
     if (!target.at("url").get<std::string>().starts_with(extension_address_)) return;
     call({}, "Target.attachToTarget", {{"targetId", target.at("targetId")}, {"flatten", true}},
          [this](const json* attached) {
-             if (!attached) return;
-             extension_session_ = attached->at("sessionId").get<std::string>();
-             for (const auto& waiting : std::exchange(for_extension_, {})) waiting();
+             if (attached) wait_for_functions(attached->at("sessionId").get<std::string>());
          });
+}
+
+// A worker is told of before its script has run.
+void program::wait_for_functions(const std::string& session) {
+    call(session, "Runtime.evaluate", {{"expression", "typeof change"}, {"returnByValue", true}},
+         for_value([this, session](const json& type) {
+             constexpr std::chrono::milliseconds next_look(20);
+             if (type != "function") {
+                 if (!for_extension_.empty())
+                     after(next_look, [this, session] { wait_for_functions(session); });
+                 return;
+             }
+             extension_session_ = session;
+             for (const auto& waiting : std::exchange(for_extension_, {})) waiting();
+         }));
 }
 
 void program::call_extension(const std::string& expression, std::function<void(const json&)> answered) {
@@ -291,12 +313,7 @@ void program::call_extension(const std::string& expression, std::function<void(c
     }
     call(extension_session_, "Runtime.evaluate",
          {{"expression", expression}, {"awaitPromise", true}, {"returnByValue", true}},
-         [answered = std::move(answered)](const json* result) {
-             const json nothing;
-             answered(result && !result->contains("exceptionDetails")
-                          ? result->at("result").value("value", nothing)
-                          : nothing);
-         });
+         for_value(std::move(answered)));
 }
 
 void program::use(remote_page& page) {

@@ -50,6 +50,7 @@ class program final : private screen_watcher {
 
   private:
     void run();
+    [[nodiscard]] bool take_news();
     void wait();
     bool start(const remote_page& first);
     void stop();
@@ -58,6 +59,7 @@ class program final : private screen_watcher {
     std::vector<std::string> command(const remote_page& page) const;
     void load_extension();
     void take_worker(const json& target);
+    void wait_for_functions(const std::string& session);
     void launch_next();
     void take(const std::string& session, const std::string& method, const json& what);
     void take_target(const json& what);

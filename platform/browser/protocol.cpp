@@ -6,6 +6,14 @@
 
 namespace browser {
 
+std::function<void(const json*)> for_value(std::function<void(const json&)> answered) {
+    return [answered = std::move(answered)](const json* result) {
+        const json nothing;
+        const bool has_one = result && !result->contains("exceptionDetails");
+        answered(has_one ? result->at("result").value("value", nothing) : nothing);
+    };
+}
+
 void protocol::call(const std::string& session, const char* method, const json& parameters, taker answered) {
     json message{{"id", ++last_number_}, {"method", method}, {"params", parameters}};
     if (!session.empty()) message["sessionId"] = session;

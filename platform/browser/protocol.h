@@ -11,6 +11,9 @@ namespace browser {
 
 using json = nlohmann::json;
 
+// What takes the value of an evaluated expression, null when there is none.
+std::function<void(const json*)> for_value(std::function<void(const json&)> answered);
+
 class protocol {
   public:
     // Null when the engine has refused, else its result.

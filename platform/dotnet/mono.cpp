@@ -1,30 +1,24 @@
-// Mono, through the few functions of its embedding interface that are needed.
+// Mono, through its embedding interface.
 #include "dotnet/starting.h"
-#include "win/latelibrary.h"
 
 namespace dotnet {
 
 namespace {
 
-struct mono_interface {
-    explicit mono_interface(const win::late_library& library) {
-        find(library, parse_config, "mono_config_parse");
-        find(library, set_signal_chaining, "mono_set_signal_chaining");
-        find(library, start, "mono_jit_init_version");
-        find(library, open, "mono_domain_assembly_open");
-        find(library, image_of, "mono_assembly_get_image");
-        find(library, find_class, "mono_class_from_name");
-        find(library, find_method, "mono_class_get_method_from_name");
-        find(library, invoke, "mono_runtime_invoke");
+constexpr const char* file = "libmonosgen-2.0.so.1";
+
+struct mono_interface : runtime_library {
+    mono_interface() : runtime_library(file) {
+        find(parse_config, "mono_config_parse");
+        find(set_signal_chaining, "mono_set_signal_chaining");
+        find(start, "mono_jit_init_version");
+        find(open, "mono_domain_assembly_open");
+        find(image_of, "mono_assembly_get_image");
+        find(find_class, "mono_class_from_name");
+        find(find_method, "mono_class_get_method_from_name");
+        find(invoke, "mono_runtime_invoke");
     }
 
-    template <class Function>
-    void find(const win::late_library& library, Function*& function, const char* name) {
-        function = reinterpret_cast<Function*>(library.find(name));
-        complete = complete && function;
-    }
-
-    bool complete = true;
     void (*parse_config)(const char* file);
     void (*set_signal_chaining)(int on);
     void* (*start)(const char* domain, const char* version);
@@ -38,11 +32,9 @@ struct mono_interface {
 }  // namespace
 
 std::u16string start_mono(const bridge_files& files, bridge_functions& functions) {
-    constexpr const char* file = "libmonosgen-2.0.so.1";
-    const win::late_library library(file);
+    const mono_interface mono;
     // Libraries that Mono loads itself look for its functions among the names that all see.
     dlopen(file, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
-    const mono_interface mono(library);
     if (!mono.complete) return u"Mono is not installed (package libmonosgen-2.0-1).";
     // A process starts Mono once; what fails after that can be tried again.
     static void* domain = nullptr;

@@ -7,7 +7,6 @@
 #include <vector>
 
 #include "dotnet/starting.h"
-#include "win/latelibrary.h"
 #include "win/path.h"
 #include "win/utf8.h"
 
@@ -31,17 +30,9 @@ struct environment {
     const framework* frameworks;
 };
 
-struct host_interface {
+struct host_interface : runtime_library {
     explicit host_interface(const std::string& root);
 
-    template <class Function>
-    void find(Function*& function, const char* name) {
-        function = reinterpret_cast<Function*>(library.find(name));
-        complete = complete && function;
-    }
-
-    win::late_library library;
-    bool complete = true;
     using writer = void (*)(const char* message);
     writer (*set_error_writer)(writer);
     std::int32_t (*begin)(const char* configuration, const void* parameters, void** context);
@@ -85,7 +76,7 @@ std::string installed_root() {
     return "";
 }
 
-host_interface::host_interface(const std::string& root) : library(newest_host(root).c_str()) {
+host_interface::host_interface(const std::string& root) : runtime_library(newest_host(root).c_str()) {
     find(set_error_writer, "hostfxr_set_error_writer");
     find(begin, "hostfxr_initialize_for_runtime_config");
     find(set_property, "hostfxr_set_runtime_property_value");

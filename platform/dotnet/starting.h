@@ -5,11 +5,26 @@
 #include <optional>
 #include <string>
 
+#include "win/latelibrary.h"
 #include "win/scratchfolder.h"
 
 namespace dotnet {
 
 struct cell;
+
+// A runtime's own library, by the few of its functions that are needed.
+struct runtime_library {
+    explicit runtime_library(const char* file) : library(file) {}
+
+    template <class Function>
+    void find(Function*& function, const char* name) {
+        function = reinterpret_cast<Function*>(library.find(name));
+        complete = complete && function;
+    }
+
+    win::late_library library;
+    bool complete = true;  // all of them are there
+};
 
 // Memory for what .NET hands out; it stays until this thread's next call. Null when there is none.
 void* lend(std::int64_t size);

@@ -18,7 +18,7 @@ constexpr std::size_t most_colours = 256;
 std::uint32_t on_white(std::uint32_t pixel) { return (pixel + (255 - (pixel >> 24)) * 0x010101) & 0xFFFFFF; }
 
 struct indexed_picture {
-    std::vector<std::uint32_t> palette;
+    std::vector<std::uint32_t> colours;
     std::string pixels;
 };
 
@@ -37,9 +37,9 @@ bool find_colours(const draw::picture& from, int ignored_bits, indexed_picture& 
         }
         last = pixel;
         const std::uint32_t colour = on_white(pixel);
-        const auto [found, is_new] = known.try_emplace(colour & mask, static_cast<char>(to.palette.size()));
-        if (is_new) to.palette.push_back(colour);
-        if (to.palette.size() > most_colours) return false;
+        const auto [found, is_new] = known.try_emplace(colour & mask, static_cast<char>(to.colours.size()));
+        if (is_new) to.colours.push_back(colour);
+        if (to.colours.size() > most_colours) return false;
         to.pixels += found->second;
     }
     return true;
@@ -70,6 +70,27 @@ void put_row(std::string& to, std::string_view row) {
     put_number(to, 0, 2);
 }
 
+using palette = std::array<std::uint32_t, most_colours>;
+
+// False for a row that is too long, or not whole.
+bool take_row(std::string_view& from, std::span<std::uint32_t> to, const palette& known) {
+    const auto colour = [&known](char place) { return known[static_cast<unsigned char>(place)]; };
+    while (from.size() >= 2) {
+        const auto run = static_cast<unsigned char>(from[0]), other = static_cast<unsigned char>(from[1]);
+        const std::size_t between = run ? 0 : other, length = run + between;
+        if (length == 0) return from.remove_prefix(2), true;
+        if (length > to.size() || between == 1 || between == 2 || 2 + between + between % 2 > from.size())
+            return false;
+        if (run)
+            std::fill_n(to.begin(), run, colour(from[1]));
+        else
+            std::transform(from.begin() + 2, from.begin() + 2 + other, to.begin(), colour);
+        from.remove_prefix(2 + between + between % 2);
+        to = to.subspan(length);
+    }
+    return false;
+}
+
 }  // namespace
 
 std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap) {
@@ -81,41 +102,18 @@ std::shared_ptr<draw::picture> read_compact_bitmap(std::string_view bitmap) {
     head.take(12);
     const std::uint32_t colours = head.number();
     head.take(4);
-    const std::string_view table = head.take(std::size_t{std::min<std::uint32_t>(colours, 257)} * 4);
+    if (kind != 40 || depth != (1U | 8U << 16) || packing != 1 || colours > most_colours) return nullptr;
+    palette known{};
+    for (std::uint32_t i = 0; i < colours; ++i) known[i] = 0xFF000000 | head.number();
     const std::uint64_t all = std::uint64_t{width} * height;
-    if (head.failed() || kind != 40 || depth != (1U | 8U << 16) || packing != 1 || colours > most_colours ||
-        std::max(width, height) > longest_side || all == 0 || all > bitmap.size() * most_in_a_byte)
+    if (head.failed() || std::max(width, height) > longest_side || all == 0 ||
+        all > bitmap.size() * most_in_a_byte)
         return nullptr;
-    std::array<std::uint32_t, most_colours> palette{};
-    record_reader entries(table);
-    for (std::uint32_t i = 0; i < colours; ++i) palette[i] = 0xFF000000 | entries.number();
-    const auto colour = [&palette](char place) { return palette[static_cast<unsigned char>(place)]; };
-
     const auto made = std::make_shared<draw::picture>(
         draw::size{static_cast<int>(width), static_cast<int>(height)}, draw::white);
-    const std::span<std::uint32_t> pixels = made->pixels();
-    const std::string_view rows = head.rest();
-    std::size_t at = 0;
-    for (std::size_t y = height; y-- > 0;) {
-        std::uint32_t* to = &pixels[y * width];
-        std::size_t room = width;
-        for (;;) {
-            if (rows.size() - at < 2) return nullptr;
-            const std::size_t run = static_cast<unsigned char>(rows[at]);
-            const std::size_t between = run ? 0 : static_cast<unsigned char>(rows[at + 1]);
-            const char first = rows[at + 1];
-            at += 2;
-            if (run == 0 && between == 0) break;  // the row's end
-            if (std::max(run, between) > room || between > rows.size() - at || between == 1 || between == 2)
-                return nullptr;
-            for (std::size_t i = 0; i < between; ++i) to[i] = colour(rows[at + i]);
-            std::fill_n(to + between, run, colour(first));
-            at += between + between % 2;
-            to += run + between;
-            room -= run + between;
-            if (at > rows.size()) return nullptr;
-        }
-    }
+    std::string_view rows = head.rest();
+    for (std::size_t y = height; y-- > 0;)
+        if (!take_row(rows, made->pixels().subspan(y * width, width), known)) return nullptr;
     return made;
 }
 
@@ -131,12 +129,12 @@ std::string compact_bitmap_of(const draw::picture& from) {
         put_row(rows, std::string_view(found.pixels).substr(static_cast<std::size_t>(y) * width, width));
     put_number(rows, 0x0100, 2);
     std::string bitmap;
-    const auto colours = static_cast<std::uint32_t>(found.palette.size());
+    const auto colours = static_cast<std::uint32_t>(found.colours.size());
     for (const std::uint32_t value :
          {40U, static_cast<std::uint32_t>(width), static_cast<std::uint32_t>(height), 1U | 8U << 16, 1U,
           static_cast<std::uint32_t>(rows.size()), 0U, 0U, colours, 0U})
         put_number(bitmap, value);
-    for (const std::uint32_t colour : found.palette) put_number(bitmap, colour);
+    for (const std::uint32_t colour : found.colours) put_number(bitmap, colour);
     return bitmap + rows;
 }
 

@@ -9,6 +9,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <memory>
+#include <sstream>
 
 #include "shr/cleanstart.h"
 #include "win/path.h"
@@ -107,6 +108,14 @@ std::vector<std::string> shr::split_command_line(std::string_view line) {
         words.push_back(take_word(line));
     }
     return words;
+}
+
+std::string shr::find_program(const std::string& name) {
+    const char* const path = std::getenv("PATH");
+    std::istringstream folders(path ? path : "/usr/bin:/bin");
+    for (std::string folder; std::getline(folders, folder, ':');)
+        if (std::string file = folder + "/" + name; access(file.c_str(), X_OK) == 0) return file;
+    return {};
 }
 
 int shr::wanted_show_command() {

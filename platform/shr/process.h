@@ -23,6 +23,9 @@ namespace shr {
 // when it can't be started; nobody has to wait for it.
 std::future<int> start_program(std::vector<std::string> words, int show_command = -1);
 
+// Where a program is that is called by its name alone: along PATH. Empty: nowhere.
+std::string find_program(const std::string& name);
+
 // What whoever started this process wants; -1 for nothing.
 int wanted_show_command();
 

@@ -4,6 +4,7 @@
 
 #include "win/desk.h"
 #include "win/thread.h"
+#include "win/wakeups.h"
 
 namespace win {
 
@@ -38,6 +39,7 @@ void message_queue::update_filled() {
 }
 
 bool message_queue::post(const MSG& message, std::shared_ptr<void> data) {
+    const late_wake_up wake_up;
     std::scoped_lock guard(lock_);
     if (closed_ || posted_.size() >= most_posted) return false;
     posted_.push_back({message, now(), std::move(data)});
@@ -46,6 +48,7 @@ bool message_queue::post(const MSG& message, std::shared_ptr<void> data) {
 }
 
 bool message_queue::send(std::shared_ptr<sent_message> message) {
+    const late_wake_up wake_up;
     std::scoped_lock guard(lock_);
     if (closed_) return false;
     sent_.push_back(std::move(message));
@@ -61,6 +64,7 @@ void message_queue::quit(int exit_code) {
 }
 
 void message_queue::add_input(std::unique_ptr<raw_input> input) {
+    const late_wake_up wake_up;
     std::scoped_lock guard(lock_);
     if (closed_ || (inputs_.size() > inputs_seen_ && inputs_.back().input->join(*input))) return;
     inputs_.push_back({std::move(input), now()});

@@ -101,7 +101,11 @@ late_wake_up::late_wake_up() : outer_(std::exchange(postponing, this)) {}
 
 late_wake_up::~late_wake_up() {
     postponing = outer_;
-    if (word_) wake_one(*word_);
+    if (!word_) return;
+    if (outer_ && !outer_->word_)
+        outer_->word_ = word_;
+    else
+        wake_one(*word_);
 }
 
 void set_tick_count(std::uint32_t ticks) {

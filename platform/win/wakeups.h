@@ -6,8 +6,8 @@
 
 namespace win {
 
-// The first thread that is woken in its scope starts to run at the scope's end. Declare it before the locks,
-// and wait for nothing in between that the woken thread has to do.
+// The first thread that is woken in its scope starts to run at the end of the outermost such scope. Declare
+// it before the locks, and wait for nothing in between that the woken thread has to do.
 class late_wake_up {
   public:
     late_wake_up();

@@ -2,6 +2,7 @@
 //
 // The process that is started only watches another one, which does the work: when that crashes, or ends with
 // the exit code 2, there is a new one.
+#include <chrono>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -152,18 +153,23 @@ class watcher {
     }
 
   private:
-    // The first signal lets calls end; who asks again does not want to wait for them.
+    // The first signal lets calls end; who asks again does not want to wait for them. Some, such as
+    // `timeout`, send two at once.
     void end() {
         wait_for_end();
+        const auto now = std::chrono::steady_clock::now();
         const std::scoped_lock lock(lock_);
+        if (is_ending_ && now - asked_ < std::chrono::milliseconds(500)) return;
         if (served_) is_ending_ ? served_->stop() : served_->ask_to_end();
         is_ending_ = true;
+        asked_ = now;
     }
 
     shr::program_request request_;
     std::mutex lock_;
     std::unique_ptr<shr::watched_program> served_;
     bool is_ending_ = false;
+    std::chrono::steady_clock::time_point asked_;
 };
 
 }  // namespace

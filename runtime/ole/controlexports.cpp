@@ -8,9 +8,11 @@
 #include "controlrequests.h"
 #include "embed/controlobject.h"
 #include "hostsites.h"
+#include "objmgr/linker.h"
 #include "ole/classmembers.h"
 #include "olecontrols.h"
 #include "olethreads.h"
+#include "systemtypes.h"
 
 namespace {
 
@@ -22,8 +24,10 @@ std::u16string_view text_of(const char16_t (&name)[count]) {
     return {name, static_cast<std::size_t>(std::find(name, name + count, u'\0') - name)};
 }
 
-std::unique_ptr<ole::host_site> site_of_host(IROIControlSite* site, COB_THIS* session, OB_OBJECT* object) {
-    return std::make_unique<ole::host_site>(site, session, object);
+// Objects of other classes have no place for its members.
+bool is_for_objects(COB_THIS* session, OB_OBJECT* object) {
+    const ob_class_id id = object ? ob_get_obinst_system_class(session, object) : no_class;
+    return id == system_type::olecontrol::id || id == system_type::olecustomcontrol::id;
 }
 
 }  // namespace
@@ -35,10 +39,11 @@ std::uint32_t OVROI_ControlCreate(const ole_control_request* request, control** 
         automation::use_components(request->session);
     else if (const std::uint32_t failure = com::thread_use::current() ? 0 : OVROI_Init())
         return failure;
-    OB_OBJECT* const object = request->object ? *request->object : nullptr;
-    auto members = object ? ole::members_for(request->session, object)
-                          : automation::dispatcher::create(request->session, nullptr);
-    auto site = site_of_host(request->site, request->session, object);
+    OB_OBJECT* const object = request->session && request->object ? *request->object : nullptr;
+    auto members = is_for_objects(request->session, object)
+                       ? ole::members_for(request->session, object)
+                       : automation::dispatcher::create(request->session, nullptr);
+    auto site = std::make_unique<ole::host_site>(request->site, request->session, object);
     ole::host_site& its_site = *site;
     const auto made = std::make_shared<control>(std::move(site), std::move(members));
     its_site.belongs_to(*made);

@@ -52,6 +52,42 @@ std::uint32_t note(control* own, Step step, outcome without = outcome::no_contro
         without);
 }
 
+enum listing : std::uint32_t {
+    functions,
+    events,
+    properties,
+    function_count,
+    event_count,
+    property_count,
+    declaring
+};
+
+void report(const std::vector<ole::shown_member>& lines, const ole_members_listing& to) {
+    for (const ole::shown_member& each : lines) {
+        const char16_t* const* left_out = to.left_out;
+        while (left_out && *left_out && each.name != *left_out) ++left_out;
+        if (left_out && *left_out) continue;
+        if (to.report(each.line.c_str(), to.context) < 0) return;
+    }
+}
+
+outcome list_members(IUnknown& object, ole_members_listing& what) {
+    if (what.kind == declaring) {
+        const auto* const target = static_cast<const ole_events_target*>(what.context);
+        return ole::declare_events(target->session, target->class_handle, object) ? outcome::ok
+                                                                                  : outcome::not_declared;
+    }
+    if (what.kind > declaring || !what.report) return outcome::no_record;
+    const ole::class_members members = ole::members_of(object, com::class_kind::control);
+    const std::vector<ole::shown_member>* const groups[] = {&members.functions, &members.events,
+                                                            &members.properties};
+    const auto& lines = *groups[what.kind % std::size(groups)];
+    if (what.kind < function_count) return report(lines, what), outcome::ok;
+    what.count = static_cast<std::uint32_t>(lines.size());
+    what.report(nullptr, what.context);
+    return outcome::ok;
+}
+
 }  // namespace
 
 #define OV_CONTROL_QUESTION(name, question)                                \
@@ -160,42 +196,10 @@ std::uint32_t OVROI_ControlBrowseClass(control* own, HWND owner) {
 }
 
 std::uint32_t OVROI_ControlEnumSyntax(control* own, ole_members_listing* what) {
-    enum kind : std::uint32_t {
-        functions,
-        events,
-        properties,
-        function_count,
-        event_count,
-        property_count,
-        declaring
-    };
     return tell(own, codes::using_object, [what](control& its) {
         if (!its.has_object()) return outcome::no_object;
         const auto object = its.is_component() ? its.identity() : nullptr;
-        if (!object) return outcome::class_id_unknown;
-        if (what->kind == declaring) {
-            const auto* const target = static_cast<const ole_events_target*>(what->context);
-            return ole::declare_events(target->session, target->class_handle, *object)
-                       ? outcome::ok
-                       : outcome::not_declared;
-        }
-        const ole::class_members members = ole::members_of(*object, com::class_kind::control);
-        const std::vector<ole::shown_member>* const groups[] = {&members.functions, &members.events,
-                                                                &members.properties};
-        if (what->kind > property_count || !what->report) return outcome::no_record;
-        const auto& lines = *groups[what->kind % std::size(groups)];
-        if (what->kind >= function_count) {
-            what->count = static_cast<std::uint32_t>(lines.size());
-            what->report(nullptr, what->context);
-            return outcome::ok;
-        }
-        for (const ole::shown_member& each : lines) {
-            const char16_t* const* left_out = what->left_out;
-            while (left_out && *left_out && each.name != *left_out) ++left_out;
-            if (left_out && *left_out) continue;
-            if (what->report(each.line.c_str(), what->context) < 0) break;
-        }
-        return outcome::ok;
+        return object ? list_members(*object, *what) : outcome::class_id_unknown;
     });
 }
 

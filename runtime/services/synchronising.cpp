@@ -320,7 +320,8 @@ OV_EXPORT std::uint32_t fnQxSync_GetDbqxsyncPath(COB_THIS* session, std::uint32_
     sync_call call(session);
     if (!call.can_work()) return sysfunc::give_text(session, {});
     const std::u16string found = call.program();
-    return sysfunc::give_text(session, found == program_name ? SearchPathW(found, {}).value_or(u"") : found);
+    return sysfunc::give_text(
+        session, found == program_name ? win::from_utf8(shr::find_program(win::to_utf8(found))) : found);
 }
 
 OV_EXPORT std::uint32_t fnQxSync_Sync(COB_THIS* session, std::uint32_t count) {

@@ -77,6 +77,7 @@ TEST(MailMessages, KeepTheirFilesInOneFolder) {
         const char* const names[] = {"x", "x", "attachment", "b.txt"};
         for (int i = 0; i < 4; ++i)
             EXPECT_EQ(std::filesystem::path(found.files[i].path), folder / std::to_string(i + 1) / names[i]);
+        EXPECT_EQ(found.files[0].name, u"x") << "scripts save them by this name";
         EXPECT_EQ(read_file(found.files[1].path), "x");
         EXPECT_EQ(read(bytes, files, part::without_files).files.size(), 0U);
         const message apart = read(bytes, files, part::text_as_file);

@@ -177,8 +177,9 @@ class served_program {
 
     std::filesystem::path source() const { return folder_.path() / "served"; }
 
-    // Its exit code.
+    // Its exit code. Asked as the program `timeout` does it.
     int stop() {
+        process_->ask_to_end();
         process_->ask_to_end();
         const auto end = process_->wait(20'000);
         return end && end->how == shr::program_end::reason::exited ? end->code : -1;

@@ -45,10 +45,14 @@ class RealWebPages : public testing::Test {
         std::filesystem::permissions(folder + "/xdg-email", std::filesystem::perms::owner_all);
         setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
         setenv("DISPLAY", ":users", 1);
+        for (const auto& [name, value] : {std::pair{u"downloadfolder", win::from_utf8(folder)},
+                                          {u"useragent", u"Reader/1"},
+                                          {u"language", u"sv,en"}})
+            EXPECT_EQ(browsers::engine()->set(name, value), browser::outcome::done);
     }
     static void TearDownTestSuite() { server.reset(), saved.reset(); }
     static int run(const char* program, const std::string& page) {
-        return tests::run(program, {{"$ADDRESS", here() + page}, {"$DOWNLOADS", folder}});
+        return tests::run(program, {{"$ADDRESS", here() + page}});
     }
     static std::string here() { return "http://localhost:" + std::to_string(server->plain); }
 
@@ -248,6 +252,9 @@ TEST_F(RealWebPages, ReachPaperFilesAndTheMailProgram) {
         EXPECT_EQ(read_file(folder + "/mail"), ":users mailto:ann@example.org?subject=Hello\n");
 
         it.ask("http://127.0.0.1:9/", "failed -312 ");
+        it.ask(here() + "/");
+        it.ask("javascript:orvant('agent', navigator.userAgent + ' ' + navigator.languages)",
+               "agent=Reader/1 sv,en|");
         user.close(u"Pages");
     });
     EXPECT_EQ(run("windows/browser", "/more"), 0);

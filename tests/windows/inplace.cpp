@@ -107,7 +107,7 @@ TEST_F(InPlace, AnObjectHasMenusAndToolsInAWindow) {
         user.double_click(own.paper());
         user.press("Alt+T H");
         EXPECT_EQ(bar_of(own.window), u"&FileTe&xt&Window&Note&Help") << "the program has hidden its tools";
-        user.press("Escape");
+        user.press("Tab");
         EXPECT_EQ(bar_of(own.window), u"&File&Edit&Window");
         user.close(own.window);
     });
@@ -180,27 +180,22 @@ TEST_F(InPlace, ScriptsBeginAndEndIt) {
     });
 }
 
-// By the address sanitizer.
+// An object that is asked whether it may end keeps its window until it has answered.
 TEST_F(InPlace, ItsWindowMayCloseAtAnyMoment) {
-    for (const std::string window : {"form", "desk"})
-        for (const std::string then : {"Close(parent)", "destroy paper", "paper.Clear()"})
-            for (const std::string when : {"begins", "comes", "command", "asked", "ends"}) {
-                SCOPED_TRACE(window + ": " + then + " when " + when);
-                tests::user user;
-                run(
-                    user, window,
-                    [&] {
-                        const HWND outer = user.find(window == "desk" ? u"Desk" : u"Form"),
-                                   inner = user.find(window == "desk" ? u"Second" : u"Form");
-                        const form own(inner);
-                        user.double_click(own.paper());
-                        if (IsWindow(inner)) user.press("Alt+N L");
-                        if (IsWindow(inner)) user.press("Escape");
-                        if (!IsWindow(outer)) return;
-                        EXPECT_EQ(bar_of(outer), of_program);
-                        EXPECT_TRUE(shows_toolbars(outer));
-                        user.close(outer);
-                    },
-                    when, then);
-            }
+    for (const std::string then : {"Close(parent)", "destroy paper", "paper.Clear()"})
+        for (const std::string when : {"begins", "goes", "comes", "command", "asked", "ends"}) {
+            SCOPED_TRACE(then + " when it " + when);
+            tests::user user;
+            const auto steps = [&] {
+                const HWND desk = user.find(u"Desk"), sheet = sheet_of(desk, u"Second");
+                user.double_click(form(sheet).paper());
+                for (const char* keys : {"Ctrl+Tab", "Ctrl+Tab", "Alt+N L", "Escape"})
+                    if (IsWindow(sheet)) user.press(keys);
+                EXPECT_EQ(IsWindow(sheet), then != "Close(parent)" || when == "asked");
+                EXPECT_EQ(bar_of(desk), of_program);
+                EXPECT_TRUE(shows_toolbars(desk));
+                user.close(desk);
+            };
+            run(user, "desk", steps, when, then);
+        }
 }

@@ -55,7 +55,8 @@ address_book::address_book(const profile& whose)
 std::vector<std::string> address_book::folders() const {
     std::vector<std::string> found;
     for (const std::string& name : win::names_in(folder_).value_or(std::vector<std::string>()))
-        if (!name.starts_with('.') && win::is_directory(win::from_utf8(folder_ + "/" + name)))
+        if (!name.starts_with('.') && !name.ends_with(".vcf") &&
+            win::is_directory(win::from_utf8(folder_ + "/" + name)))
             found.push_back(folder_ + "/" + name);
     std::ranges::sort(found);
     return found;

@@ -17,8 +17,7 @@ inline constexpr char type_header[] = "X-Orvant-Message-Type",
 // The files of messages that were read. Gone with this object.
 class file_folder {
   public:
-    // The path. Each file lies in a folder of its own, so that it can keep its name; folders in that are left
-    // out.
+    // The path. Each file lies in a folder of its own, so that it can keep its name, which has no folder.
     std::optional<std::u16string> add(std::u16string_view name, std::string_view bytes);
 
   private:

@@ -23,12 +23,13 @@ constexpr std::string_view shortened(std::string_view name) {
     return name.substr(0, length);
 }
 
-std::string safe_name(std::u16string_view wanted) {
+// Of a file in any folder: whoever has sent it may have meant another place.
+std::u16string safe_name(std::u16string_view wanted) {
     std::u16string name(wanted.substr(wanted.find_last_of(u"/\\") + 1));
     std::erase_if(name, [](char16_t unit) { return unit < u' ' || unit == 0x7F; });
     const std::string bytes = win::to_utf8(name);
     const bool is_folder = bytes.find_first_not_of(". ") == bytes.npos;
-    return is_folder ? "attachment" : std::string(shortened(bytes));
+    return is_folder ? u"attachment" : win::from_utf8(shortened(bytes));
 }
 
 std::u16string text_of(const char* utf8) { return utf8 ? win::from_utf8(utf8) : std::u16string(); }
@@ -61,7 +62,7 @@ void add_addresses(InternetAddressList* list, recipient_class kind, std::vector<
 
 std::u16string name_of(GMimeObject* file) {
     if (auto* plain = AS_GMIME(GMimePart, g_mime_part, file))
-        if (const char* name = GMIME(g_mime_part_get_filename)(plain)) return text_of(name);
+        if (const char* name = GMIME(g_mime_part_get_filename)(plain)) return safe_name(text_of(name));
     return AS_GMIME(GMimeMessagePart, g_mime_message_part, file) ? u"message.eml" : u"attachment";
 }
 
@@ -144,7 +145,7 @@ std::optional<std::u16string> file_folder::add(std::u16string_view name, std::st
     const std::string folder = folder_->path() + "/" + std::to_string(++count_);
     std::error_code error;
     if (!*folder_ || !std::filesystem::create_directory(folder, error)) return std::nullopt;
-    const std::u16string path = win::from_utf8(folder + "/" + safe_name(name));
+    const std::u16string path = win::from_utf8(folder + "/").append(name);
     return win::create_file(path, bytes) ? std::optional(path) : std::nullopt;
 }
 

@@ -28,6 +28,7 @@ public subroutine test_members ()
     sample.words[0] += "!"
     sample.words[0]                             // => string one!
     sample.nothing()
+    sample.dynamic event throw("no method")     // an event that it does not have
     sample.invokemethod("Add", 2, {20, 22})     // => long 42
     sample.getproperty("Name")                  // => string Ann
     sample.setproperty("Name", "Bob")

@@ -43,7 +43,8 @@ class Pages(http.server.BaseHTTPRequestHandler):
         if path.startswith('/filled/'):
             page = FILLED.format(path, *path.split('/')[2:])
         else:
-            page = {'/': FIRST, '/more': MORE}.get(path, f'<title>{path}</title><p>{path}</p><div style="height: 9000px">')
+            plain = f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
+            page = {'/': FIRST, '/more': MORE}.get(path, plain)
         self.answer(len(page), ('Content-Type', 'text/html; charset=utf-8'))
         self.wfile.write(page.encode())
 

@@ -71,7 +71,7 @@ public subroutine read ()
     found.recipients[1].address                          // => olga@example.org
     found.recipients[2].name                             // => anna@example.org
     found.recipients[3].kind = mailcc                    // => true
-    found.attachments[1].filename                        // => ../two.bin
+    found.attachments[1].filename                        // => two.bin
     FileLength64(found.attachments[1].pathname)          // => longlong 3
 
     post.mailreadmessage(id, found, mailbodyasfile, true) = mailsuccess    // => true

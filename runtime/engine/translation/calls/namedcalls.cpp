@@ -100,9 +100,10 @@ named_call* find_by_name(COB_THIS* session, const rt_instruction* ip, const fram
     const std::uint16_t* words = at->translated->code->code + ip->pc;
     named_call call{runtime_class, types, nullptr, {}, nullptr, name_in(ip, at)};
     ob_called_routine routine;
+    const bool is_event = words[4] & call_event;
     const ob_status found =
-        objmgr::find_routine_named(session, runtime_class, call.name, words[4] & call_event, count, &routine);
-    if (found == status::routine_not_found && *words == op_dotfunccall_any)
+        objmgr::find_routine_named(session, runtime_class, call.name, is_event, count, &routine);
+    if (found == status::routine_not_found && !is_event && *words == op_dotfunccall_any)
         call.open = objmgr::find_open_call(session, *runtime_class);
     if (call.open) return remember(session, ip, call);
     if (found >= 0) call.target = target_of(session, runtime_class, routine, count);

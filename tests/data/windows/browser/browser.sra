@@ -3,6 +3,5 @@ end type
 
 event open
     viewer it
-    WebBrowserSet("downloadfolder", "$DOWNLOADS")
     OpenWithParm(it, "$ADDRESS")
 end event

@@ -3,6 +3,5 @@ end type
 
 event open
     desk it
-    WebBrowserSet("downloadfolder", "$DOWNLOADS")
     OpenWithParm(it, "$ADDRESS")
 end event
