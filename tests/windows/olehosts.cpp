@@ -240,7 +240,7 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
         how.ink = with;
         return OVROI_ControlActivate_InkPic(control, &how);
     };
-    const auto is_dark = [](const draw::picture& shown) { return shown.at({40, 19}).blue < 100; };
+    const auto is_dark = [](const draw::picture& shown, int y = 19) { return shown.at({40, y}).blue < 100; };
     const auto is_drawn = [&](ole_ink_place place, const ob_blob* with) {
         draw::picture shown({100, 50}, draw::white);
         draw::painter on(shown);
@@ -264,6 +264,11 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     EXPECT_FALSE(is_drawn({0, 1}, ink));  // its window shows it
     EXPECT_TRUE(is_drawn({1, 1}, ink));
     EXPECT_FALSE(is_drawn({2, 1}, nullptr));
+    picture();  // as the window is painted
+    user.drag({host.window, {20, 35}}, {host.window, {80, 35}});
+    EXPECT_TRUE(std::exchange(host.drawn, "").starts_with("0,1:"));
+    EXPECT_EQ(GetCapture(), nullptr);
+    EXPECT_TRUE(is_dark(picture(), 35));
     EXPECT_EQ(OVROI_ControlSaveData_InkPic(control), 0U);
     EXPECT_TRUE(host.drawn.starts_with("0,1:")) << host.drawn;
 
