@@ -301,12 +301,13 @@ void server::compare() {
         if (focus_.window) changed_state(focus_, "focused", false);
         focus_ = next;
         if (focus_.window) changed_state(focus_, "focused", true);
+        // Readers speak that of other things by themselves.
+        if (now && now->role == gui::accessible_role::cell && !now->description.empty())
+            tell_description(*now);
     } else if (now && focus_.window) {
         if (now->name != told_.name)
             tell(focus_, "PropertyChange", "accessible-name", 0, 0, win::to_utf8(now->name).c_str());
-        if (now->description != told_.description)
-            tell(focus_, "PropertyChange", "accessible-description", 0, 0,
-                 win::to_utf8(now->description).c_str());
+        if (now->description != told_.description) tell_description(*now);
         if (now->checked != told_.checked) changed_state(focus_, "checked", now->checked);
         if (now->mixed != told_.mixed) changed_state(focus_, "indeterminate", now->mixed);
         if (now->pressed != told_.pressed) changed_state(focus_, "pressed", now->pressed);
@@ -317,6 +318,10 @@ void server::compare() {
         if (now->text && told_.text) compare_text(*now);
     }
     told_ = now ? std::move(*now) : gui::accessible();
+}
+
+void server::tell_description(const gui::accessible& now) {
+    tell(focus_, "PropertyChange", "accessible-description", 0, 0, win::to_utf8(now.description).c_str());
 }
 
 // One place changes at a time: what is alike before and after it has stayed.

@@ -55,6 +55,7 @@ class server final : public gui::reader {
     void compare();
     void compare_windows();
     void compare_text(const gui::accessible& now);
+    void tell_description(const gui::accessible& now);
     void changed_state(const object&, const char* state, bool on);
     void tell(const object&, const char* kind, const char* detail, int first, int second,
               const char* text = "");

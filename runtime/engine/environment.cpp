@@ -73,7 +73,7 @@ std::uint32_t rt_stop_run(COB_THIS* session) {
 
 // A HALT in the close event that another one has led to is no more than its end.
 std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
-    if (session->run->no_halt || session->run->in_close_event) return 0;
+    if (session->run->in_close_event) return 0;
     FN_RtTerminate(session, 1);
     if (close && session->appl_object) {
         const rt_call_target application{0, session->appl_object, target_object, 0};

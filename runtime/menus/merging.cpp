@@ -12,13 +12,13 @@ enum merge_option : std::int32_t { of_files = 0, of_windows = 2, of_program = 4 
 struct merged_menu {
     embed::work_menus own;
     std::weak_ptr<const gui::menu> of;
-    std::shared_ptr<gui::menu> shown;
+    std::shared_ptr<gui::menu> shown, sheets;
 
-    void fill(const FN_CTLDATA& window, const gui::menu* bar) const;
+    void fill(const FN_CTLDATA& window, const gui::menu* bar);
 };
 
 // What the program lends. There is one menu of files and one of windows: the first that people see.
-void merged_menu::fill(const FN_CTLDATA& window, const gui::menu* bar) const {
+void merged_menu::fill(const FN_CTLDATA& window, const gui::menu* bar) {
     std::vector<gui::menu_item> files, windows, program;
     for (const gui::menu_item& each : bar ? bar->items() : std::vector<gui::menu_item>()) {
         const rtmen* const item = FN_MenuDataFromId(window.session, each.command);
@@ -36,6 +36,7 @@ void merged_menu::fill(const FN_CTLDATA& window, const gui::menu* bar) const {
     }
     const bool has_sheets = window.as_window->is_sheet() || window.as_window->is_frame();
     if (!has_sheets) std::ranges::move(std::exchange(windows, {}), std::back_inserter(program));
+    sheets = windows.empty() ? nullptr : windows.front().below;
     shown->clear();
     if (bar) shown->set_look(bar->look());
     for (const std::vector<gui::menu_item>& part : {files, own.edit, program, own.object, windows, own.help})
@@ -44,15 +45,16 @@ void merged_menu::fill(const FN_CTLDATA& window, const gui::menu* bar) const {
 
 }  // namespace
 
-std::shared_ptr<gui::menu> menus::with_work(FN_CTLDATA& window, const std::shared_ptr<gui::menu>& bar) {
+menus::bar_menus menus::with_work(FN_CTLDATA& window, const bar_menus& of_program) {
+    const auto& bar = of_program.bar;
     auto* const merged = window.attached.find<std::optional<merged_menu>>();
-    if (!merged || !*merged) return bar;
+    if (!merged || !*merged) return of_program;
     if (!(*merged)->shown || (*merged)->of.lock() != bar) {
         (*merged)->of = bar;
         (*merged)->shown = std::make_shared<gui::menu>();
         (*merged)->fill(window, bar.get());
     }
-    return (*merged)->shown;
+    return {(*merged)->shown, (*merged)->sheets};
 }
 
 void menus::merge(FN_CTLDATA& window, std::optional<embed::work_menus> own) {
@@ -63,7 +65,7 @@ void menus::merge(FN_CTLDATA& window, std::optional<embed::work_menus> own) {
 
 void menus::bar_has_changed(COB_THIS* session, const gui::menu& bar) {
     windows_of(session)->controls.find([&bar](FN_CTLDATA& each) {
-        const auto* const merged = each.attached.find<std::optional<merged_menu>>();
+        auto* const merged = each.attached.find<std::optional<merged_menu>>();
         if (merged && *merged && (*merged)->of.lock().get() == &bar) (*merged)->fill(each, &bar);
         return false;
     });

@@ -14,7 +14,7 @@ struct menu_of_window {
 void show_in_bar(const kept_control& window, const std::shared_ptr<gui::menu>& menu) {
     if (window->as_window->is_sheet()) return;
     window->as_window->sets_menu = true;
-    gui::set_menu_bar(window->window, menus::with_work(*window, menu));
+    gui::set_menu_bar(window->window, menus::with_work(*window, {menu, nullptr}).bar);
     if (window) window->as_window->sets_menu = false;
 }
 

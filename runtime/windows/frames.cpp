@@ -201,9 +201,9 @@ void FN_WndUpdateFrame(FN_CTLDATA& record) {
     if (!frame) return;
     if (!target) target = &record;
     const std::int32_t list = target->attached.get<place_of_sheet_list>().place;
-    const auto own = FN_WndMenu(*target), plain = own ? own : FN_WndMenu(record),
-               menu = menus::with_work(*target, plain);
-    const auto sheets = plain ? list_in(*plain, list) : nullptr;
+    const auto own = FN_WndMenu(*target), of_program = own ? own : FN_WndMenu(record);
+    const auto [menu, sheets] =
+        menus::with_work(*target, {of_program, of_program ? list_in(*of_program, list) : nullptr});
     frame_state& state = record.attached.get<frame_state>();
     const HWND now = target->window, before = std::exchange(state.shown, now);
     const bool is_new =

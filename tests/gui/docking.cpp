@@ -102,6 +102,7 @@ TEST(Docking, SheetsAreDragged) {
     user.drag(middle(title(frame, u"Search")), middle(on_screen(sheets[1])));
     EXPECT_EQ(docking::state_of(search), docking::state::floating);
     EXPECT_NE(GetAncestor(search, GA_ROOT), frame.window);
+    EXPECT_EQ(gui::memory_screen::get()->windows().front().title, u"Search");
     EXPECT_EQ(docking::frame_around(search), frame.window);
     EXPECT_EQ(frame.active(), u"Search");
     expect_picture(user.screen(), "docking-floating");

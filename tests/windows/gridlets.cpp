@@ -103,7 +103,11 @@ TEST(Gridlets, AreReadCellByCell) {
         EXPECT_EQ(said(), u"Amount 2: 1,999.00");
         user.press("F2");
         EXPECT_EQ(gui::ask_window(GetFocus()).name, u"Amount");
-        user.press("Escape Right Right");
+        user.press("Ctrl+A");
+        user.type(u"-1");
+        user.press("Down");
+        EXPECT_FALSE(gui::ask_window(GetFocus()).description.empty()) << "why it is refused";
+        user.press("Escape Escape Right Right");
         EXPECT_EQ(said(), u"Urgent 2: ticked");
         const int box = gui::ask_window(view).current;
         user.press("Up Home");

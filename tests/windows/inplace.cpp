@@ -125,7 +125,7 @@ TEST_F(InPlace, EachSheetHasItsOwn) {
             EXPECT_FALSE(shows_toolbars(desk));
             show(user, type);
             user.press("Alt+N L");
-            user.press("Ctrl+Tab");
+            user.press("Alt+W 1");  // the list of sheets
             EXPECT_EQ(bar_of(desk), of_program);
             EXPECT_TRUE(shows_toolbars(desk));
             EXPECT_FALSE(user.sees(u"Larger"));

@@ -118,12 +118,11 @@ x_server::x_server(const desktop_options& options) {
     root_ = xcb_setup_roots_iterator(xcb_get_setup(link_)).data->root;
     if (!options.resources.empty()) set_resources(options.resources);
     if (!options.settings.empty()) {
-        const xcb_window_t owner = xcb_generate_id(link_);
-        xcb_create_window(link_, 0, owner, root_, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, 0, nullptr);
-        const xcb_atom_t property = atom(link_, "_XSETTINGS_SETTINGS");
-        xcb_change_property(link_, XCB_PROP_MODE_REPLACE, owner, property, property, 8,
-                            options.settings.size(), options.settings.data());
-        xcb_set_selection_owner(link_, owner, atom(link_, "_XSETTINGS_S0"), XCB_CURRENT_TIME);
+        manager_of_settings_ = xcb_generate_id(link_);
+        xcb_create_window(link_, 0, manager_of_settings_, root_, 0, 0, 1, 1, 0, XCB_WINDOW_CLASS_INPUT_ONLY,
+                          0, 0, nullptr);
+        set_settings(options.settings);
+        xcb_set_selection_owner(link_, manager_of_settings_, atom(link_, "_XSETTINGS_S0"), XCB_CURRENT_TIME);
         std::free(xcb_get_input_focus_reply(link_, xcb_get_input_focus(link_), nullptr));
     }
     xcb_flush(link_);
@@ -272,6 +271,13 @@ std::string x_server::property(xcb_window_t window, const std::string& name) {
 void x_server::set_resources(const std::string& resources) {
     xcb_change_property(link_, XCB_PROP_MODE_REPLACE, root_, XCB_ATOM_RESOURCE_MANAGER, XCB_ATOM_STRING, 8,
                         resources.size(), resources.data());
+    xcb_flush(link_);
+}
+
+void x_server::set_settings(const std::string& settings) {
+    const xcb_atom_t property = atom(link_, "_XSETTINGS_SETTINGS");
+    xcb_change_property(link_, XCB_PROP_MODE_REPLACE, manager_of_settings_, property, property, 8,
+                        settings.size(), settings.data());
     xcb_flush(link_);
 }
 

@@ -51,6 +51,7 @@ class x_server {
     void save_picture(const std::string& file);      // to look at
     std::string property(xcb_window_t window, const std::string& name);
     void set_resources(const std::string& resources);
+    void set_settings(const std::string& settings);  // for a desktop that began with some
     // Puts a window into a frame, and moves that alone: nobody tells the window.
     void move_without_a_word(xcb_window_t window, draw::point way);
 
@@ -60,7 +61,7 @@ class x_server {
     temporary_folder folder_;
     child_process server_, manager_;
     xcb_connection_t* link_ = nullptr;
-    xcb_window_t root_ = 0;
+    xcb_window_t root_ = 0, manager_of_settings_ = 0;
 };
 
 class desktop : public x_server, public gui::input_sink {

@@ -279,7 +279,10 @@ TEST(X11Windows, OtherDisplays) {
             "\1\0\5\0Theme\0\0\0\0\0\0\0\2\0\0\0ab\0\0"
             "\2\0\4\0Grey\0\0\0\0\1\2\3\4\5\6\7\10"
             "\0\0\7\0Xft/DPI\0\0\0\0\0\0\100\2\0"s;
-        EXPECT_EQ(desktop({.manager = false, .settings = settings}).screen().scale(), 1.5);
+        desktop desk({.manager = false, .settings = settings});
+        EXPECT_EQ(desk.screen().scale(), 1.5);
+        desk.set_settings(settings.substr(0, settings.size() - 4) + "\0\0\3\0"s);  // 192 * 1024
+        EXPECT_TRUE(eventually([&] { return desk.screen().scale() == 2; }));
         EXPECT_EQ(desktop({.manager = false, .settings = settings.substr(0, 30)}).screen().scale(), 1);
     }
     {

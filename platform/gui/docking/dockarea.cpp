@@ -101,7 +101,18 @@ void dock_area::repaint_all_titles() {
 void dock_area::retitled(HWND sheet) {
     const HWND page = page_of(sheet);
     SetWindowTextW(page, gui::title_of(sheet).c_str());
-    if (dock_area* const area = area_with(page)) area->repaint_titles();
+    if (dock_area* const area = area_with(page)) {
+        area->repaint_titles();
+        area->name_window();
+    }
+}
+
+// The desktop and screen readers know a floating window by the sheet that shows in it.
+void dock_area::name_window() {
+    if (!home_) return;
+    const HWND sheet = first_sheet();
+    const std::u16string name = sheet ? gui::title_of(sheet) : std::u16string();
+    if (gui::title_of(window()) != name) SetWindowTextW(window(), name.c_str());
 }
 
 // Its page goes later, since it is still around the sheet.
@@ -266,6 +277,7 @@ void dock_area::arrange() {
     note(before);
     docking::arrange(root_, area());
     note(after);
+    name_window();
     docking::for_each_group(root_, [&](node& group) {
         const draw::rectangle page = layout_without_tabs(group).page;
         for (std::size_t number = 0; number < group.places.size(); ++number)

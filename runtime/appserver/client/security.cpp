@@ -200,7 +200,7 @@ outcome use_text(const std::u16string& name, const std::u16string& text) {
     (name == own ? wanted.own_file : name == pin ? wanted.pin : wanted.trusted_file) = win::to_utf8(text);
     if (!orb::open_adapter()->set_ssl(wanted)) return bad_value;
     const std::scoped_lock scope(lock);
-    properties[name] = text;
+    if (name != pin) properties[name] = text;
     return done;
 }
 

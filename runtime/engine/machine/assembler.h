@@ -74,16 +74,15 @@ inline constexpr opcode add{0x03}, subtract{0x2B}, subtract_borrow{0x1B}, join{0
     differ{0x33}, compare{0x3B}, compare_int{0x3B, 0x66}, test{0x85}, multiply{0xAF, 0, true},
     highest_bit{0xBD, 0, true}, lowest_bit{0xBC, 0, true};
 // On the last operand alone.
-inline constexpr opcode negate{0xF7, 0, false, false, 3}, multiply_rax{0xF7, 0, false, false, 4},
-    divide_rax{0xF7, 0, false, false, 7};
+inline constexpr opcode negate{0xF7, 0, false, false, 3}, divide_rax{0xF7, 0, false, false, 7};
 inline constexpr opcode shift_left{0xC1, 0, false, false, 4}, shift_right{0xC1, 0, false, false, 5},
     shift_signed{0xC1, 0, false, false, 7};
-inline constexpr opcode rotate{0xC1, 0, false, false, 0}, rotate_int{0xC1, 0x66, false, false, 0};
+inline constexpr opcode rotate{0xC1, 0, false, false, 0};
 inline constexpr opcode load_real{0x10, 0xF2, true}, copy_real{0x28, 0x66, true}, add_real{0x58, 0xF2, true},
     subtract_real{0x5C, 0xF2, true}, multiply_real{0x59, 0xF2, true}, divide_real{0x5E, 0xF2, true},
     root_of_real{0x51, 0xF2, true}, compare_real{0x2E, 0x66, true}, differ_real{0x57, 0x66, true},
     intersect_real{0x54, 0x66, true}, real_of_long{0x2A, 0xF2, true}, long_of_real{0x2C, 0xF2, true},
-    nearest_long{0x2D, 0xF2, true}, real_of_bits{0x6E, 0x66, true, true}, double_of_single{0x5A, 0xF3, true},
+    real_of_bits{0x6E, 0x66, true, true}, double_of_single{0x5A, 0xF3, true},
     single_of_double{0x5A, 0xF2, true};
 // On eight units of 16 bits; the third makes a number of two bits for each.
 inline constexpr opcode load_units{0x6F, 0xF3, true}, store_units{0x7F, 0xF3, true},

@@ -17,15 +17,6 @@ inline constexpr std::int32_t first_class = 0x4000 << 16;
 // Of a decimal.
 inline constexpr std::int32_t second_half = sizeof(std::uint64_t);
 
-// For a type with its flags, which is used up. The processor tells then whether it is a decimal.
-inline void slow_unless_double_or_decimal(writer& code, reg type) {
-    static_assert(type_decimal == type_double + 1);
-    code.shift(shift_right, type, 16);
-    code.emit_number(subtract, type, type_double);
-    code.emit_number(compare, type, type_decimal - type_double);
-    code.slow(is_above);
-}
-
 // offsetof() for classes that have a table of functions.
 template <typename Object, typename Member>
 std::int32_t place_in_object(Member Object::*member) {

@@ -50,7 +50,6 @@ struct rt_run_state {
     // What the host wants of the run.
     std::uint32_t host_flags;
     std::uint32_t error_flags;  // the bits 1 and 4: errors show no message box
-    std::uint32_t no_halt;
     ob_host_error_hook host_error_hook;
     OVIUnknown* accessibility;  // of the windows; released when the run ends
 };

@@ -37,9 +37,12 @@ std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window);
 namespace menus {
 // From now on; nothing: none any more. Whoever calls it shows the bar anew.
 void merge(FN_CTLDATA& window, std::optional<embed::work_menus> own);
-// What the window shows in place of this menu, which may be null.
-std::shared_ptr<gui::menu> with_work(FN_CTLDATA& window, const std::shared_ptr<gui::menu>& bar);
-void show_bar(FN_CTLDATA& window);  // of a window that is no sheet
+struct bar_menus {
+    std::shared_ptr<gui::menu> bar, sheets;  // the second one is opened from the bar and lists the sheets
+};
+// What the window shows in place of these, which may be null.
+bar_menus with_work(FN_CTLDATA& window, const bar_menus& own);
+void show_bar(FN_CTLDATA& window);                    // of a window that is no sheet
 void hide_toolbars(FN_CTLDATA& window, bool hidden);  // they keep their room
 }  // namespace menus
 

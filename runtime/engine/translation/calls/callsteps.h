@@ -23,9 +23,6 @@ void put_triggered(expr_stack_slot& result, bool has_run);
 // in bits.
 step call_ancestor_event_first, call_inherited_first;
 
-// Whether the arguments of such a call need no more than being taken over.
-bool has_light_arguments(const rt_instruction* call);
-
 // Native code that calls a routine (run_above in loop.cpp) has two such instructions in place of a call: the
 // routine returns to the second one, which gives control back.
 step end_outer_call;

@@ -149,8 +149,6 @@ position call_long_inherited(COB_THIS* session, const rt_instruction* ip, frame*
 
 }  // namespace
 
-bool has_light_arguments(const rt_instruction* call) { return call->b == fitting; }
-
 position call_method_first(COB_THIS* session, const rt_instruction* ip, frame* at) {
     OB_OBJECT* object = called_object(ip, at);
     if (!object || !object->runtime_class) return bail_out(session, ip, at);

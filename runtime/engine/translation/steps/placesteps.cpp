@@ -1,6 +1,4 @@
 // The steps of every kind of place. How each finds its record stands in places.h.
-#include <set>
-
 #include "../calls/variablesteps.h"
 #include "../texts/textsteps.h"
 #include "anysteps.h"
@@ -296,26 +294,6 @@ const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source fr
         case item_kind::bounded: return steps_of_items<item_kind::bounded>(is_plain, from);
         default: return steps<places::item<item_kind::positioned, plain>>;
     }
-}
-
-bool is_load(step* run) {
-    static const std::set<step*> all = [] {
-        std::set<step*> loads;
-        const auto add = [&](const place_steps& steps) {
-            loads.insert(std::begin(steps.load), std::end(steps.load));
-            loads.insert(std::begin(steps.load_value), std::end(steps.load_value));
-        };
-        for (auto kind = place_kind::variable; kind <= place_kind::any_field;
-             kind = static_cast<place_kind>(static_cast<int>(kind) + 1))
-            add(steps_of(kind));
-        for (item_kind kind : {item_kind::unbounded, item_kind::bounded, item_kind::positioned})
-            for (array_source from :
-                 {array_source::slot, array_source::referent, array_source::own_field, array_source::field})
-                for (bool is_plain : {false, true}) add(steps_of_items(kind, is_plain, from));
-        loads.erase(nullptr);
-        return loads;
-    }();
-    return all.contains(run);
 }
 
 position link_shared_variable(COB_THIS* session, const rt_instruction* ip, frame* at) {

@@ -67,8 +67,6 @@ enum class item_kind { unbounded, bounded, positioned };
 // packet, the distance of an own field, or an object whose field stands at the distance in bits.
 enum class array_source { slot, referent, own_field, field };
 const place_steps& steps_of_items(item_kind kind, bool is_plain, array_source from = array_source::slot);
-// Whether it only loads a value from a place, or leaves that to the exact loop.
-bool is_load(step* run);
 
 // Finds the shared or global variable number a, and becomes the step in bits.
 step link_shared_variable, link_global_variable;

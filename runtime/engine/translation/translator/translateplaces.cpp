@@ -163,10 +163,6 @@ bool translator::translate_position(const std::uint16_t* words) {
     return true;
 }
 
-bool translator::is_item_reading(std::uint16_t opcode) {
-    return std::ranges::find(item_readings, opcode) != std::end(item_readings);
-}
-
 void translator::push_item_to_assign(item_kind kind) {
     const operand array = top(2);
     const bool is_passed = source_of(array) == array_source::referent && !restart_.is_set;

@@ -248,7 +248,6 @@ class translator {
         return out_.expects_values ? steps.load_value : steps.load;
     }
     bool translate_item(const std::uint16_t* words);
-    static bool is_item_reading(std::uint16_t opcode);
     bool translate_position(const std::uint16_t* words);
     void push_item_to_assign(item_kind kind);
     void refer_to_item(item_kind kind);
