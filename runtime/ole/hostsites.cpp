@@ -48,7 +48,7 @@ LRESULT give_to_control(HWND window, std::uint32_t message, WPARAM first, LPARAM
         if (message == WM_LBUTTONDOWN) SetCapture(window);
         const auto answer = shown->take({window, message, first, second});
         if (message == WM_LBUTTONUP && GetCapture() == window) ReleaseCapture();
-        if (answer) return *answer;
+        if (answer || !IsWindow(window)) return answer.value_or(0);
     }
     return CallWindowProcW(its.usual, window, message, first, second);
 }

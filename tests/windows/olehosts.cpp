@@ -32,6 +32,7 @@ struct host_window : IROIControlSite {
     OVRESULT TakeInk(const ole_drawn_ink* what, ole_status status) override {
         drawn += std::to_string(what->place.first) + ',' + std::to_string(what->place.second) + ':' +
                  std::to_string(what->ink->length) + ' ';
+        if (closes_with_ink) DestroyWindow(window);
         return *status = 0, 0;
     }
     OVRESULT NotifyDataChange(std::uint32_t code, ole_status) override { return changes += code, 0; }
@@ -40,6 +41,7 @@ struct host_window : IROIControlSite {
         CreateWindowExW(0, u"edit", u"Host", WS_VISIBLE, 0, 0, 200, 100, nullptr, nullptr, nullptr, nullptr);
     std::uint32_t holders = 0, repaints = 0, changes = 0;
     std::string drawn;
+    bool closes_with_ink = false;
 };
 
 class OleHosts : public tests::registered_controls {
@@ -291,4 +293,11 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     EXPECT_TRUE(IsWindowVisible(host.window));
     EXPECT_EQ(OVROI_ControlInsert_WPF(control), 0xE7CBFFF7);
     EXPECT_EQ(OVROI_ControlInsert_WPF(nullptr), 0xF058FFF7);
+
+    ASSERT_EQ(OVROI_ControlInsert_InkPic(control), 0U);
+    EXPECT_EQ(activate({0, 1}, show, ink), 0U);
+    picture();
+    host.closes_with_ink = true;
+    user.drag({host.window, {20, 35}}, {host.window, {80, 35}});
+    EXPECT_FALSE(IsWindow(host.window));
 }
