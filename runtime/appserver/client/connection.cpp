@@ -123,9 +123,10 @@ class component_server final : public distrib::other_server {
     // Servers forget log-ins that nobody has used for long, and all of them when they are started anew.
     bool find(const std::string& name, held_reference& found) {
         const orb::outcome done = session_->look_up(name, found);
+        const bool is_forgotten =
+            done.status == orb::failure::object_not_exist || done.status == orb::failure::comm_failure;
         held_reference log_in;
-        if (done.status != orb::failure::object_not_exist || !log_in_with(properties_, log_in))
-            return static_cast<bool>(done);
+        if (!is_forgotten || !log_in_with(properties_, log_in)) return static_cast<bool>(done);
         session_->use_log_in(std::move(log_in));
         return static_cast<bool>(session_->look_up(name, found));
     }
