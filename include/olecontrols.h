@@ -109,7 +109,7 @@ static_assert(sizeof(ole_chosen_object) == 608);
 
 struct ole_dialog_request {
     HWND owner;
-    std::uint32_t kinds;  // 1: controls, 2: new objects, 4: files; 0 for all
+    std::uint32_t unused;  // the dialog always offers everything
     std::uint32_t is_control, as_content;
     ole_chosen_object* chosen;  // each needs its OVROI_ControlFreeDialogResult
 };

@@ -124,7 +124,7 @@ vcard::vcard(std::string_view bytes) {
         const std::size_t size = line_size(bytes);
         lines_.push_back(read_line(bytes.substr(0, size)));
         bytes.remove_prefix(size);
-        is_whole_ = lines_.back().name == "END";
+        is_whole_ = lines_.back().name == "END" && lines_.size() > 1;
     }
     rest_ = bytes;
 }
