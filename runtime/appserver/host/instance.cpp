@@ -298,7 +298,10 @@ std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, 
     return std::make_unique<instance_call>(shared_from_this(), operation, std::move(chain));
 }
 
-steady_clock::duration instance::idle_time() const { return steady_clock::now() - last_use_.load(); }
+steady_clock::duration instance::idle_time() {
+    const std::unique_lock lock(lock_, std::try_to_lock);
+    return lock ? steady_clock::now() - last_use_ : steady_clock::duration();
+}
 
 std::unique_ptr<hosted_object> instance::take_object() {
     const std::scoped_lock lock(lock_);
