@@ -6,6 +6,7 @@
 #include "comserver/callables.h"
 #include "script.h"
 #include "win/registry.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -87,14 +88,18 @@ class SharedTransactions : public testing::Test {
                                               IDispatch::id, each.receive()),
                       S_OK);
     }
-    static void call(const com::reference<IDispatch>& object, const char16_t* name,
-                     std::vector<com::variant> arguments) {
+    static std::string ask(const com::reference<IDispatch>& object, const char16_t* name,
+                           std::vector<com::variant> arguments) {
         DISPID id;
-        ASSERT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
+        EXPECT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
         DISPPARAMS given{arguments.data(), nullptr, static_cast<std::uint32_t>(arguments.size()), 0};
         com::variant told;
-        ASSERT_EQ(object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, &told, nullptr, nullptr), S_OK);
-        EXPECT_EQ(com::view(told.bstrVal), u"");
+        EXPECT_EQ(object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, &told, nullptr, nullptr), S_OK);
+        return told.vt == VT_BSTR ? win::to_utf8(com::view(told.bstrVal)) : "no text";
+    }
+    static void call(const com::reference<IDispatch>& object, const char16_t* name,
+                     std::vector<com::variant> arguments) {
+        EXPECT_EQ(ask(object, name, std::move(arguments)), "");
     }
     void book(std::int32_t one, std::int32_t other) const {
         call(objects[0], u"book", {one});
@@ -141,6 +146,21 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
     begin();
     book(1, 7);
     EXPECT_EQ(context->Commit(), E_FAIL);
+    EXPECT_EQ(booked(), 2);
+
+    for (const char16_t* const way : {u"statement", u"gridlet", u"connect"}) {
+        begin();
+        book(8, 9);
+        EXPECT_NE(ask(objects[0], u"refused", {way}), "");
+        EXPECT_EQ(context->Commit(), E_FAIL) << win::to_utf8(way);
+        EXPECT_EQ(booked(), 2);
+    }
+
+    // A class can't keep its part alone.
+    begin();
+    book(8, 9);
+    EXPECT_NE(ask(objects[0], u"refused", {u"commit"}), "");
+    EXPECT_EQ(context->Abort(), S_OK);
     EXPECT_EQ(booked(), 2);
 }
 
