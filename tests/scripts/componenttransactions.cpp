@@ -67,7 +67,7 @@ class SharedTransactions : public testing::Test {
   protected:
     SharedTransactions() {
         setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
-        const std::u16string key = u"CLSID\\{0C0DE001-1234-4321-8001-0203040506BB}\\";
+        const std::u16string key = std::u16string(u"CLSID\\") + class_id + u'\\';
         write(key + u"InProcServer32", u"vade190.dll");
         write(key + u"Orvant\\ClassName", u"seat");
         write(key + u"Orvant\\LibraryList", program.library().u16string());
@@ -84,9 +84,7 @@ class SharedTransactions : public testing::Test {
     }
     void begin() {
         for (auto& each : objects)
-            ASSERT_EQ(context->CreateInstance(*com::id_of(u"{0C0DE001-1234-4321-8001-0203040506BB}"),
-                                              IDispatch::id, each.receive()),
-                      S_OK);
+            ASSERT_EQ(context->CreateInstance(*com::id_of(class_id), IDispatch::id, each.receive()), S_OK);
     }
     static std::string ask(const com::reference<IDispatch>& object, const char16_t* name,
                            std::vector<com::variant> arguments) {
@@ -116,6 +114,7 @@ class SharedTransactions : public testing::Test {
     }
 
     const shr::db::settings login = postgres_server::shared().new_database();
+    static constexpr const char16_t* class_id = u"{0C0DE001-1234-4321-8001-0203040506BB}";
     const temporary_folder folder;
     const script_program program{"served/booking", {{"@CONNECTION@", connection_lines(login)}}};
     com::reference<ITransactionContextEx> context;
@@ -161,6 +160,13 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
     book(8, 9);
     EXPECT_NE(ask(objects[0], u"refused", {u"commit"}), "");
     EXPECT_EQ(context->Abort(), S_OK);
+    EXPECT_EQ(booked(), 2);
+}
+
+TEST_F(SharedTransactions, AreEndedByScripts) {
+    call(objects[0], u"prepare", {});
+    EXPECT_EQ(context->Commit(), S_OK);
+    script_run(script_program("served/bookings.sru", {{"@CLASS@", win::to_utf8(class_id)}})).run_tests();
     EXPECT_EQ(booked(), 2);
 }
 
