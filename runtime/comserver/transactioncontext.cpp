@@ -62,12 +62,13 @@ HRESULT context::end(bool commits) {
         commits = sql::commit_all(sessions) == sql::common_end::committed;
     else
         for (COB_THIS* const each : sessions) sql::roll_back_all(each);
-    for (const auto& each : objects) each->Deactivate();
     for (COB_THIS* const each : sessions) {
         server_host::record& host = server_host::of_hosted(each);
         host.is_in_transaction = host.is_aborted = false;
         sql::leave_common_transaction(each);
     }
+    // What their scripts do now is work of their own.
+    for (const auto& each : objects) each->Deactivate();
     return commits ? S_OK : E_FAIL;
 }
 

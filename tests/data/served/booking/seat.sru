@@ -1,8 +1,9 @@
 // Works in a transaction that others end.
 global type seat from nonvisualobject
+    event begins ovm_component_activate
 end type
 
-event constructor
+event begins
     @CONNECTION@
     connect;
 end event
