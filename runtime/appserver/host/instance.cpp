@@ -336,10 +336,7 @@ transaction_share::transaction_share(std::shared_ptr<instance> member)
     use_.emplace(session());
 }
 
-bool transaction_share::may_commit() const {
-    const server_host::record& told = server_host::of(session());
-    return told.may_commit && !told.is_aborted;
-}
+bool transaction_share::may_commit() const { return server_host::of(session()).commits(); }
 
 std::unique_ptr<hosted_object> transaction_share::leave() {
     server_host::record& host = server_host::of_hosted(session());
