@@ -171,7 +171,7 @@ TEST_F(OwnControls, AreNotMadeOfADamagedState) {
     ASSERT_TRUE(id);
     const auto place = embed::folder_of_control(*id);
     const auto stored = [&place](std::string state) {
-        embed::put_stream(*place, u"\3OVControlState", std::move(state));
+        embed::put_stream(*place, u"\3OVOCXSTREAM", std::move(state));
         return embed::object_in(place, [] {}) != nullptr;
     };
     std::string state;
