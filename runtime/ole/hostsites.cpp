@@ -136,13 +136,9 @@ HRESULT host_site::ambient(DISPID which, com::variant& value) {
             return give(static_cast<std::int32_t>(told));
         case embed::ambient_text_alignment:
             if (!ask(&IROIControlSite::GetAmbientTextAlign, &told)) break;
-            return give(static_cast<std::int16_t>(told == 1 ? 2 : told == 2 ? 3 : 1));
+            return give(told_alignment(static_cast<std::int32_t>(told)));
         case embed::ambient_user_mode: return give(!ask(&IROIControlSite::GetDesignMode, &told) || told == 0);
-        case embed::ambient_display_name:
-            if (!own || own->name().empty()) break;
-            return give(std::u16string_view(own->name()));
-        case embed::ambient_is_default: return give(own && own->is_default());
-        default: break;
+        default: return own ? own->ambient(which, value) : DISP_E_MEMBERNOTFOUND;
     }
     return DISP_E_MEMBERNOTFOUND;
 }
