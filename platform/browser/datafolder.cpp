@@ -79,6 +79,7 @@ bool data_folder::write_settings(const engine_settings& settings) const {
     json changes{{"credentials_enable_service", false},
                  {"profile", {{"password_manager_enabled", false}}},
                  {"printing", {{"enabled", false}}},
+                 {"browser", {{"enable_spellchecking", false}}},  // its maker sends the words
                  {"download", {{"prompt_for_download", false}}},
                  {"download_bubble", {{"partial_view_enabled", false}}}};
     if (!folder.empty()) changes["download"]["default_directory"] = folder;

@@ -68,12 +68,18 @@ void downloads::change(int number, const char* how) {
     if (found == all_.end()) return;
     program_.call_extension(
         "change(" + std::to_string(found->second.id) + ",'" + how + "')",
-        [this, name = found->first, is_pause = std::string_view(how) == "pause"](const json&) {
+        [this, name = found->first, is_pause = std::string_view(how) == "pause"](const json& is_changed) {
             const auto changed = all_.find(name);
-            if (changed == all_.end() || changed->second.state >= download_state::done) return;
+            if (is_changed != true || changed == all_.end() || changed->second.state >= download_state::done)
+                return;
             changed->second.state = is_pause ? download_state::paused : download_state::running;
             tell(changed->second, true);
         });
+}
+
+bool downloads::any_runs() const {
+    return std::ranges::any_of(all_,
+                               [](const auto& each) { return each.second.state == download_state::running; });
 }
 
 void downloads::end() {

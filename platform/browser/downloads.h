@@ -18,6 +18,7 @@ class downloads {
     void went_on(const json& what);
     // One of: pause, resume, cancel.
     void change(int number, const char* how);
+    bool any_runs() const;
     // The engine has gone.
     void end();
 

@@ -99,6 +99,12 @@ std::vector<std::string> program::command(const remote_page& page) const {
                                    "--allow-pre-commit-input",  // or early clicks are dropped
                                    "--password-store=basic",
                                    "--keep-alive-for-test"};  // or it ends with its last window
+    // Else it asks servers of its maker for the time, updates, accounts and models.
+    words.insert(
+        words.end(),
+        {"--disable-background-networking",
+         "--disable-features=NetworkTimeServiceQuerying,OptimizationHints,OptimizationGuideModelDownloading",
+         "--component-updater=url-source=http://127.0.0.1:9/", "--gaia-url=http://127.0.0.1:9"});
     const auto add = [&](const char* word, std::u16string_view name) {
         if (const std::string value = text_of(settings_, name); !value.empty()) words.push_back(word + value);
     };
@@ -213,10 +219,15 @@ void program::close(const std::shared_ptr<remote_page>& page) {
     std::erase(pages_, page);
     std::erase(waiting_, page);
     if (!engine_ || !pages_.empty()) return;
-    // The next page comes sooner from it than from a new one.
     idle_since_ = clock::now();
+    stop_when_idle();
+}
+
+// The next page comes sooner from it than from a new one, and files that are on their way arrive.
+void program::stop_when_idle() {
     after(patience, [this] {
-        if (pages_.empty() && clock::now() - idle_since_ >= patience) stop();
+        if (!pages_.empty() || clock::now() - idle_since_ < patience) return;
+        downloads_.any_runs() ? stop_when_idle() : stop();
     });
 }
 
@@ -267,9 +278,11 @@ void program::take_target(const json& what) {
         is_ready_ = true;
         return launch_next();
     }
-    // Who has opened it stands still until it goes on, and it must not load before it is closed.
-    call({}, "Target.closeTarget", {{"targetId", id}}, {});
-    call(session, "Runtime.runIfWaitingForDebugger", json::object(), {});
+    // Who has opened it stands still until it goes on, for ever if it is closed before. It must load nothing.
+    call(session, "Fetch.enable", json::object(), {});
+    call(session, "Runtime.runIfWaitingForDebugger", json::object(), [this, id](const json*) {
+        call({}, "Target.closeTarget", {{"targetId", id}}, {});
+    });
 }
 
 void program::load_extension() {

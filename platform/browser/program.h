@@ -54,6 +54,7 @@ class program final : private screen_watcher {
     void wait();
     bool start(const remote_page& first);
     void stop();
+    void stop_when_idle();
     void fail(const char16_t* reason);
     std::vector<std::string> its_environment() const;
     std::vector<std::string> command(const remote_page& page) const;

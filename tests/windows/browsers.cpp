@@ -201,6 +201,7 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
 
         it.ask(here + "/slow", "file 1 " + folder + "/slow.bin|");
         it.ask("pause 1", "download 1 1 ");
+        it.ask("javascript:fetch('/rest')");
         it.ask("resume 1", "download 1 2 400000|");
         std::error_code missing;
         EXPECT_EQ(std::filesystem::file_size(folder + "/slow.bin", missing), 400000U);

@@ -8,14 +8,18 @@ const zoom = async (windowId, factor) => {
 // The newest one with this address that nobody has asked for yet, and its file once that is known.
 const known = new Set();
 const find = async address => {
-    for (let look = 0; look < 100; ++look) {
+    for (let missed = 0; missed < 100;) {
         const all = await chrome.downloads.search({orderBy: ['-startTime'], limit: 50});
         const found = all.find(each => !known.has(each.id) && [each.url, each.finalUrl].includes(address));
         if (found?.filename) {
             known.add(found.id);
             return [found.id, found.filename];
         }
+        if (!found) ++missed;
         await new Promise(resolve => setTimeout(resolve, 50));
     }
 };
-const change = (id, what) => chrome.downloads[what](id);
+const change = async (id, what) => {
+    await chrome.downloads[what](id);
+    return true;
+};

@@ -5,7 +5,6 @@ import ssl
 import subprocess
 import sys
 import threading
-import time
 
 STYLE = '<style>body > * {position: absolute; left: 10px; margin: 0; height: 24px; width: 200px}</style>'
 FIRST = f"""<title>First</title>{STYLE}
@@ -28,18 +27,23 @@ FILLED = """<title>{0}</title>
 <body style='background: {1}' onclick='document.title = `clicked ${{event.clientX}} ${{event.clientY}}`'>
 <div style='left: 0; top: 0'></div><div style='right: 0; bottom: 0'></div>
 """
-SIZE, PIECE = 400_000, 10_000
+# The second half of a slow file comes once somebody asks for /rest.
+SIZE = 400_000
+rest_wanted = threading.Event()
 
 
 class Pages(http.server.BaseHTTPRequestHandler):
     def do_GET(self):
         path = self.path
         if path.startswith('/slow'):
+            rest_wanted.clear()
             self.answer(SIZE, ('Content-Disposition', 'attachment; filename=slow.bin'))
-            for _ in range(SIZE // PIECE):
-                self.wfile.write(b'x' * PIECE)
-                time.sleep(0.05)
+            self.wfile.write(b'x' * (SIZE // 2))
+            rest_wanted.wait()
+            self.wfile.write(b'x' * (SIZE // 2))
             return
+        if path == '/rest':
+            rest_wanted.set()
         if path.startswith('/filled/'):
             page = FILLED.format(path, *path.split('/')[2:])
         else:
