@@ -68,6 +68,7 @@ class OV_INTERFACE IROIControlSite : public OVIUnknown {
     virtual OVRESULT GetDocumentBorder(RECT* /*area*/, ole_status) { return ole_untold; }
 
     // The windows: that of the document, which is the frame where there are no sheets, and the control's own.
+    // A control that somebody has written gets the messages of its own window first.
     virtual OVRESULT GetDocumentWindow(HWND* /*window*/, ole_status) { return ole_untold; }
     virtual OVRESULT GetControlWindow(HWND* /*window*/, ole_status) { return ole_untold; }
     virtual OVRESULT GetFrameWindow(HWND* /*window*/, ole_status) { return ole_untold; }

@@ -14,6 +14,15 @@ class memory_orb final : public orb::adapter {
     // Changes what travels, as a broken or hostile peer would. `is_reply` tells the direction.
     std::function<void(std::string& message, bool is_reply)> tamper;
 
+    // Whatever has that interface is gone.
+    void end_all(const std::string& repository_id) {
+        std::vector<std::shared_ptr<orb::servant>> ended;  // without the lock
+        const std::scoped_lock lock(mutex_);
+        for (const auto& [number, each] : handles_)
+            if (each.object->made && each.object->made->repository_id() == repository_id)
+                ended.push_back(std::exchange(each.object->made, nullptr));
+    }
+
     orb::outcome start(const orb::settings&) override {
         if (!has_started_.exchange(true)) return {};
         return orb::refused(orb::failure::bad_inv_order);

@@ -1,19 +1,16 @@
 #include "datafolder.h"
 
-#include <fcntl.h>
-#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <ctime>
 #include <filesystem>
 #include <fstream>
 #include <nlohmann/json.hpp>
-#include <vector>
 
+#include "shr/ownfolder.h"
 #include "win/utf8.h"
 
 namespace browser {
@@ -21,7 +18,7 @@ namespace browser {
 namespace {
 
 using json = nlohmann::json;
-constexpr char own_name[] = "orvant-pages-";
+constexpr char own_name[] = "orvant-pages-", lock_name[] = "orvant/lock";
 
 #include "extension.inc"
 
@@ -47,35 +44,6 @@ std::string quoted(std::string_view text) {
     return result + "'";
 }
 
-// Who uses a folder holds its lock, so those of killed processes are free.
-int lock_folder(const std::string& folder) {
-    const int lock = open((folder + "/orvant/lock").c_str(), O_CREAT | O_RDWR | O_CLOEXEC | O_NOFOLLOW, 0600);
-    if (lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) == 0) return lock;
-    if (lock >= 0) close(lock);
-    return -1;
-}
-
-// One that is new may not have its lock yet.
-bool is_old_and_ours(const std::filesystem::path& folder) {
-    constexpr std::time_t new_for = 60;
-    struct stat its {};
-    return folder.filename().string().starts_with(own_name) && lstat(folder.c_str(), &its) == 0 &&
-           S_ISDIR(its.st_mode) && its.st_uid == geteuid() && its.st_mtime + new_for < std::time(nullptr);
-}
-
-void remove_abandoned(const std::filesystem::path& around) {
-    std::error_code failure;  // what can't be removed stays
-    std::vector<std::string> found;
-    for (const auto& each : std::filesystem::directory_iterator(around, failure))
-        if (is_old_and_ours(each.path())) found.push_back(each.path().string());
-    for (const std::string& each : found) {
-        const int lock = lock_folder(each);
-        if (lock < 0) continue;
-        std::filesystem::remove_all(each, failure);
-        close(lock);
-    }
-}
-
 }  // namespace
 
 std::string text_of(const engine_settings& all, std::u16string_view name) {
@@ -89,15 +57,10 @@ std::unique_ptr<data_folder> data_folder::make(const engine_settings& settings) 
     path = text_of(settings, u"datafolder");
     made->stays_ = !path.empty();
     std::error_code failure;
-    if (!made->stays_) {
-        const std::filesystem::path around = std::filesystem::temp_directory_path(failure);
-        remove_abandoned(around);
-        path = (around / (own_name + std::string("XXXXXX"))).string();
-        if (failure || !mkdtemp(path.data())) return nullptr;
-    }
+    if (!made->stays_ && (path = shr::make_temporary_folder(own_name, lock_name)).empty()) return nullptr;
     std::filesystem::create_directories(path + "/Default", failure);
     std::filesystem::create_directories(made->programs(), failure);
-    made->lock_ = failure ? -1 : lock_folder(path);
+    made->lock_ = failure ? -1 : shr::take_lock(path + "/" + lock_name);
     if (made->lock_ < 0) return nullptr;
     std::filesystem::remove(path + "/display-key", failure);
     return made->write_settings(settings) && made->write_openers() ? std::move(made) : nullptr;

@@ -15,12 +15,14 @@ namespace embed {
 
 namespace {
 
-constexpr std::u16string_view state_stream = u"\3OVControlState";
+constexpr std::u16string_view state_stream = u"\3OVOCXSTREAM";
 
+// Null for what is no control.
 CLSID class_in(const shr::compound_member& place) {
-    CLSID id;
-    static_assert(sizeof id == sizeof place.class_id);
-    std::memcpy(&id, place.class_id.data(), sizeof id);
+    CLSID id = GUID_NULL;
+    const auto control = control_folder(place);
+    static_assert(sizeof id == sizeof control->class_id);
+    if (control) std::memcpy(&id, control->class_id.data(), sizeof id);
     return id;
 }
 
@@ -112,9 +114,11 @@ std::optional<CLSID> control_named(const std::u16string& prog_id) {
 }
 
 folder folder_of_control(const CLSID& id) {
-    auto made = std::make_shared<shr::compound_member>();
-    made->is_folder = true;
-    std::memcpy(made->class_id.data(), &id, sizeof id);
+    auto made = std::make_shared<shr::compound_member>(), control = std::make_shared<shr::compound_member>();
+    made->is_folder = control->is_folder = true;
+    control->name = control_folder_name;
+    std::memcpy(control->class_id.data(), &id, sizeof id);
+    made->members.push_back(std::move(control));
     return made;
 }
 

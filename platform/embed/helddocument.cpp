@@ -181,9 +181,8 @@ std::u16string document::short_type_name() const {
 std::optional<std::string> document::data(const std::string& media_type) {
     const std::string& type = its_kind().type;
     auto shown = file();
-    if (!shown) return {};
-    if (media_type == type) return std::move(shown->bytes);
-    if (media_type == plain_text && is_text(type)) return in_utf8(shown->bytes);
+    if (shown && media_type == type) return std::move(shown->bytes);
+    if (shown && media_type == plain_text && is_text(type)) return in_utf8(shown->bytes);
     if (media_type != "image/png" && media_type != "image/bmp") return {};
     const stored_picture* const picture = page();
     if (!picture) return {};
@@ -205,7 +204,9 @@ bool document::set_data(const std::string& media_type, std::string bytes) {
 std::unique_ptr<held_object> object_in(folder place, std::function<void()> arrived) {
     if (is_control(*place)) return control_in(place);
     if (link_in(*place)) return std::make_unique<linked_document>(std::move(place), std::move(arrived));
-    if (!has_file(*place) && !picture_in(*place) && class_name_in(*place).empty()) return nullptr;
+    // A control that is unknown here shows the picture that it was stored with.
+    const bool holds_any = has_file(*place) || control_folder(*place) || picture_in(*place);
+    if (!holds_any && class_name_in(*place).empty()) return nullptr;
     return std::make_unique<document>(std::move(place), std::move(arrived));
 }
 

@@ -20,8 +20,13 @@ struct presentation {
     metafile picture{};
 };
 
+std::shared_ptr<shr::compound_member> stream_in(const shr::compound_member& storage) {
+    const auto control = control_folder(storage);
+    return (control ? *control : storage).find(picture_stream);
+}
+
 std::optional<presentation> presentation_in(const shr::compound_member& storage) {
-    const auto stream = storage.find(picture_stream);
+    const auto stream = stream_in(storage);
     if (!stream) return {};
     record_reader reader(stream->bytes);
     const std::uint32_t mark = reader.number();
@@ -81,6 +86,11 @@ std::shared_ptr<const draw::picture> own_picture_in(std::string_view drawing) {
 
 }  // namespace
 
+std::shared_ptr<shr::compound_member> control_folder(const shr::compound_member& storage) {
+    auto found = storage.find(control_folder_name);
+    return found && found->is_folder ? found : nullptr;
+}
+
 // Rows from below, each a multiple of four bytes.
 std::string bitmap_of(const draw::picture& from) {
     const auto [width, height] = from.area();
@@ -107,7 +117,8 @@ void put_metafile(shr::compound_member& storage, const metafile& picture) {
           static_cast<std::uint32_t>(picture.width), static_cast<std::uint32_t>(picture.height)})
         put_number(stream, value);
     put_number(stream, picture.bytes.size());
-    put_stream(storage, picture_stream, stream + picture.bytes);
+    const auto control = control_folder(storage);
+    put_stream(control ? *control : storage, picture_stream, stream + picture.bytes);
 }
 
 std::optional<metafile> metafile_in(const shr::compound_member& storage) {
@@ -129,7 +140,7 @@ bool put_picture(shr::compound_member& storage, const stored_picture& picture) {
     return made.has_value();
 }
 
-bool has_picture(const shr::compound_member& storage) { return storage.find(picture_stream) != nullptr; }
+bool has_picture(const shr::compound_member& storage) { return stream_in(storage) != nullptr; }
 
 std::optional<stored_picture> picture_in(const shr::compound_member& storage) {
     const auto found = presentation_in(storage);

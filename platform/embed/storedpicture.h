@@ -17,6 +17,10 @@ struct stored_picture {
     bool is_icon;                // else the document's content
 };
 
+// Where the storage of a control has its class and its picture. Null for what is no control.
+inline constexpr std::u16string_view control_folder_name = u"OVOCXSTORAGE";
+std::shared_ptr<shr::compound_member> control_folder(const shr::compound_member& storage);
+
 // In place of the one that is there. False for one that is too large.
 [[nodiscard]] bool put_picture(shr::compound_member& storage, const stored_picture& picture);
 // Whether anybody can read it or not.

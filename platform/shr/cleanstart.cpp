@@ -52,6 +52,12 @@ void clean_start::join_group(pid_t group) {
     flags_ |= POSIX_SPAWN_SETPGROUP;
 }
 
+// Whoever has started us may have had it ignored. Then nobody can learn how a program ends.
+static void hear_of_ends() {
+    struct sigaction now;
+    if (sigaction(SIGCHLD, nullptr, &now) == 0 && now.sa_handler == SIG_IGN) signal(SIGCHLD, SIG_DFL);
+}
+
 pid_t clean_start::run(std::vector<std::string> words, char* const* environment) {
     if (std::ranges::find(lifted_, -1) != lifted_.end()) return -1;
     std::vector<char*> arguments;
@@ -61,6 +67,7 @@ pid_t clean_start::run(std::vector<std::string> words, char* const* environment)
     std::fflush(stdout);
     posix_spawn_file_actions_addclosefrom_np(&files_, last_file_ + 1);
     posix_spawnattr_setflags(&attributes_, flags_);
+    hear_of_ends();
     pid_t child;
     return posix_spawnp(&child, arguments[0], &files_, &attributes_, arguments.data(), environment) == 0
                ? child

@@ -2,9 +2,10 @@
 // own.
 #include "programversions.h"
 
-#include <cstdlib>
+#include <unistd.h>
 
 #include "objmgr/currentsession.h"
+#include "shr/ownfolder.h"
 
 namespace fs = std::filesystem;
 
@@ -13,13 +14,14 @@ namespace app {
 program_versions::~program_versions() {
     std::error_code ignored;
     if (!folder_.empty()) fs::remove_all(folder_, ignored);
+    if (folder_lock_ >= 0) close(folder_lock_);
 }
 
 bool program_versions::make_folder() {
-    std::error_code error;
-    std::string name = fs::temp_directory_path(error) / "served.XXXXXX";
-    if (folder_.empty() && !error && mkdtemp(name.data())) folder_ = name;  // for this user alone
-    return !folder_.empty();
+    constexpr char lock_name[] = "lock";
+    if (folder_.empty()) folder_ = shr::make_temporary_folder("orvant-served-", lock_name);
+    if (!folder_.empty() && folder_lock_ < 0) folder_lock_ = shr::take_lock(folder_ / lock_name);
+    return folder_lock_ >= 0;
 }
 
 std::u16string program_versions::latest() {

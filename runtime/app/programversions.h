@@ -25,6 +25,7 @@ class program_versions {
     const std::string program_;
     std::mutex lock_;
     std::filesystem::path folder_;
+    int folder_lock_ = -1;
     std::shared_ptr<shr_kept_library> kept_;  // what the last copy was made of
     std::u16string path_;                     // of the last version
     int number_ = 0;

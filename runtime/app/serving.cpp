@@ -108,13 +108,14 @@ int serve(const char* program, appserver::serving wanted) {
     return code;
 }
 
-// Passes on what the other process tells.
+// Passes on what the other process tells. It is read also when nobody takes it any more, or that process
+// would wait.
 void relay(int from, int to, std::atomic<bool>& has_told) {
     char piece[4096];
     for (ssize_t count; (count = read(from, piece, sizeof piece)) > 0;) {
         has_told = true;
         for (ssize_t written, done = 0; done < count; done += written)
-            if ((written = write(to, piece + done, static_cast<std::size_t>(count - done))) <= 0) return;
+            if ((written = write(to, piece + done, static_cast<std::size_t>(count - done))) <= 0) break;
     }
 }
 
@@ -181,6 +182,7 @@ int FN_ServeProgram(const char* program, int count, const char* const* options) 
     const sigset_t ends = ending_signals();
     pthread_sigmask(SIG_BLOCK, &ends, nullptr);
     if (!std::getenv(serving_mark)) {
+        std::signal(SIGPIPE, SIG_IGN);                                  // whoever reads the log may leave
         static auto& watching = *new watcher(program, count, options);  // its thread waits until the end
         return watching.run();
     }

@@ -44,6 +44,7 @@ class own_object : public IUnknown {
     static constexpr IID id{0x3B7E92D1, 0x4A06, 0x4F5C, {0x8D, 0x13, 0x6A, 0x2B, 0xE9, 0x70, 0x54, 0xC8}};
 
     virtual OB_OBJECT* behind() const = 0;
+    virtual COB_THIS* session() const = 0;
 
   protected:
     ~own_object() = default;
@@ -81,6 +82,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     void forget_session() { session_ = nullptr; }
 
     OB_OBJECT* behind() const override { return object_; }
+    COB_THIS* session() const override { return session_; }
     bool is_alive() override { return object_ && !session_->stop_requested; }
 
     HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
@@ -372,7 +374,7 @@ OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component) {
 
 COB_THIS* session_behind(IUnknown& component) {
     const auto own = reference(&component).as<own_object>();
-    return own && own->behind() ? own->behind()->session : nullptr;
+    return own ? own->session() : nullptr;
 }
 
 }  // namespace comserver

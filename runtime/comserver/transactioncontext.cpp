@@ -52,21 +52,23 @@ HRESULT context::end(bool commits) {
     const auto objects = std::exchange(objects_, {});
     const kept_current_session kept;
     std::vector<COB_THIS*> sessions;
-    for (const auto& each : objects)
-        if (COB_THIS* const session = session_behind(*each)) {
-            const server_host::record& told = server_host::of(session);
-            commits = commits && told.may_commit && !told.is_aborted;
-            sessions.push_back(session);
-        }
+    for (const auto& each : objects) {
+        COB_THIS* const session = session_behind(*each);
+        // One that an error has ended has lost its work.
+        commits = commits && session && !session->stop_requested && server_host::of(session).commits();
+        if (session) sessions.push_back(session);
+    }
     if (commits)
         commits = sql::commit_all(sessions) == sql::common_end::committed;
     else
         for (COB_THIS* const each : sessions) sql::roll_back_all(each);
-    for (const auto& each : objects) each->Deactivate();
     for (COB_THIS* const each : sessions) {
-        server_host::of_hosted(each).is_in_transaction = false;
+        server_host::record& host = server_host::of_hosted(each);
+        host.is_in_transaction = host.is_aborted = false;
         sql::leave_common_transaction(each);
     }
+    // What their scripts do now is work of their own.
+    for (const auto& each : objects) each->Deactivate();
     return commits ? S_OK : E_FAIL;
 }
 

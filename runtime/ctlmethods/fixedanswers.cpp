@@ -1,5 +1,6 @@
 // Functions whose answer is always the same. The input method of the desktop works in every edit, and is not
-// asked or led by scripts. Gridlets have no web services to read from.
+// asked or led by scripts. Gridlets have no web services to read from and are no HTML forms, and no host
+// takes their rows aside from results.
 #include "sysfunc/arguments.h"
 #include "systemtypes.h"
 

@@ -17,6 +17,12 @@ namespace picture = gui::ink_picture;
 
 std::string_view as_text(blob bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
+// An item of an enumeration; inkfiles.h says what each means.
+enum class item : std::int16_t {};
+std::int32_t number_of(std::optional<item> chosen) {
+    return static_cast<std::int32_t>(chosen.value_or(item()));
+}
+
 // Ink.
 
 bool show_ink(FN_CTLDATA& control, std::string_view bytes, std::u16string_view file) {
@@ -34,19 +40,19 @@ bool load_ink(FN_CTLDATA& control, std::u16string_view file) {
 
 bool load_ink_of_blob(FN_CTLDATA& control, blob bytes) { return show_ink(control, as_text(bytes), {}); }
 
-bool save_ink(FN_CTLDATA& control, std::u16string_view file, std::optional<std::int32_t> format,
-              std::optional<std::int32_t> compression) {
+bool save_ink(FN_CTLDATA& control, std::u16string_view file, std::optional<item> format,
+              std::optional<item> compression) {
     if (!save_into(file,
-                   ink_bytes(picture::strokes(control.window), format.value_or(0), compression.value_or(0))))
+                   ink_bytes(picture::strokes(control.window), number_of(format), number_of(compression))))
         return false;
     control.attached.get<ink_files>().ink = file;
     return true;
 }
 
-bool save_ink_to_blob(FN_CTLDATA& control, sysfunc::variable target, std::optional<std::int32_t> format,
-                      std::optional<std::int32_t> compression) {
-    return save_into(
-        target, ink_bytes(picture::strokes(control.window), format.value_or(0), compression.value_or(0)));
+bool save_ink_to_blob(FN_CTLDATA& control, sysfunc::variable target, std::optional<item> format,
+                      std::optional<item> compression) {
+    return save_into(target,
+                     ink_bytes(picture::strokes(control.window), number_of(format), number_of(compression)));
 }
 
 bool reset_ink(FN_CTLDATA& control) { return show_ink(control, {}, {}); }
@@ -77,24 +83,24 @@ bool reset_picture(FN_CTLDATA& control) {
 }
 
 // On paper a program's theme has no colours.
-std::optional<std::string> picture_bytes(FN_CTLDATA& control, std::int32_t format,
+std::optional<std::string> picture_bytes(FN_CTLDATA& control, item format,
                                          std::optional<std::int32_t> with_ink) {
     const gui::theme::with_colours of_paper(&gui::theme::built_in_colours());
     ink::view seen = picture::view(control.window);
     if (!seen.ground.clear())
         seen.ground = colour_of_script(visible_fields(control).number(attribute::backcolor));
     if (with_ink == 0) seen.strokes = {};
-    return ink_picture_bytes(seen, format);
+    return ink_picture_bytes(seen, number_of(format));
 }
 
-bool save_picture(FN_CTLDATA& control, std::u16string_view file, std::int32_t format,
+bool save_picture(FN_CTLDATA& control, std::u16string_view file, item format,
                   std::optional<std::int32_t> with_ink) {
     if (!save_into(file, picture_bytes(control, format, with_ink))) return false;
     control.attached.get<ink_files>().picture = file;
     return true;
 }
 
-bool save_picture_to_blob(FN_CTLDATA& control, sysfunc::variable target, std::int32_t format,
+bool save_picture_to_blob(FN_CTLDATA& control, sysfunc::variable target, item format,
                           std::optional<std::int32_t> with_ink) {
     return save_into(target, picture_bytes(control, format, with_ink));
 }

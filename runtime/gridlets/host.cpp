@@ -134,6 +134,7 @@ std::vector<gridlet::value> in_units(gridlet::event happened, std::span<const gr
 // An error that its script leaves ends whatever the engine is doing.
 std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happened,
                                   std::span<const gridlet::value> given) {
+    if (happened == gridlet::event::dberror) sql::give_up_common_transaction(session_);
     const auto event = static_cast<std::uint16_t>(happened);
     const auto found = objects_.find(gridlet);
     if (session_->pending_exception || session_->stop_requested) return 1;

@@ -96,6 +96,20 @@ std::optional<LRESULT> control::take(const embed::window_message& message) const
     return is_taken ? std::optional(answer) : std::nullopt;
 }
 
+HRESULT control::ambient(DISPID which, com::variant& value) const {
+    switch (which) {
+        case embed::ambient_display_name:
+            if (name_.empty()) return DISP_E_MEMBERNOTFOUND;
+            value = com::variant(std::u16string_view(name_));
+            return S_OK;
+        case embed::ambient_locale:
+            value = com::variant(static_cast<std::int32_t>(members() ? members()->locale : 0));
+            return S_OK;
+        case embed::ambient_is_default: value = com::variant(is_default_); return S_OK;
+        default: return DISP_E_MEMBERNOTFOUND;
+    }
+}
+
 void control::ambient_changed(DISPID which) const {
     const bool is_told = ask<bool>(site_->session(), component(), [which](embed::window_control& its) {
         const auto mannered = com::reference(&its).as<embed::mannered_control>();

@@ -1,5 +1,7 @@
 #include "hostsites.h"
 
+#include <map>
+
 #include "automation/outsidecall.h"
 #include "embed/controlobject.h"
 #include "oleink.h"
@@ -22,6 +24,45 @@ std::optional<std::uint32_t> host_site::ask(OVRESULT (IROIControlSite::*question
         !asked || call_outside(session_, [&] { result = (asked.get()->*question)(given..., &status); });
     return has_answered && result >= 0 ? std::optional(status) : std::nullopt;
 }
+
+namespace {
+
+// Windows of hosts on this thread, which give their messages to the control first, as those of forms do.
+struct led_window {
+    WNDPROC usual;
+    std::weak_ptr<control> shows;
+};
+std::map<HWND, led_window>& led_windows() {
+    static thread_local std::map<HWND, led_window> all;
+    return all;
+}
+
+// A press keeps the pointer until the control knows that it has ended.
+LRESULT give_to_control(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    const auto found = led_windows().find(window);
+    if (found == led_windows().end()) return DefWindowProcW(window, message, first, second);
+    const led_window its = found->second;
+    if (message == WM_NCDESTROY) led_windows().erase(found);
+    const std::shared_ptr<control> shown = its.shows.lock();
+    if (shown && shown->is_component() && shown->site().window() == window) {
+        if (message == WM_LBUTTONDOWN) SetCapture(window);
+        const auto answer = shown->take({window, message, first, second});
+        if (message == WM_LBUTTONUP && GetCapture() == window) ReleaseCapture();
+        if (answer || !IsWindow(window)) return answer.value_or(0);
+    }
+    return CallWindowProcW(its.usual, window, message, first, second);
+}
+
+void lead_messages(HWND window, const std::weak_ptr<control>& to) {
+    if (!IsWindow(window)) return;
+    led_window& its = led_windows()[window];
+    its.shows = to;
+    if (!its.usual)
+        its.usual = reinterpret_cast<WNDPROC>(
+            SetWindowLongPtrW(window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(give_to_control)));
+}
+
+}  // namespace
 
 host_site::~host_site() { object_changes(nullptr); }
 
@@ -58,6 +99,7 @@ void host_site::object_changes(embed::held_object* object) {
     auto* const its = dynamic_cast<embed::control_object*>(object);
     shown_ = com::reference(its ? &its->control() : nullptr);
     lead(this);
+    if (shown_) lead_messages(window(), own_);
 }
 
 void host_site::wake() {
@@ -94,13 +136,9 @@ HRESULT host_site::ambient(DISPID which, com::variant& value) {
             return give(static_cast<std::int32_t>(told));
         case embed::ambient_text_alignment:
             if (!ask(&IROIControlSite::GetAmbientTextAlign, &told)) break;
-            return give(static_cast<std::int16_t>(told == 1 ? 2 : told == 2 ? 3 : 1));
+            return give(told_alignment(static_cast<std::int32_t>(told)));
         case embed::ambient_user_mode: return give(!ask(&IROIControlSite::GetDesignMode, &told) || told == 0);
-        case embed::ambient_display_name:
-            if (!own || own->name().empty()) break;
-            return give(std::u16string_view(own->name()));
-        case embed::ambient_is_default: return give(own && own->is_default());
-        default: break;
+        default: return own ? own->ambient(which, value) : DISP_E_MEMBERNOTFOUND;
     }
     return DISP_E_MEMBERNOTFOUND;
 }

@@ -141,6 +141,7 @@ void report_to(OB_OBJECT* object, const outcome& outcome, std::u16string_view sq
 }
 
 bool report(rtdb_transaction& record, const outcome& outcome, std::u16string_view sql) {
+    if (outcome.code == outcome::failure) give_up_common_transaction(record.session);
     // These come first: their scripts may run statements, and the status is to be that of this one.
     if (record.connection && record.connection->has_notices())
         for (const std::u16string& notice : record.connection->take_notices())

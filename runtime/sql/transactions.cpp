@@ -120,23 +120,21 @@ outcome end_transaction(rtdb_transaction& record, bool commits) {
     return ended;
 }
 
-// The transaction of an application server is its client's to end. A script may give it up.
-bool is_of_client(COB_THIS* session) {
-    const server_host::record& host = server_host::of(session);
-    return host.is_in_transaction && host.host == server_host::kind::application_server;
-}
-
 std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) {
     if (!object) return rt_error(session, error::null_object);
     const sql::transaction record = sql::resolve(session, object);
     if (!record) return 1;
-    const bool is_refused = commits && is_of_client(session);
-    if (!commits && is_of_client(session)) server_host::of_hosted(session).is_aborted = true;
-    sql::report(*record,
-                is_refused ? outcome{outcome::failure, outcome::failure, 0,
-                                     u"The client of the component ends the transaction"}
-                           : end_transaction(*record, commits),
-                commits ? u"COMMIT" : u"ROLLBACK");
+    const char16_t* const statement = commits ? u"COMMIT" : u"ROLLBACK";
+    // That of a host is for its client to end. A script may give it up.
+    if (commits && server_host::of(session).is_in_transaction) {
+        sql::report_to(
+            object,
+            {outcome::failure, outcome::failure, 0, u"The client of the component ends the transaction"},
+            statement);
+        return 1;
+    }
+    if (!commits) sql::give_up_common_transaction(session);
+    sql::report(*record, end_transaction(*record, commits), statement);
     return 1;
 }
 
@@ -216,6 +214,7 @@ std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
         record_of(session, transaction)->had_autocommit = asks_autocommit && !autocommit;
     }
     connection.reset();
+    if (!opened) sql::give_up_common_transaction(session);
     sql::report_to(transaction, opened);
     return 1;
 }
@@ -305,6 +304,10 @@ sql::common_end sql::commit_all(std::span<COB_THIS* const> sessions) {
         }
     if (!is_refused) return common_end::committed;
     return has_committed ? common_end::in_part : common_end::rolled_back;
+}
+
+void sql::give_up_common_transaction(COB_THIS* session) {
+    if (server_host::of(session).is_in_transaction) server_host::of_hosted(session).is_aborted = true;
 }
 
 bool sql::enter_common_transaction(COB_THIS* session) {

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+#include "embed/heldobject.h"
 #include "embed/storedfile.h"
 #include "embed/storedlink.h"
 #include "embed/storedpicture.h"
@@ -85,6 +86,27 @@ TEST(Storages, KeepThePictureOfTheirDocument) {
         EXPECT_EQ(read->shown->at({1, 0}), (draw::colour{255, 255, 255}));
     }
     EXPECT_TRUE(picture_in(storage)->is_icon);
+}
+
+// As in databases that have them from other programs.
+TEST(Storages, ControlsThatAreUnknownHereStay) {
+    const auto storage = std::make_shared<shr::compound_member>(),
+               control = std::make_shared<shr::compound_member>();
+    storage->is_folder = control->is_folder = true;
+    control->name = u"OVOCXSTORAGE";
+    control->class_id.fill(7);
+    storage->members = {control};
+    put_stream(*storage, u"\3OVOCXSTREAM", "state");
+    EXPECT_TRUE(object_in(reread(*storage), [] {}));
+    ASSERT_TRUE(
+        put_picture(*control, {std::make_shared<draw::picture>(draw::size{5, 3}), 2000, 1200, false}));
+    const auto read = reread(*storage);
+    const auto object = object_in(read, [] {});
+    ASSERT_TRUE(object);
+    EXPECT_TRUE(object->data("image/png"));
+    object->settle();
+    EXPECT_EQ(read->members.size(), 2U);
+    EXPECT_EQ(read->find(u"\3OVOCXSTREAM")->bytes, "state");
 }
 
 TEST(Storages, PicturesOfAnyColoursComeBack) {

@@ -86,7 +86,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
         DISPPARAMS parameters{given.data(), nullptr, static_cast<std::uint32_t>(given.size()), 0};
         const auto type = com::describe(*object);
         const com::member* const known = type->choose(id, flags, given.size());
-        if (known && known->name == u"wait") continue;
+        if (known && (known->name == u"wait" || known->name == u"stop")) continue;
         variant result;
         com::exception told;
         std::uint32_t wrong;

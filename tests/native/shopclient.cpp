@@ -22,7 +22,7 @@ shop::Decimal bytes(const char* text) {
     std::memcpy(made.get_buffer(), text, made.length());
     return made;
 }
-std::string text_of(const shop::Decimal& value) {
+std::string text_of(const _CORBA_Unbounded_Sequence_Octet& value) {
     return {reinterpret_cast<const char*>(value.get_buffer()), value.length()};
 }
 
@@ -69,6 +69,14 @@ void call(shop::worker_ptr worker) {
     CHECK(before.day == 61398 && before.part == 0.25 && moment.day == 0 && moment.part == 0.5);
     CORBA::Long status = 1;
     CHECK(worker->swap_tracestatus(status, 2) == 1 && status == 2);
+
+    const TabularResults::ResultSet_var report = worker->report(2);
+    const auto& columns = report->columns;
+    CHECK(report->rows == 3 && columns.length() > 3 && columns[1].decimals.length() == 3);
+    CHECK(!std::strcmp(columns[0].texts[0], "K\xC3\xA4se \xE2\x82\xAC") && !columns[0].nulls[0]);
+    CHECK(text_of(columns[1].decimals[1]) == "-1.25" && columns[2].nulls[2]);
+    const CORBA::String_var told_back = worker->told_by(report);
+    CHECK(std::strstr(told_back, "K\xC3\xA4se \xE2\x82\xAC") && std::strstr(told_back, "-1.25"));
 
     try {
         worker->take("tea", 4);

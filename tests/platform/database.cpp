@@ -407,6 +407,18 @@ TEST_F(SQLite, ConnectTextsNameAFileADriverOrADataSource) {
     EXPECT_EQ(ask(u"pragma foreign_keys"), "0");
 }
 
+TEST_F(SQLite, WaitsForALockNoLongerThanItIsTold) {
+    run(u"create table t (a)");
+    connection other;
+    ASSERT_TRUE(succeeds(other.open({.source = login.source, .parameters = u"Timeout=2000"})));
+    run(u"begin immediate");
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_FALSE(statement(other).execute(u"insert into t values (1)"));
+    const auto waited = std::chrono::steady_clock::now() - start;
+    EXPECT_GE(waited, std::chrono::milliseconds(1900));
+    EXPECT_LT(waited, std::chrono::seconds(4));
+}
+
 TEST_F(PostgreSQL, ALoginIsCheckedKeptSecretAndChangesNoOtherAttribute) {
     const std::u16string hostile = u" %41+};UID=admin;{é}}";
     postgres_server::shared().administer(u"create role clerk login password '" + hostile + u"'");

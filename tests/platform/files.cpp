@@ -8,6 +8,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "shr/ownfolder.h"
 #include "shr/profile.h"
 #include "win/error.h"
 #include "win/path.h"
@@ -211,6 +212,23 @@ TEST_F(FileChanges, NamesAreFoundInTheProgramsFolders) {
     EXPECT_EQ(SearchPathW(u"pictures\\logo.png", folders), folders[0] + u"/pictures\\logo.png");
     EXPECT_FALSE(SearchPathW(u"./pictures/logo.png", folders));
     EXPECT_FALSE(SearchPathW(u"pictures", folders));
+}
+
+TEST(OwnFolders, ThoseOfKilledProcessesGo) {
+    const std::string start = "own" + std::to_string(getpid()) + "-";
+    const auto make = [&] { return fs::path(shr::make_temporary_folder(start, "lock")); };
+    const auto is_an_hour_old = [](const fs::path& folder) {
+        fs::last_write_time(folder, fs::file_time_type::clock::now() - std::chrono::hours(1));
+    };
+    const fs::path used = make(), left = make(), fresh = make();
+    const int lock = shr::take_lock(used / "lock");
+    EXPECT_GE(lock, 0);
+    EXPECT_LT(shr::take_lock(used / "lock"), 0);
+    is_an_hour_old(used), is_an_hour_old(left);
+    const fs::path last = make();
+    EXPECT_TRUE(fs::exists(used) && fs::exists(fresh) && !fs::exists(left));
+    close(lock);
+    for (const fs::path& each : {used, fresh, last}) fs::remove_all(each);
 }
 
 }  // namespace

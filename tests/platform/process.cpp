@@ -116,6 +116,14 @@ TEST(WatchedPrograms, GetPipesEnvironmentAndFolder) {
     EXPECT_FALSE(watched_program::start({{"/no/such/program"}}));
 }
 
+TEST(WatchedPrograms, TellTheirEndWhereEndsWereIgnored) {
+    const auto before = signal(SIGCHLD, SIG_IGN);
+    const auto program = run_script("exit 7");
+    ASSERT_TRUE(program);
+    EXPECT_EQ(program->wait()->code, 7);
+    signal(SIGCHLD, before);
+}
+
 TEST(WatchedPrograms, EndAsAWhole) {
     const struct {
         const char* last_words;

@@ -134,6 +134,14 @@ TEST(AppServer, DamagedMessagesAreRefused) {
     });
 }
 
+TEST(AppServer, ClientsLogInAgainWhenTheyWereForgotten) {
+    serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run& run) {
+        run.call("test_start");
+        adapter.end_all("IDL:SessionManager/Session:1.0");
+        EXPECT_EQ("", run.call("test_look_up"));
+    });
+}
+
 TEST(AppServer, CallsDoWhatTheyDoInOneProgram) { run_served(shop(), "shop"); }
 
 TEST(AppServer, TransactionsReachAllDatabases) {
@@ -168,7 +176,8 @@ class served_program {
             std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
             "at=127.0.0.1:0"};
         words.insert(words.end(), options.begin(), options.end());
-        process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 60'000});
+        process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}, 60'000});
+        if (process_) close(process_->take_pipe(STDERR_FILENO));  // it serves on when nobody reads its log
         std::string line;
         for (char next; process_ && read(process_->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';)
             line += next;

@@ -6,6 +6,7 @@
 #include "comserver/callables.h"
 #include "script.h"
 #include "win/registry.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -66,7 +67,7 @@ class SharedTransactions : public testing::Test {
   protected:
     SharedTransactions() {
         setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
-        const std::u16string key = u"CLSID\\{0C0DE001-1234-4321-8001-0203040506BB}\\";
+        const std::u16string key = std::u16string(u"CLSID\\") + class_id + u'\\';
         write(key + u"InProcServer32", u"vade190.dll");
         write(key + u"Orvant\\ClassName", u"seat");
         write(key + u"Orvant\\LibraryList", program.library().u16string());
@@ -83,18 +84,20 @@ class SharedTransactions : public testing::Test {
     }
     void begin() {
         for (auto& each : objects)
-            ASSERT_EQ(context->CreateInstance(*com::id_of(u"{0C0DE001-1234-4321-8001-0203040506BB}"),
-                                              IDispatch::id, each.receive()),
-                      S_OK);
+            ASSERT_EQ(context->CreateInstance(*com::id_of(class_id), IDispatch::id, each.receive()), S_OK);
+    }
+    static std::string ask(const com::reference<IDispatch>& object, const char16_t* name,
+                           std::vector<com::variant> arguments) {
+        DISPID id;
+        EXPECT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
+        DISPPARAMS given{arguments.data(), nullptr, static_cast<std::uint32_t>(arguments.size()), 0};
+        com::variant told;
+        EXPECT_EQ(object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, &told, nullptr, nullptr), S_OK);
+        return told.vt == VT_BSTR ? win::to_utf8(com::view(told.bstrVal)) : "no text";
     }
     static void call(const com::reference<IDispatch>& object, const char16_t* name,
                      std::vector<com::variant> arguments) {
-        DISPID id;
-        ASSERT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
-        DISPPARAMS given{arguments.data(), nullptr, static_cast<std::uint32_t>(arguments.size()), 0};
-        com::variant told;
-        ASSERT_EQ(object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &given, &told, nullptr, nullptr), S_OK);
-        EXPECT_EQ(com::view(told.bstrVal), u"");
+        EXPECT_EQ(ask(object, name, std::move(arguments)), "");
     }
     void book(std::int32_t one, std::int32_t other) const {
         call(objects[0], u"book", {one});
@@ -111,6 +114,7 @@ class SharedTransactions : public testing::Test {
     }
 
     const shr::db::settings login = postgres_server::shared().new_database();
+    static constexpr const char16_t* class_id = u"{0C0DE001-1234-4321-8001-0203040506BB}";
     const temporary_folder folder;
     const script_program program{"served/booking", {{"@CONNECTION@", connection_lines(login)}}};
     com::reference<ITransactionContextEx> context;
@@ -141,6 +145,28 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
     begin();
     book(1, 7);
     EXPECT_EQ(context->Commit(), E_FAIL);
+    EXPECT_EQ(booked(), 2);
+
+    for (const char16_t* const way : {u"statement", u"gridlet", u"connect"}) {
+        begin();
+        book(8, 9);
+        EXPECT_NE(ask(objects[0], u"refused", {way}), "");
+        EXPECT_EQ(context->Commit(), E_FAIL) << win::to_utf8(way);
+        EXPECT_EQ(booked(), 2);
+    }
+
+    // A class can't keep its part alone.
+    begin();
+    book(8, 9);
+    EXPECT_NE(ask(objects[0], u"refused", {u"commit"}), "");
+    EXPECT_EQ(context->Abort(), S_OK);
+    EXPECT_EQ(booked(), 2);
+}
+
+TEST_F(SharedTransactions, AreEndedByScripts) {
+    call(objects[0], u"prepare", {});
+    EXPECT_EQ(context->Commit(), S_OK);
+    script_run(script_program("served/bookings.sru", {{"@CLASS@", win::to_utf8(class_id)}})).run_tests();
     EXPECT_EQ(booked(), 2);
 }
 

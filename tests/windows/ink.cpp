@@ -34,7 +34,8 @@ void sign_notes(const shr::db::settings& login) {
     EXPECT_EQ(tests::run("windows/signatures",
                          {{"@CONNECTION@", connection_lines(login)}, {"@FOLDER@", folder.path().string()}}),
               0);
-    EXPECT_TRUE(draw::read_picture(tests::read_bytes(folder.path() / "shown.png")));
+    for (const char* const name : {"ink.png", "shown.png"})
+        EXPECT_TRUE(draw::read_picture(tests::read_bytes(folder.path() / name))) << name;
 }
 
 }  // namespace

@@ -32,6 +32,7 @@ struct host_window : IROIControlSite {
     OVRESULT TakeInk(const ole_drawn_ink* what, ole_status status) override {
         drawn += std::to_string(what->place.first) + ',' + std::to_string(what->place.second) + ':' +
                  std::to_string(what->ink->length) + ' ';
+        if (closes_with_ink) DestroyWindow(window);
         return *status = 0, 0;
     }
     OVRESULT NotifyDataChange(std::uint32_t code, ole_status) override { return changes += code, 0; }
@@ -40,6 +41,7 @@ struct host_window : IROIControlSite {
         CreateWindowExW(0, u"edit", u"Host", WS_VISIBLE, 0, 0, 200, 100, nullptr, nullptr, nullptr, nullptr);
     std::uint32_t holders = 0, repaints = 0, changes = 0;
     std::string drawn;
+    bool closes_with_ink = false;
 };
 
 class OleHosts : public tests::registered_controls {
@@ -240,7 +242,7 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
         how.ink = with;
         return OVROI_ControlActivate_InkPic(control, &how);
     };
-    const auto is_dark = [](const draw::picture& shown) { return shown.at({40, 19}).blue < 100; };
+    const auto is_dark = [](const draw::picture& shown, int y = 19) { return shown.at({40, y}).blue < 100; };
     const auto is_drawn = [&](ole_ink_place place, const ob_blob* with) {
         draw::picture shown({100, 50}, draw::white);
         draw::painter on(shown);
@@ -264,6 +266,11 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     EXPECT_FALSE(is_drawn({0, 1}, ink));  // its window shows it
     EXPECT_TRUE(is_drawn({1, 1}, ink));
     EXPECT_FALSE(is_drawn({2, 1}, nullptr));
+    picture();  // as the window is painted
+    user.drag({host.window, {20, 35}}, {host.window, {80, 35}});
+    EXPECT_TRUE(std::exchange(host.drawn, "").starts_with("0,1:"));
+    EXPECT_EQ(GetCapture(), nullptr);
+    EXPECT_TRUE(is_dark(picture(), 35));
     EXPECT_EQ(OVROI_ControlSaveData_InkPic(control), 0U);
     EXPECT_TRUE(host.drawn.starts_with("0,1:")) << host.drawn;
 
@@ -286,4 +293,11 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     EXPECT_TRUE(IsWindowVisible(host.window));
     EXPECT_EQ(OVROI_ControlInsert_WPF(control), 0xE7CBFFF7);
     EXPECT_EQ(OVROI_ControlInsert_WPF(nullptr), 0xF058FFF7);
+
+    ASSERT_EQ(OVROI_ControlInsert_InkPic(control), 0U);
+    EXPECT_EQ(activate({0, 1}, show, ink), 0U);
+    picture();
+    host.closes_with_ink = true;
+    user.drag({host.window, {20, 35}}, {host.window, {80, 35}});
+    EXPECT_FALSE(IsWindow(host.window));
 }

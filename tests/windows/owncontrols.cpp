@@ -4,6 +4,7 @@
 #include "embed/storedfile.h"
 #include "gui/user.h"
 #include "ole/classmembers.h"
+#include "printserver.h"
 #include "registeredcontrols.h"
 #include "run.h"
 #include "testqueries.h"
@@ -65,6 +66,23 @@ TEST_F(OwnControls, ArePressedByEnterAndEscape) {
         user.press("Escape");
         EXPECT_EQ(tests::text_of(pressed), u"fragile");
         user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/gauges"), 0);
+}
+
+TEST_F(OwnControls, ArePrinted) {
+    tests::print_server server;
+    tests::user user;
+    user.then([&] {
+        user.click(u"Print");
+        const std::string page = folder() / "page", pdf = server.next();
+        EXPECT_EQ(std::system(("pdftocairo -png -singlefile " + pdf + " " + page).c_str()), 0);
+        const std::string png = read_file(page + ".png");
+        const auto printed = draw::read_picture(std::as_bytes(std::span(png)));
+        ASSERT_TRUE(printed);
+        EXPECT_GT(std::ranges::count(printed->pixels(), 0xFFFF0000), 100) << "filled";
+        EXPECT_GT(std::ranges::count(printed->pixels(), 0xFFFFFF00), 1000) << "free";
+        user.close(user.find(u"Gauges"));
     });
     EXPECT_EQ(tests::run("windows/gauges"), 0);
 }
@@ -153,7 +171,7 @@ TEST_F(OwnControls, AreNotMadeOfADamagedState) {
     ASSERT_TRUE(id);
     const auto place = embed::folder_of_control(*id);
     const auto stored = [&place](std::string state) {
-        embed::put_stream(*place, u"\3OVControlState", std::move(state));
+        embed::put_stream(*place, u"\3OVOCXSTREAM", std::move(state));
         return embed::object_in(place, [] {}) != nullptr;
     };
     std::string state;

@@ -3,6 +3,7 @@
 #include <unicode/uchar.h>
 
 #include <algorithm>
+#include <charconv>
 
 #include "shr/db/sqltext.h"
 #include "shr/secrets.h"
@@ -82,6 +83,15 @@ std::u16string sqlite_file(std::u16string_view path) {
         made += code;
     }
     return win::from_utf8(made);
+}
+
+// The driver tries a statement that meets a lock a second time, and waits as long for it again.
+void share_among_tries(std::u16string& milliseconds) {
+    std::uint32_t given = 0;
+    const std::string digits = win::to_utf8(milliseconds);
+    const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), given);
+    if (error == std::errc() && end == digits.data() + digits.size())
+        milliseconds = win::from_utf8(std::to_string(given / 2 + given % 2));
 }
 
 class builder {
@@ -165,6 +175,7 @@ class builder {
             add(u"fksupport", u"1");
             add(u"syncpragma", u"FULL");
             add(u"timeout", u"30000");
+            share_among_tries(std::ranges::find(attributes_, u"timeout", &attribute::name)->value);
         } else if (made_.expected == dialect::postgresql) {
             if (!options_in(wanted_.parameters).is_standard)
                 add(u"protocol", u"7.4-0");  // it leaves failures to the layer

@@ -41,17 +41,21 @@ bool is_a(const held_reference& object, const std::string& id) {
     return orb::open_adapter()->is_a(object.get(), id, is_so) && is_so;
 }
 
-orb::outcome log_in_at(const std::string& address, const orb_options& options,
-                       const std::vector<std::string>& user_and_password, held_reference& log_in) {
+orb::outcome log_in_with(const connect_properties& properties, held_reference& log_in) {
+    const orb_options options = options_of(properties);
     if (!options.start()) return orb::refused(orb::failure::initialize);
     orb::handle found = 0;
+    const std::string address = address_of(properties.text(property::location));
     if (const orb::outcome done = orb::open_adapter()->find(address, found, options.names); !done)
         return done;
     const held_reference manager(found);
     bool is_manager = false;
     const orb::outcome asked = orb::open_adapter()->is_a(manager.get(), manager_id, is_manager);
     if (!asked || !is_manager) return asked ? orb::refused(orb::failure::inv_objref) : asked;
-    return ask_for_object(manager.get(), "createSession", user_and_password, log_in);
+    return ask_for_object(
+        manager.get(), "createSession",
+        {win::to_utf8(properties.text(property::user)), win::to_utf8(properties.text(property::password))},
+        log_in);
 }
 
 // The interfaces that a component's home may have, the likeliest first.
@@ -85,7 +89,7 @@ class component_server final : public distrib::other_server {
                             OB_OBJECT*& made) override {
         if (local_class.empty() && !application()) return no_application();
         held_reference factory, instance;
-        if (session_->look_up(component_named(name), factory) && is_a(factory, factory_id) &&
+        if (find(component_named(name), factory) && is_a(factory, factory_id) &&
             ask_for_object(factory.get(), "create", {}, instance))
             made = make_proxy_of(*session_.get(), std::move(instance), name, local_class);
         return made ? failure() : fail(failures::object_not_made, {name});
@@ -103,8 +107,7 @@ class component_server final : public distrib::other_server {
         }
         const std::string full_name = component_named(name);
         held_reference object;
-        if (!session_->look_up(full_name, object))
-            return fail(failures::object_not_made, {win::from_utf8(full_name)});
+        if (!find(full_name, object)) return fail(failures::object_not_made, {win::from_utf8(full_name)});
         const bool is_factory =
             same_name(local_class, u"factory") || same_name(local_class, u"sessionmanager_factory");
         const std::vector<std::string> ids =
@@ -117,6 +120,16 @@ class component_server final : public distrib::other_server {
     }
 
   private:
+    // Servers forget log-ins that nobody has used for long, and all of them when they are started anew.
+    bool find(const std::string& name, held_reference& found) {
+        const orb::outcome done = session_->look_up(name, found);
+        const bool is_forgotten =
+            done.status == orb::failure::object_not_exist || done.status == orb::failure::comm_failure;
+        held_reference log_in;
+        if (!is_forgotten || !log_in_with(properties_, log_in)) return static_cast<bool>(done);
+        session_->use_log_in(std::move(log_in));
+        return static_cast<bool>(session_->look_up(name, found));
+    }
     const std::u16string* application() const {
         const std::u16string* const name = properties_.get(property::application);
         return name && !name->empty() ? name : nullptr;
@@ -144,18 +157,13 @@ std::unique_ptr<distrib::other_server> log_in(COB_THIS* session,
         error = fail(why, {what});
         return nullptr;
     };
-    const std::u16string *const user = properties.get(property::user), *const location =
-                                                                           properties.get(property::location);
     if (same_name(properties.text(property::driver), u"Mirrel_DOV"))
         return refuse(failures::missing_property, u"DriverName");
-    if (!user) return refuse(failures::missing_property, u"UserId");
-    if (!location) return refuse(failures::missing_property, u"Location");
+    if (!properties.get(property::user)) return refuse(failures::missing_property, u"UserId");
+    if (!properties.get(property::location)) return refuse(failures::missing_property, u"Location");
     objmgr::bind_to_this_thread(session);
     held_reference log_in;
-    const orb::outcome done =
-        log_in_at(address_of(*location), options_of(properties),
-                  {win::to_utf8(*user), win::to_utf8(properties.text(property::password))}, log_in);
-    if (!done) {
+    if (const orb::outcome done = log_in_with(properties, log_in); !done) {
         error = fail(failures::not_connected);
         error.text += u" " + failure_of_call(done).text;
         return nullptr;

@@ -27,6 +27,7 @@ class OV_INTERFACE component_session final : public OB_IREMOTE_SESSION {
     COB_THIS* session() const { return session_; }
     // The server's object of that name. What it is, is not known yet.
     orb::outcome look_up(const std::string& name, held_reference& found) const;
+    void use_log_in(held_reference log_in) { log_in_ = std::move(log_in); }
     // Nobody holds it yet. The name is what the proxy calls itself, without one that of the class. Null when
     // there is no memory.
     OB_OBJECT* make_proxy(held_reference object, OB_RUNTIME_CLASS* its_class, const char16_t* name = nullptr);
@@ -72,7 +73,7 @@ class OV_INTERFACE component_session final : public OB_IREMOTE_SESSION {
 
     std::uint32_t count_ = 0;
     COB_THIS* const session_;
-    const held_reference log_in_;
+    held_reference log_in_;
     const std::weak_ptr<distrib::failure_handler> handler_;
     std::optional<bool> ends_instances_;
     factory factory_;

@@ -298,7 +298,10 @@ std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, 
     return std::make_unique<instance_call>(shared_from_this(), operation, std::move(chain));
 }
 
-steady_clock::duration instance::idle_time() const { return steady_clock::now() - last_use_.load(); }
+steady_clock::duration instance::idle_time() {
+    const std::unique_lock lock(lock_, std::try_to_lock);
+    return lock ? steady_clock::now() - last_use_ : steady_clock::duration();
+}
 
 std::unique_ptr<hosted_object> instance::take_object() {
     const std::scoped_lock lock(lock_);
@@ -333,10 +336,7 @@ transaction_share::transaction_share(std::shared_ptr<instance> member)
     use_.emplace(session());
 }
 
-bool transaction_share::may_commit() const {
-    const server_host::record& told = server_host::of(session());
-    return told.may_commit && !told.is_aborted;
-}
+bool transaction_share::may_commit() const { return server_host::of(session()).commits(); }
 
 std::unique_ptr<hosted_object> transaction_share::leave() {
     server_host::record& host = server_host::of_hosted(session());

@@ -112,8 +112,8 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     std::string repository_id() const override;
     std::unique_ptr<orb::incoming_call> begin(std::string_view operation, const orb::caller& from) override;
 
-    // Since the last call.
-    std::chrono::steady_clock::duration idle_time() const;
+    // Since the last call; none while one runs.
+    std::chrono::steady_clock::duration idle_time();
     // Whoever takes the object out has ended it for the client; null when somebody has, and when a
     // transaction still needs it, whose end lets it rest. Waits for a call.
     std::unique_ptr<hosted_object> take_object();
@@ -135,7 +135,7 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     std::unique_ptr<hosted_object> object_;
     std::shared_ptr<transaction> transaction_;
     bool is_over_ = false;
-    std::atomic<std::chrono::steady_clock::time_point> last_use_;
+    std::chrono::steady_clock::time_point last_use_;
 };
 
 // The instance's half of a transaction's end. The calling thread has its session meanwhile, and no call of

@@ -67,19 +67,10 @@ HRESULT component_site::ambient(DISPID which, com::variant& value) {
             return give(static_cast<std::int32_t>(gui::look_of(window_).background.number()));
         case embed::ambient_text_colour:
             return give(static_cast<std::int32_t>(gui::look_of(window_).text.number()));
-        case embed::ambient_display_name: {
-            const std::u16string name = held ? held->name() : u"";
-            return name.empty() ? DISP_E_MEMBERNOTFOUND : give(std::u16string_view(name));
-        }
-        case embed::ambient_locale:
-            return give(static_cast<std::int32_t>(held && held->members() ? held->members()->locale : 0));
-        case embed::ambient_is_default: return give(held && held->is_default());
-        case embed::ambient_text_alignment: {
-            const std::int32_t alignment = fields.number(attribute::alignment);
-            return give(static_cast<std::int16_t>(alignment == 1 ? 2 : alignment == 2 ? 3 : 1));
-        }
+        case embed::ambient_text_alignment:
+            return give(ole::told_alignment(fields.number(attribute::alignment)));
         case embed::ambient_user_mode: return give(true);
-        default: return DISP_E_MEMBERNOTFOUND;
+        default: return held ? held->ambient(which, value) : DISP_E_MEMBERNOTFOUND;
     }
 }
 

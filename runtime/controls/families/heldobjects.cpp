@@ -3,11 +3,21 @@
 #include "app/sessionwindows.h"
 #include "com/calls.h"
 #include "embed/records.h"
+#include "gui/controls/button/button.h"
 #include "windows/windows.h"
 
 controls::held_control controls::held_by(const FN_CTLDATA& record) {
     const held_control* const held = record.attached.find<held_control>();
     return held ? *held : nullptr;
+}
+
+void controls::show_object(FN_CTLDATA& record) {
+    const auto paint = [control = kept_control(&record)](draw::painter& on, const draw::rectangle& area) {
+        const held_control held = control ? held_by(*control) : nullptr;
+        if (held) held->paint(on, area, gui::look_of(control->window));
+    };
+    const bool has_frame = visible_fields(record).is_true(attribute::focusrectangle);
+    gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
 }
 
 // The controls of a window mostly begin with what one entry holds. It is kept until all of them are made.

@@ -43,6 +43,9 @@ class window_site : public ole::control_site {
     const HWND window_;
 };
 
+// The window shows what it holds from now on.
+void show_object(FN_CTLDATA& record);
+
 // The object that a control begins with is one of those in an entry of the program: each stands behind its
 // length. One that can't be read leaves the control empty.
 void load_first(const FN_CTLDATA& record, ole::control& held);

@@ -1,7 +1,6 @@
 // Documents in forms: the window around an object.
 #include "componentsite.h"
 #include "engine/errornumbers.h"
-#include "gui/controls/button/button.h"
 #include "gui/dialogs.h"
 #include "gui/keys.h"
 #include "shr/format.h"
@@ -31,15 +30,6 @@ class document_site final : public component_site {
         fields.set(attribute::linkupdateoption, static_cast<std::int32_t>(chosen.link_update));
     }
 };
-
-void show(FN_CTLDATA& record) {
-    const auto paint = [control = kept_control(&record)](draw::painter& on, const draw::rectangle& area) {
-        const held_control held = control ? controls::held_by(*control) : nullptr;
-        if (held) held->paint(on, area, gui::look_of(control->window));
-    };
-    const bool has_frame = visible_fields(record).is_true(attribute::focusrectangle);
-    gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
-}
 
 // For the user, who gets no status.
 void work_on_object(const kept_control& control) {
@@ -76,7 +66,7 @@ const struct : control_family {
                    static_cast<std::uint32_t>(fields.number(attribute::linkupdateoption)),
                    static_cast<std::uint32_t>(fields.number(attribute::sizemode))});
         held->take_drops(fields.is_true(attribute::droptarget));
-        show(record);
+        controls::show_object(record);
     }
 
     std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam,

@@ -1,28 +1,14 @@
 // Controls that others have written, in forms. Whatever they do is guarded: a crash ends no more than the
 // call.
-#include "automation/outsidecall.h"
 #include "componentsite.h"
 #include "embed/controlobject.h"
-#include "gui/controls/button/button.h"
 #include "shr/compound.h"
 #include "windowbuttons.h"
 
 namespace {
 
-using automation::call_outside;
 using controls::held_by, controls::held_control;
 using system_type::olecustomcontrol;
-
-void show(FN_CTLDATA& record) {
-    const auto paint = [control = kept_control(&record)](draw::painter& on, const draw::rectangle& area) {
-        const held_control held = control ? held_by(*control) : nullptr;
-        if (!held) return;
-        // What has crashed lacks a part.
-        (void)call_outside(control->session, [&] { held->paint(on, area, gui::look_of(control->window)); });
-    };
-    const bool has_frame = visible_fields(record).is_true(attribute::focusrectangle);
-    gui::button::draw_as(record.window, gui::button::drawing{paint, has_frame});
-}
 
 // `entryname` names a registered control, or the entry with a stored one.
 void begin(const FN_CTLDATA& record, ole::control& held) {
@@ -41,7 +27,7 @@ const struct : control_family {
                                                   ole::members_for(record.session, record.object));
         ob_set_longptr_field(record.session, record.object, olecustomcontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
-        show(record);
+        controls::show_object(record);
         const held_control its = held;
         const kept_control kept(&record);
         its->set_name(visible_fields(record).text(attribute::displayname));
@@ -63,7 +49,7 @@ const struct : control_family {
         if (changed == attribute::droptarget)
             held->take_drops(visible_fields(record).is_true(attribute::droptarget));
         held->field_changed(record.its_class.field_of(changed));
-        if (kept) show(record);
+        if (kept) controls::show_object(record);
     }
     bool can_assign(const FN_CTLDATA& record, attribute which) const override {
         const held_control held = which == attribute::visible ? held_by(record) : nullptr;

@@ -27,6 +27,7 @@ struct record {
     // The component's vote, which counts until the next one.
     bool may_commit = true;
     bool is_done = false;  // it keeps nothing for its next call
+    bool commits() const { return may_commit && !is_aborted; }
     void vote(bool commits, bool done) {
         may_commit = commits;
         is_done = done;

@@ -30,7 +30,7 @@ namespace comserver {
 com::reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper = nullptr);
 // The session's own object behind it; null for those of others, and when it has ended.
 OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component);
-// Whose object it is; null for those of others.
+// Whose object it is, or was; null for those of others, and when the session has ended.
 COB_THIS* session_behind(IUnknown& component);
 
 }  // namespace comserver

@@ -115,6 +115,9 @@ struct object_place {
     std::u16string_view member = {};
 };
 
+// Of a window's text, as controls are told it.
+constexpr std::int16_t told_alignment(std::int32_t code) { return code == 1 ? 2 : code == 2 ? 3 : 1; }
+
 // The connection of the `oleobject` that the object of a control in a form has for it, and gets here.
 com::reference<automation::dispatcher> members_for(COB_THIS* session, OB_OBJECT* form_object);
 
@@ -242,6 +245,8 @@ class control : public std::enable_shared_from_this<control> {
     bool takes_text() const;
     // A message to its window, or from its tools; nothing when it does not take it.
     std::optional<LRESULT> take(const embed::window_message& message) const;
+    // What windows tell it of itself; DISP_E_MEMBERNOTFOUND for all else.
+    HRESULT ambient(DISPID which, com::variant& value) const;
     // The window around it tells something else now.
     void ambient_changed(DISPID which) const;
     // The same, by the number of the field in the class texts; of the control's object, or of its window's.

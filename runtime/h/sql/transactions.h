@@ -84,6 +84,8 @@ enum class common_end { committed, rolled_back, in_part };
 // session tells of it already. Behind its end they go on as they were before.
 [[nodiscard]] bool enter_common_transaction(COB_THIS* session);
 void leave_common_transaction(COB_THIS* session);
+// After a failed statement: the transaction of a host, if there is one, can only be rolled back.
+void give_up_common_transaction(COB_THIS* session);
 
 // By its first word.
 statement_kind kind_of(std::u16string_view sql);

@@ -55,7 +55,7 @@ end subroutine
 
 // What .NET gives is an oleobject; both are the instance again when they are given back.
 public subroutine test_objects ()
-    oleobject next, list[]
+    oleobject next, list[], unset
     dotnetobject other
     any result
     next = sample.next()
@@ -89,6 +89,8 @@ public subroutine test_objects ()
     next = null
     sample.swap(next)
     next.name                                   // => string swapped
+    sample.swap(unset)
+    unset.name                                  // => string swapped
     destroy next
     sample.other.count                          // => long 5
     IsNull(sample.other.other.other.other.other)            // => boolean false

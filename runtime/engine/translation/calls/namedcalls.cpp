@@ -49,8 +49,9 @@ named_call* recall(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_cla
     return nullptr;
 }
 
-const named_call* recall_open(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class) {
-    const auto* known = static_cast<const std::vector<named_call>*>(ip->data);
+// Whatever the arguments are.
+named_call* recall_open(const rt_instruction* ip, const OB_RUNTIME_CLASS* runtime_class) {
+    auto* known = static_cast<std::vector<named_call>*>(ip->data);
     if (!known) return nullptr;
     const auto found = std::ranges::find_if(
         *known, [&](const named_call& each) { return each.open && each.runtime_class == runtime_class; });
@@ -93,6 +94,7 @@ named_call* remember(COB_THIS* session, const rt_instruction* ip, const named_ca
 
 named_call* find_by_name(COB_THIS* session, const rt_instruction* ip, const frame* at,
                          const OB_RUNTIME_CLASS* runtime_class) try {
+    if (named_call* known = recall_open(ip, runtime_class)) return known;
     argument_types types{};
     if (!read_types(session, static_cast<std::uint32_t>(ip[1].a), types)) return nullptr;
     if (named_call* known = recall(ip, runtime_class, types)) return known;
@@ -220,8 +222,6 @@ position call_named(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!object || !object->runtime_class) [[unlikely]]
         return bail_out(session, ip, at);
     complete(session, ip, at);
-    if (const named_call* known = recall_open(ip, object->runtime_class))
-        return call_open(session, ip, at, *known);
     named_call* call = find_by_name(session, ip, at, object->runtime_class);
     if (!call) return run_method_opcodes(session, ip, at);
     if (call->open) return call_open(session, ip, at, *call);

@@ -90,6 +90,12 @@ public subroutine test_none_commits ()
     current.committransaction(1) // => -1
     counted() // => "2 1"
     book(3, 3)
+    other.misbook() <> "" // => true
+    one.told() // => "1truefalsetruetrue"
+    other.told() // => "1truetruetruetrue"
+    current.committransaction(1) // => -1
+    counted() // => "2 1"
+    book(3, 3)
     current.rollbackonly() // => 0
     current.getstatus() // => 2
     current.committransaction(1) // => -1

@@ -31,6 +31,11 @@ public function string book (long number)
     return status()
 end function
 
+public function string misbook ()
+    insert into nowhere values (1);
+    return status()
+end function
+
 public subroutine open (long database)
     log_in(database)
 end subroutine

@@ -1,8 +1,9 @@
 // Works in a transaction that others end.
 global type seat from nonvisualobject
+    event begins ovm_component_activate
 end type
 
-event constructor
+event begins
     @CONNECTION@
     connect;
 end event
@@ -15,6 +16,32 @@ end function
 public function string book (long number)
     insert into booked values (:number);
     return status()
+end function
+
+public function string refused (string way)
+    case way
+        when "statement"
+            insert into nowhere values (1);
+        when "gridlet"
+            return retrieved()
+        when "commit"
+            commit;
+        when "connect"
+            transaction other = create transaction
+            other.connecttext = "nowhere"
+            connect using other;
+            return other.messagetext
+    end case
+    return status()
+end function
+
+private function string retrieved ()
+    string mistakes
+    datastore store = create datastore
+    store.Create("retrieve~nselect a from nowhere;~nend retrieve~nlong a", mistakes)
+    store.SetTransObject(sqlca)
+    if store.Retrieve() < 0 then return "refused"
+    return mistakes
 end function
 
 private function string status ()

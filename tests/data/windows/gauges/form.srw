@@ -143,3 +143,15 @@ end type
 type pressed from statictext within form
     x = 40, y = 860, width = 1200, height = 100
 end type
+
+type print from commandbutton within form
+    x = 1300, y = 860, width = 400, height = 100
+    taborder = 80
+    text = "Print"
+end type
+
+event clicked
+    long job = PrintOpen("Gauge")
+    level.Print(job, 0, 0)
+    PrintClose(job)
+end event

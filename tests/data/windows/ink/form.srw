@@ -18,10 +18,12 @@ public subroutine formats ()
     int format, compression
     inkformat formats[] = {inkxml, inkxmlbase64, inkpng, inkpngbase64}
     inkcompression compressions[] = {inkplain, inksmall, inkuncompressed}
+    string heads[] = {"<?xml", "PD94b", "PNG", "iVBOR"}
     is("saveink", pad.saveink(plain), 1)
     for format = 1 to 4
         for compression = 1 to 3
             is("saveink " + String(format), pad.saveink(saved, formats[format], compressions[compression]), 1)
+            is("format " + String(format), Pos(Left(String(saved, encodingansi), 5), heads[format]) > 0, true)
             is("resetink", pad.resetink(), 1)
             is("loadink " + String(format), pad.loadink(saved), 1)
             pad.saveink(again)
@@ -50,10 +52,13 @@ public subroutine pictures ()
     blob shown, without
     int format
     inkpictureformat formats[] = {inkpicturebmp, inkpicturepng, inkpicturejpeg, inkpicturetiff, inkpicturepdf}
+    string heads[] = {"BM", "PNG", "JFIF", "II", "%PDF"}
+    int places[] = {1, 2, 7, 1, 1}
     for format = 1 to 5
         is("save " + String(format), pad.save(shown, formats[format]), 1)
         is("save without ink", pad.save(without, formats[format], 0), 1)
         is("ink in picture " + String(format), shown = without, false)
+        is("format of picture " + String(format), String(BlobMid(shown, places[format], Len(heads[format])), encodingansi), heads[format])
         if format < 5 then is("loadpicture " + String(format), pad.loadpicture(shown), 1)
         is("resetpicture", pad.resetpicture(), 1)
     end for
