@@ -116,7 +116,7 @@ class arranger {
         arranged_band made{static_cast<band_kind>(kind), level_of(from.group),
                            std::clamp(from.height, 0, longest)};
         made.ground = colour_of(from.background);
-        std::int32_t next = 0;
+        draw::point next{};
         for (const std::size_t each : from.shown) {
             const element& of = given_.elements[each];
             if (!of.is(property::visible)) continue;
@@ -125,9 +125,10 @@ class arranger {
             const std::int32_t width = is_upright ? length_of(of, property::width, 1) : width_of(of, false);
             const std::int32_t height = length_of(of, property::height, usual_height(of, is_in_form));
             if (is_in_form && can_be_edited(given_, of)) placed.margin = gap / 2;
+            const std::int32_t top = of[property::x].empty() ? next.y : 0;
             placed.area = draw::rectangle::at(
-                {length_of(of, property::x, next), length_of(of, property::y, 0)}, {width, height});
-            next = placed.area.right + gap;
+                {length_of(of, property::x, next.x), length_of(of, property::y, top)}, {width, height});
+            next = {placed.area.right + gap, placed.area.top};
             made.shown.push_back(std::move(placed));
         }
         made_.bands.push_back(std::move(made));

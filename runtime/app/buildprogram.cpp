@@ -107,8 +107,9 @@ int FN_BuildProgram(const char* file, const char* program) {
     const building_session session(*found);
     std::error_code error;
     const std::filesystem::path path = std::filesystem::absolute(file, error);
-    if (access(path.parent_path().c_str(), W_OK) != 0) {
-        app::tell(std::string(file) + " can't be written: " + std::strerror(errno));
+    const bool is_folder = std::filesystem::is_directory(path, error);
+    if (is_folder || access(path.parent_path().c_str(), W_OK) != 0) {
+        app::tell(std::string(file) + " can't be written: " + std::strerror(is_folder ? EISDIR : errno));
         return failed;
     }
     const std::u16string output = win::from_utf8(path.native());

@@ -117,8 +117,11 @@ TEST_F(BuiltPrograms, AreReplacedWhenTheNewOneIsWhole) {
     EXPECT_EQ(run("test"), "old\n\n[OK] \n");
     EXPECT_EQ(build("alone/test", "test"), "");
     EXPECT_EQ(run("test"), "new\n\n[OK] \n");
-    const std::string nowhere = build("nowhere/test", "test");
-    EXPECT_NE(nowhere.find("No such file or directory"), nowhere.npos) << nowhere;
+    for (const auto& [file, why] :
+         {std::pair("nowhere/test", "No such file or directory"), std::pair("alone", "Is a directory")}) {
+        const std::string told = build(file, "test");
+        EXPECT_NE(told.find(why), told.npos) << told;
+    }
 }
 
 TEST_F(BuiltPrograms, UseLibrariesWithoutSources) {

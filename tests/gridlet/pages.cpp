@@ -73,6 +73,20 @@ TEST(GridletLayout, HasRoomForAllChoicesAndNoHeadingForAnEmptyLabel) {
     EXPECT_EQ(heading_of(*detail->shown[1].of), u"");
 }
 
+TEST(GridletLayout, WhatHasNoPlaceStandsBesideTheLastOne) {
+    const sample parts(
+        u"long id\nstring name\nstring city\ndate since\n"
+        u"detail 60\nid x 4 y 2\nname\ncity x 4 y 30\nsince\nend detail");
+    const gridlet::arrangement made = gridlet::arrange(
+        parts.definition, {[](const auto&) { return 1; }, [](const auto& of) { return of.type.type; }});
+    const gridlet::arranged_band* const detail = made.find(band_kind::detail, 0);
+    ASSERT_TRUE(detail && detail->shown.size() == 4);
+    for (const std::size_t first : {0, 2}) {
+        EXPECT_EQ(detail->shown[first + 1].area.top, detail->shown[first].area.top);
+        EXPECT_GE(detail->shown[first + 1].area.left, detail->shown[first].area.right);
+    }
+}
+
 TEST(GridletLayout, PutsEachBandWhereTheOthersEnd) {
     std::mt19937 random(5);
     const auto below = [&](int end) { return static_cast<int>(random() % static_cast<unsigned>(end)); };

@@ -22,6 +22,13 @@ TEST(Forms, KeepTheirKeysWhenPartsComeAndGo) {
         EXPECT_EQ(done(), u"two ");
         user.press("F2 Shift+F2");
         EXPECT_EQ(done(), u"F2 Shift+F2 ");
+        const HWND town = GetDlgItem(form, 1005);
+        user.click(town);
+        user.type(u"Yrk");
+        user.press("Left Left F2");
+        user.type(u"o");
+        EXPECT_EQ(done(), u"F2 ") << "from the field of a drop-down list, too";
+        EXPECT_EQ(tests::text_of(town), u"York");
         user.close(form);
         EXPECT_TRUE(IsWindow(form)) << "what it wanted to save is not saved";
         user.close(form);

@@ -29,6 +29,8 @@ LRESULT edit_procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM se
         const bool is_its = message == WM_SYSCHAR || std::ranges::count(keys, first) ||
                             (first == VK_F4 && message == WM_KEYDOWN);
         if (is_its) return SendMessageW(box, message, first, second);
+        // Of the others its parents hear first, as from any control.
+        if (message == WM_KEYDOWN && (SendMessageW(box, message, first, second) || !IsWindow(edit))) return 1;
     }
     // These keys are no letters.
     if (message == WM_CHAR && (first == u'\t' || first == u'\r' || first == 0x1B)) return 0;

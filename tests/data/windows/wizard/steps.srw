@@ -100,3 +100,8 @@ end event
 type told from statictext within steps
     y = 1500, width = 2500
 end type
+
+type town from dropdownlistbox within steps
+    x = 1300, y = 1000, width = 600
+    allowediting = true
+end type
