@@ -4,6 +4,8 @@
 #include <charconv>
 #include <cmath>
 
+#include "shr/textview.h"
+
 namespace ink {
 
 namespace {
@@ -25,7 +27,7 @@ struct course {
     }
 };
 
-bool is_blank(char c) { return c == ' ' || c == '\t' || c == '\n' || c == '\r'; }
+using shr::is_blank;
 
 class trace_text {
   public:

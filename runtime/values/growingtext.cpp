@@ -65,6 +65,21 @@ bool append_and_grow(COB_THIS* session, value_record* target, const char16_t* te
     return true;
 }
 
+bool replace_part(COB_THIS* session, value_record* target, std::size_t place, std::size_t removed,
+                  std::u16string_view text) {
+    const std::size_t length = text_length(session, *target), end = length - removed + text.size();
+    // What this appends is written over; it sees to a measured block with the room.
+    const std::size_t more = std::max(end, length) - length;
+    if (!append_text(session, target, text.data(), static_cast<std::uint32_t>(more))) return false;
+    auto* const cell = target->pointer<char16_t>();
+    std::memmove(cell + place + text.size(), cell + place + removed,
+                 (length - place - removed) * sizeof(char16_t));
+    std::ranges::copy(text, cell + place);
+    cell[end] = 0;
+    *shr_heap_measure(cell).number = static_cast<std::uint32_t>(end);
+    return true;
+}
+
 // The block itself tells its room.
 ob_blob* append_blob(COB_THIS* session, ob_blob* blob, const ob_blob* part) {
     constexpr std::size_t header = offsetof(ob_blob, data);

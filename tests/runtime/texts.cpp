@@ -143,6 +143,26 @@ TEST_F(Texts, GrowInPlace) {
     EXPECT_EQ(live(), before);
 }
 
+TEST_F(Texts, ChangeInPlace) {
+    value_record record = string(u"Hello, world");
+    std::u16string expected = u"Hello, world";
+    const struct {
+        std::size_t place, removed;
+        std::u16string_view text;
+    } changes[] = {{7, 0, u"old "}, {0, 5, u"Bye"}, {5, 3, u"new"}, {3, 11, u""}, {0, 3, u""}, {0, 0, u"ab"}};
+    const char16_t* cell = nullptr;
+    for (const auto& [place, removed, text] : changes) {
+        expected.replace(place, removed, text);
+        ASSERT_TRUE(values::replace_part(session, &record, place, removed, text));
+        EXPECT_EQ(record.pointer<char16_t>(), expected);
+        EXPECT_EQ(values::text_length(session, record), expected.size());
+        if (!cell) cell = record.pointer<char16_t>();
+        EXPECT_EQ(record.pointer<char16_t>(), cell) << "copied for " << place;
+    }
+    ot_free_out_node(session, &record);
+    EXPECT_EQ(live(), before);
+}
+
 TEST_F(Texts, ABorrowedTextIsCopiedBeforeItGrows) {
     value_record owner = string(u"a"), borrower = owner;
     values::append_text(session, &owner, u"b", 1);

@@ -102,14 +102,15 @@ void visible_fields::set(attribute name, std::u16string_view text) const {
                      ob_dup_string(session_, std::u16string(text).c_str()));
 }
 
-bool visible_fields::append(attribute name, std::size_t length, std::u16string_view text) const {
+bool visible_fields::replace(attribute name, std::size_t length, std::size_t place, std::size_t removed,
+                             std::u16string_view text) const {
     value_record* const own =
         has(name) ? ob_get_field_data(session_, object_, its_class_->field_of(name)) : nullptr;
     if (!own || own->is_null() || !values::owns_text(*own) || values::text_length(session_, *own) != length)
         return false;
     if (session_->shared_operands && objmgr::is_shared_by_operand(session_, own->pointer<void>()))
         return false;
-    return values::append_text(session_, own, text.data(), static_cast<std::uint32_t>(text.size()));
+    return values::replace_part(session_, own, place, removed, text);
 }
 
 void visible_fields::set(attribute name, const shr_datetime& date) const {

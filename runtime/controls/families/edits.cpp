@@ -19,11 +19,14 @@ void set_limit(FN_CTLDATA& edit) {
 }
 
 // The attribute is what people see.
-void keep_text(FN_CTLDATA& edit) {
-    const visible_fields fields(edit);
-    const auto more = gui::edit::added(edit.window);
-    if (!more || !fields.append(attribute::text, more->before, more->text))
-        fields.set(attribute::text, FN_CtlText(edit.window));
+void keep_text(FN_CTLDATA& edit) { visible_fields(edit).set(attribute::text, FN_CtlText(edit.window)); }
+
+void keep_change(FN_CTLDATA& edit) {
+    const auto part = gui::edit::replaced(edit.window);
+    if (!part ||
+        !visible_fields(edit).replace(attribute::text, part->whole - part->text.size() + part->removed,
+                                      part->place, part->removed, part->text))
+        keep_text(edit);
 }
 
 // A faded edit shows none.
@@ -86,7 +89,7 @@ std::optional<LRESULT> edit_family::take(FN_CTLDATA& edit, std::uint32_t message
 }
 
 std::uint16_t edit_family::tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event, LPARAM) const {
-    if (code == EN_UPDATE) keep_text(edit);
+    if (code == EN_UPDATE) keep_change(edit);
     if (code == EN_KILLFOCUS) tell_typed(edit, edit.window, ovm_enmodified);
     return event;
 }

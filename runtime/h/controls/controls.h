@@ -46,8 +46,9 @@ class visible_fields {
     void set(attribute name, std::int32_t number) const;
     void set(attribute name, std::u16string_view text) const;
     void set(attribute name, const shr_datetime& date) const;
-    // To a text of that length. False when it is another one, or has to be copied.
-    bool append(attribute name, std::size_t length, std::u16string_view text) const;
+    // A part of a text of that length. False when it is another one, or has to be copied.
+    bool replace(attribute name, std::size_t length, std::size_t place, std::size_t removed,
+                 std::u16string_view text) const;
 
     std::int32_t number_at(std::uint8_t field) const;
 

@@ -107,6 +107,10 @@ inline bool append_text(COB_THIS* session, value_record* target, const char16_t*
     return append_and_grow(session, target, text, length);
 }
 
+// Puts a text, which is no part of the record's own, in place of so many letters. Otherwise like append_text.
+bool replace_part(COB_THIS* session, value_record* target, std::size_t place, std::size_t removed,
+                  std::u16string_view text);
+
 }  // namespace values
 
 // Constants. Into the heap: the record then owns a copy of its constant, whose address is the answer.

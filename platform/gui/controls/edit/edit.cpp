@@ -27,6 +27,7 @@ std::size_t whole_letters(std::u16string_view text, std::size_t units) {
 void edit_control::put(std::size_t from, std::size_t to, std::u16string_view text) {
     const std::size_t lines = lines_.count(), first = lines_.at(from);
     text_.replace(from, to - from, text);
+    told_.reset();
     update_shown();
     lines_.replaced(shown(), from, to - from, text.size());
     anchor_ = caret_ = from + text.size();
@@ -147,7 +148,7 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
     went_back_ = false;
     modified_ = true;
     show_caret();
-    if (removed.empty() && from + text.size() == text_.size()) added_from_ = from;
+    told_ = {from, removed.size(), text, text_.size()};
     tell_change();
     if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
 }
@@ -169,7 +170,7 @@ void edit_control::tell_change() {
     update_bars();
     update_caret();
     tell_parent(EN_UPDATE);
-    added_from_ = no_limit;
+    told_.reset();
     if (!gone()) tell_parent(EN_CHANGE);
 }
 
@@ -183,6 +184,7 @@ bool edit_control::change_back(bool forth) {
     anchor_ = change.place;
     modified_ = true;
     show_caret();
+    told_ = {change.place, out.size(), in, text_.size()};
     tell_change();
     return true;
 }
@@ -379,9 +381,9 @@ selection selected(HWND window) {
     return {begin, end};
 }
 
-std::optional<addition> added(HWND window) {
+std::optional<replacement> replaced(HWND window) {
     const auto* const own = control_of<edit_control>(window);
-    return own ? own->addition() : std::nullopt;
+    return own ? own->told() : std::nullopt;
 }
 
 void select(HWND window, selection wanted) {

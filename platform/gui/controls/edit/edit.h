@@ -24,12 +24,13 @@ struct selection {
 selection selected(HWND window);
 void select(HWND window, selection);  // and shows the caret, which stands at the end
 
-// While the parent is told by EN_UPDATE: what has come behind the text that was there; nothing for all other
-// changes. So whoever keeps the text, too, need not copy it for each line of a log.
-struct addition {
-    std::size_t before;
-    std::u16string_view text;
+// While the parent is told by EN_UPDATE: the one part that has changed; nothing when the whole text may have.
+// So whoever keeps the text, too, need not copy it for each letter.
+struct replacement {
+    std::size_t place, removed;
+    std::u16string_view text;  // in place of so many letters
+    std::size_t whole;         // the length of all that is there now
 };
-std::optional<addition> added(HWND window);
+std::optional<replacement> replaced(HWND window);
 
 }  // namespace gui::edit

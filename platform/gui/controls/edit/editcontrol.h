@@ -19,10 +19,7 @@ class edit_control : public text_control<std::size_t> {
     using text_control::text_control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
-    std::optional<edit::addition> addition() const {
-        if (added_from_ == no_limit) return std::nullopt;
-        return edit::addition{added_from_, std::u16string_view(text_).substr(added_from_)};
-    }
+    const std::optional<edit::replacement>& told() const { return told_; }
 
   protected:
     void paint(draw::painter&) override;
@@ -123,7 +120,7 @@ class edit_control : public text_control<std::size_t> {
     edit_history history_;
     std::size_t anchor_ = 0, caret_ = 0;
     std::size_t limit_ = no_limit;
-    std::size_t added_from_ = no_limit;  // while the parent is told of a text that has come behind all others
+    std::optional<edit::replacement> told_;  // while the parent hears of it
     bool modified_ = false, went_back_ = false;
 
     std::size_t first_line_ = 0;
