@@ -1,7 +1,9 @@
 // Objects over the network, by omniORB.
 #include <omniORB4/CORBA.h>
+#include <omniORB4/omniTransport.h>
 #include <sys/random.h>
 
+#include <cstdlib>
 #include <mutex>
 #include <optional>
 
@@ -163,6 +165,9 @@ class network_adapter final : public adapter {
             omniORB::installTransientExceptionHandler(nullptr, try_again);
             send_contexts();
             check_ssl_hosts();
+            // What the ORB's threads work with is taken apart at the end of the process: they stand still
+            // then.
+            std::atexit([] { omni::omniTransportLock->lock(); });
         });
     }
     bool ensure_listening() {
