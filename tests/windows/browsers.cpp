@@ -183,8 +183,7 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         it.expect("was=careful|");
         user.click(it.at(170));
         it.expect("window about:blank true|goes=on|");
-        user.click(it.at(250));
-        it.expect("title /sent?a=Send|");
+        it.try_until([&] { user.click(it.at(250)); }, [&] { return it.has_heard("title /sent?a=Send|"); });
         it.ask("back", "history false true|");
         it.expect("title First|");
         it.try_until([&] { user.click(it.at(130)); },
