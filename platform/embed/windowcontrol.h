@@ -7,6 +7,7 @@
 
 #include <string>
 #include <string_view>
+#include <vector>
 
 #include "com/dispatch.h"
 #include "draw/painter.h"
@@ -37,6 +38,8 @@ class control_host {
     // Before and after a property changes of which others want to know. Scripts may refuse it.
     virtual bool may_change(std::u16string_view property) = 0;
     virtual void has_changed(std::u16string_view property) = 0;
+    // Of all such controls that stand beside each other, the own one among them; in their order.
+    virtual std::vector<com::reference<IUnknown>> objects_around() = 0;
 
   protected:
     ~control_host() = default;

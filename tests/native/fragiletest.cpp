@@ -30,10 +30,11 @@ struct fragile : embed::control_base {
                              SUCCEEDED(host()->set_form_value(u"width", width / 2));
         return is_done ? width : 0;
     }
+    std::int32_t neighbours() { return static_cast<std::int32_t>(host()->objects_around().size()); }
     static constexpr embed::function functions[] = {
-        embed::method<&fragile::narrow>(6, u"Narrow"), embed::method<&fragile::crash>(2, u"Crash"),
-        embed::method<&fragile::add>(3, u"Add"), embed::method<&fragile::around>(4, u"Around"),
-        embed::method<&fragile::report>(5, u"Report")};
+        embed::method<&fragile::neighbours>(7, u"Neighbours"), embed::method<&fragile::narrow>(6, u"Narrow"),
+        embed::method<&fragile::crash>(2, u"Crash"),           embed::method<&fragile::add>(3, u"Add"),
+        embed::method<&fragile::around>(4, u"Around"),         embed::method<&fragile::report>(5, u"Report")};
 
     void paint(draw::painter&, const draw::rectangle&, const gui::look&) override { crash_in(painting); }
     bool take(const embed::window_message& told, LRESULT&) override {

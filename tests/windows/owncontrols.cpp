@@ -97,7 +97,7 @@ TEST_F(OwnControls, EndNobodyByACrash) {
         user.click(fragile);
         EXPECT_EQ(GetFocus(), fragile);
         user.click(u"Paint");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1007)), u"7 5 Broken true Fragile 65535 2 -1 599");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1007)), u"7 5 Broken true Fragile 65535 2 -1 599 2");
         show(user, "crashed");
         user.click(GetDlgItem(window, 1001));
         EXPECT_EQ(tests::text_of(seen), u"changed 20");

@@ -53,6 +53,15 @@ void component_site::has_changed(std::u16string_view property) {
     tell_property(window_, u"propertychanged", property);
 }
 
+std::vector<com::reference<IUnknown>> component_site::objects_around() {
+    std::vector<com::reference<IUnknown>> found;
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    for (const FN_CTLDATA* const each : record ? record->holder->parts : std::vector<FN_CTLDATA*>())
+        if (const held_control held = held_by(*each); held && held->has_object())
+            found.push_back(held->identity());
+    return found;
+}
+
 HRESULT component_site::ambient(DISPID which, com::variant& value) {
     const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
     if (!record) return E_FAIL;

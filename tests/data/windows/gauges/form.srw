@@ -113,7 +113,7 @@ event clicked
     told.text = (
         told.text + " " + String(quiet) + " " + fragile.object.Around(-702) + " " +
         fragile.object.Around(-701) + " " + fragile.object.Around(-708) + " " + fragile.object.Around(-709) +
-        fragile.object.Around(-703) + " " + String(fragile.width))
+        fragile.object.Around(-703) + " " + String(fragile.width) + " " + String(fragile.object.Neighbours()))
     fragile.object.Place = 1
 end event
 
