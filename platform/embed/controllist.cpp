@@ -85,17 +85,13 @@ void control_list::fill() {
     for (const com::class_entry& each : controls_)
         gui::list_view::insert(list_, row++, each.name, pictures->add(picture_of(each)));
     fit();
-    gui::LVITEMW first{.mask = gui::LVIF_STATE,
-                       .state = gui::LVIS_SELECTED | gui::LVIS_FOCUSED,
-                       .stateMask = gui::LVIS_SELECTED | gui::LVIS_FOCUSED};
-    SendMessageW(list_, LVM_SETITEMW, 0, reinterpret_cast<LPARAM>(&first));
+    gui::list_view::mark(list_, 0);
 }
 
 void control_list::fit() { gui::list_view::stretch_column(list_, 0, 100); }
 
 const com::class_entry* control_list::chosen() const {
-    const auto row = static_cast<std::size_t>(
-        SendMessageW(list_, LVM_GETNEXTITEM, static_cast<WPARAM>(-1), gui::LVIS_SELECTED));
+    const auto row = static_cast<std::size_t>(gui::list_view::first_chosen(list_));
     return row < controls_.size() ? &controls_[row] : nullptr;
 }
 

@@ -6,18 +6,14 @@
 #include <string>
 #include <vector>
 
-#include "shr/text.h"
+#include "shr/textview.h"
 
 namespace embed {
 
 // Without regard to case. Of those with one title only the first stays.
 template <class Entry>
 void sort_by_title(std::vector<Entry>& entries, std::u16string Entry::*title) {
-    const auto folded = [title](const Entry& each) {
-        std::u16string text = each.*title;
-        std::ranges::transform(text, text.begin(), shr_fold_case);
-        return text;
-    };
+    const auto folded = [title](const Entry& each) { return shr::folded(each.*title); };
     std::ranges::stable_sort(entries, {}, folded);
     const auto are_same = [&](const Entry& a, const Entry& b) { return folded(a) == folded(b); };
     entries.erase(std::unique(entries.begin(), entries.end(), are_same), entries.end());

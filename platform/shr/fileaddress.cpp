@@ -17,12 +17,12 @@ std::string escaped_in_address(std::string_view text) {
     return result;
 }
 
-std::string without_escapes(std::string_view text) {
+std::string without_escapes(std::string_view text, char mark) {
     std::string result;
     for (std::size_t at = 0; at < text.size(); ++at) {
         unsigned char byte = 0;
         const char* const digits = text.data() + at + 1;
-        const bool is_escaped = text[at] == '%' && at + 2 < text.size() &&
+        const bool is_escaped = text[at] == mark && at + 2 < text.size() &&
                                 std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2;
         result += is_escaped ? static_cast<char>(byte) : text[at];
         at += is_escaped ? 2 : 0;

@@ -8,7 +8,7 @@ namespace shr {
 
 // As a part of an address.
 std::string escaped_in_address(std::string_view text);
-std::string without_escapes(std::string_view text);  // %41 is A
+std::string without_escapes(std::string_view text, char mark = '%');  // %41 is A
 // Of a whole path, as the system's own calls take it.
 std::string file_address(std::string_view path);
 // The path that such an address names; empty for others, and for files of other machines.

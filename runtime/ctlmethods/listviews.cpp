@@ -260,7 +260,7 @@ std::int64_t find_state(HWND view, item_place start, direction way, bool focused
     return send(view, LVM_GETNEXTITEM, start.place, flags);
 }
 
-std::int64_t first_selected(HWND view) { return send(view, LVM_GETNEXTITEM, -1, gui::LVIS_SELECTED); }
+std::int64_t first_selected(HWND view) { return gui::list_view::first_chosen(view); }
 std::int64_t count_selected(HWND view) { return send(view, LVM_GETSELECTEDCOUNT); }
 bool arrange(HWND view) { return send(view, LVM_ARRANGE) != 0; }
 

@@ -118,12 +118,14 @@ void host_site::has_changed(std::u16string_view property) {
     const auto own = own_.lock();
     if (own && property == u"Ink") (void)OVROI_ControlSaveData_InkPic(own.get());  // others have no places
 }
+
 // A host has windows of its own, in which we know nobody else.
 std::vector<com::reference<IUnknown>> host_site::objects_around() {
     const auto own = own_.lock();
     if (!own || !own->has_object()) return {};
     return {own->identity()};
 }
+
 bool host_site::take_ink(const ole_drawn_ink& drawn) { return ask(&IROIControlSite::TakeInk, &drawn) == 0u; }
 
 HRESULT host_site::ambient(DISPID which, com::variant& value) {

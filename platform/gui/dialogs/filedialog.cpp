@@ -114,18 +114,10 @@ void file_dialog::fill_rows(std::u16string_view then_choose) {
         if (each.name == then_choose) chosen_row = count;
         ++count;
     }
-    give_row(std::max(0, chosen_row), LVIS_FOCUSED | (chosen_row < 0 ? 0 : LVIS_SELECTED));
+    list_view::mark(rows_, std::max(0, chosen_row), LVIS_FOCUSED | (chosen_row < 0 ? 0 : LVIS_SELECTED));
     SendMessageW(rows_, WM_SETREDRAW, true, 0);
     list_view::stretch_column(rows_, names, 120);
     filling_ = false;
-}
-
-void file_dialog::give_row(int row, std::uint32_t state) {
-    LVITEMW item{};
-    item.mask = LVIF_STATE;
-    item.iItem = row;
-    item.state = item.stateMask = state;
-    SendMessageW(rows_, LVM_SETITEMW, 0, reinterpret_cast<LPARAM>(&item));
 }
 
 std::vector<const folder_entry*> file_dialog::chosen_rows() const {
@@ -338,7 +330,7 @@ bool file_dialog::press_key(HWND control, std::uintptr_t key) {
         told(up, 0);
     } else if (key == VK_DOWN && control == name_ && !control_key) {
         SetFocus(rows_);
-        if (chosen_rows().empty()) give_row(0, LVIS_FOCUSED | LVIS_SELECTED);
+        if (chosen_rows().empty()) list_view::mark(rows_, 0);
     } else if (key == VK_RETURN && control == rows_ && !chosen_rows().empty()) {
         typed_ = false;
         chosen_rows().size() > 1 ? accept() : go_on(open_row);

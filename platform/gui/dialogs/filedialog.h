@@ -48,7 +48,6 @@ class file_dialog final : public dialog {
     void read();  // the folder anew
     void fill_rows(std::u16string_view then_choose);
     void sort();
-    void give_row(int row, std::uint32_t state);
     std::vector<const folder_entry*> chosen_rows() const;
     void show_name(std::u16string_view name);
     void show_chosen_names();

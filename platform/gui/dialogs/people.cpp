@@ -37,10 +37,6 @@ class people_dialog final : public dialog {
     enum ids : int { as_to = 100, as_copy, as_blind_copy, remove_one, sought_text, new_person, details };
 
     HWND add_list(std::initializer_list<list_view::column> columns);
-    static int chosen_row(HWND list) {
-        return static_cast<int>(SendMessageW(list, LVM_GETNEXTITEM, static_cast<WPARAM>(-1), LVIS_SELECTED));
-    }
-    static void choose_row(HWND list, int row);
     const recipient* person() const;
     void read_book();
     void show_people();
@@ -97,14 +93,6 @@ HWND people_dialog::add_list(std::initializer_list<list_view::column> columns) {
     return made;
 }
 
-void people_dialog::choose_row(HWND list, int row) {
-    LVITEMW item{};
-    item.mask = LVIF_STATE;
-    item.iItem = row;
-    item.state = item.stateMask = LVIS_SELECTED | LVIS_FOCUSED;
-    SendMessageW(list, LVM_SETITEMW, 0, reinterpret_cast<LPARAM>(&item));
-}
-
 void people_dialog::arrange(draw::size room) {
     const bool has_recipients = why_ == purpose::choose_recipients;
     const int right = room.width - margin;
@@ -131,7 +119,7 @@ void people_dialog::arrange(draw::size room) {
 }
 
 const recipient* people_dialog::person() const {
-    const int row = chosen_row(people_);
+    const int row = list_view::first_chosen(people_);
     return row < 0 || row >= static_cast<int>(fitting_.size()) ? nullptr
                                                                : &fitting_[static_cast<std::size_t>(row)];
 }
@@ -150,7 +138,7 @@ void people_dialog::show_people() {
     int row = 0;
     for (const recipient& each : fitting_)
         list_view::insert(people_, row++, each.name + u"\t" + each.address);
-    if (row) choose_row(people_, 0);
+    if (row) list_view::mark(people_, 0);
     list_view::stretch_column(people_, 1, 100);
     allow();
 }
@@ -163,14 +151,15 @@ void people_dialog::show_chosen() {
         list_view::insert(chosen_, row++,
                           std::u16string(kinds[static_cast<std::size_t>(each.kind)]) + u"\t" +
                               (each.name.empty() ? each.address : each.name));
-    if (row) choose_row(chosen_, row - 1);
+    if (row) list_view::mark(chosen_, row - 1);
     allow();
 }
 
 void people_dialog::allow() {
-    for (const HWND each : {to_, copy_, blind_copy_, details_}) EnableWindow(each, chosen_row(people_) >= 0);
-    EnableWindow(remove_, chosen_row(chosen_) >= 0);
-    if (why_ == purpose::choose_one) EnableWindow(accept_, chosen_row(people_) >= 0);
+    for (const HWND each : {to_, copy_, blind_copy_, details_})
+        EnableWindow(each, list_view::first_chosen(people_) >= 0);
+    EnableWindow(remove_, list_view::first_chosen(chosen_) >= 0);
+    if (why_ == purpose::choose_one) EnableWindow(accept_, list_view::first_chosen(people_) >= 0);
 }
 
 void people_dialog::add_as(recipient_class kind) {
@@ -187,7 +176,7 @@ void people_dialog::show_details(recipient who) {
     const auto found = std::ranges::find_if(fitting_, [&](const recipient& each) {
         return each.contact == who.contact && each.address == who.address;
     });
-    if (found != fitting_.end()) choose_row(people_, static_cast<int>(found - fitting_.begin()));
+    if (found != fitting_.end()) list_view::mark(people_, static_cast<int>(found - fitting_.begin()));
 }
 
 void people_dialog::told(int id, int code) {
@@ -199,7 +188,8 @@ void people_dialog::told(int id, int code) {
         case as_blind_copy:
             return add_as(static_cast<recipient_class>(id - as_to + static_cast<int>(recipient_class::to)));
         case remove_one:
-            if (const int row = chosen_row(chosen_); row >= 0) chosen.erase(chosen.begin() + row);
+            if (const int row = list_view::first_chosen(chosen_); row >= 0)
+                chosen.erase(chosen.begin() + row);
             return show_chosen();
         case new_person: return show_details({});
         case details: return person() ? show_details(*person()) : void();

@@ -1,8 +1,8 @@
 #include "shr/mail/vcard.h"
 
 #include <algorithm>
-#include <charconv>
 
+#include "shr/fileaddress.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
 
@@ -46,19 +46,6 @@ std::string in_one(std::string_view bytes, bool encoded = false) {
             ++i;
     }
     return line;
-}
-
-std::string decoded(std::string_view value) {
-    std::string bytes;
-    for (std::size_t i = 0; i < value.size(); ++i) {
-        unsigned char code = 0;
-        const char* const digits = value.data() + i + 1;
-        const bool is_code = value[i] == '=' && i + 2 < value.size() &&
-                             std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2;
-        bytes += is_code ? static_cast<char>(code) : value[i];
-        if (is_code) i += 2;
-    }
-    return bytes;
 }
 
 std::string plain(std::string_view value) {
@@ -106,7 +93,8 @@ vcard::line vcard::read_line(std::string_view bytes) {
 std::u16string vcard::line::text() const {
     const bool encoded = is_encoded(start);
     const std::string joined = in_one(std::string_view(bytes).substr(value), encoded);
-    const std::string known = plain(encoded ? decoded(joined) : joined), parameters = in_capitals(start);
+    const std::string known = plain(encoded ? without_escapes(joined, '=') : joined),
+                      parameters = in_capitals(start);
     const bool is_latin =
         parameters.find("CHARSET=") != parameters.npos && parameters.find("CHARSET=UTF-8") == parameters.npos;
     if (!is_latin) return win::from_utf8(known);

@@ -106,6 +106,8 @@ void stretch_column(HWND window, int place, int least);
 int insert(HWND window, int row, std::u16string_view texts, int picture = -1, std::intptr_t data = 0);
 std::u16string text(HWND window, int row, int column);
 bool set_text(HWND window, int row, int column, std::u16string_view text);
+int first_chosen(HWND window);  // a row, or -1
+void mark(HWND window, int row, std::uint32_t states = LVIS_FOCUSED | LVIS_SELECTED);
 // Where a new row belongs among rows that are sorted by their labels, as they are then.
 int place_for(HWND window, std::u16string_view texts, bool down);
 // Whether the rows stand as a comparison has put them, and say what they said then.

@@ -235,6 +235,18 @@ int count_columns(HWND window) {
     return own ? static_cast<int>(own->header().count()) : 0;
 }
 
+int first_chosen(HWND window) {
+    return static_cast<int>(SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(-1), LVIS_SELECTED));
+}
+
+void mark(HWND window, int row, std::uint32_t states) {
+    LVITEMW item{};
+    item.mask = LVIF_STATE;
+    item.iItem = row;
+    item.state = item.stateMask = states;
+    SendMessageW(window, LVM_SETITEMW, 0, reinterpret_cast<LPARAM>(&item));
+}
+
 void stretch_column(HWND window, int place, int least) {
     std::optional<column> fitted = column_at(window, place);
     if (!fitted) return;
