@@ -115,8 +115,12 @@ outcome log_on_by_dialog(const mail_call& call) {
     }
 }
 
+// A draft that was read begins with an originator whom it doesn't have.
 bool is_for_the_mail_program(const mail::message& message) {
-    return message.recipients.empty() || message.recipients.front().name.empty();
+    const auto first = std::ranges::find_if(message.recipients, [](const mail::recipient& each) {
+        return each.kind != mail::recipient_class::originator || !each.name.empty() || !each.address.empty();
+    });
+    return first == message.recipients.end() || first->name.empty();
 }
 
 outcome compose(const mail::message& draft) {
