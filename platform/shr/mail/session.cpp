@@ -37,7 +37,7 @@ std::u16string local_date(std::string_view date) {
     const auto moment = moment_of(date);
     if (!moment || !local_time(local, *moment)) return {};
     char text[64];
-    std::snprintf(text, sizeof text, "%04d/%02d/%02d %02d:%02d", int{local.year}, int{local.month},
+    std::snprintf(text, sizeof text, "%04d/%02d/%02d %02d:%02d", local.year + 1900, local.month + 1,
                   int{local.day}, int{local.hour}, int{local.minute});
     return win::from_utf8(text);
 }
@@ -102,10 +102,11 @@ session::inside::~inside() {
     open().all.erase(this);
 }
 
-// Servers close connections that have been idle for long.
+// Servers close connections that have been idle for long, and all when they end.
 status session::inside::connect() {
     constexpr auto surely_open = std::chrono::seconds(30);
-    if (connection && steady::now() - last_use > surely_open) connection->ask("NOOP");
+    if (connection && (steady::now() - last_use > surely_open || connection->has_news()))
+        connection->ask("NOOP");
     if (connection && connection->is_lost()) connection.reset();
     last_use = steady::now();
     if (connection) return status::success;
