@@ -28,6 +28,7 @@ struct parts {
   private:
     struct reading;
     reading add(GMimeObject* each, int depth);
+    static reading read_text(GMimeObject* each);
 };
 
 // In any character set that mail comes in, whatever it says of that.

@@ -57,6 +57,13 @@ bool is_for_programs(GMimeObject* text) {
            has_type(text, "text", "vcard") || has_type(text, "text", "rfc822-headers");
 }
 
+bool is_file(GMimeObject* each) {
+    const char* disposition = GMIME(g_mime_object_get_disposition)(each);
+    return !AS_GMIME(GMimeTextPart, g_mime_text_part, each) || is_for_programs(each) ||
+           (disposition && GMIME(g_ascii_strcasecmp)(disposition, "attachment") == 0) ||
+           GMIME(g_mime_part_get_filename)(reinterpret_cast<GMimePart*>(each));
+}
+
 void add_addresses(InternetAddressList* list, recipient_class kind, std::vector<recipient>& found) {
     const int count = list ? GMIME(internet_address_list_length)(list) : 0;
     for (int i = 0; i < count; ++i) {
@@ -87,35 +94,38 @@ struct parts::reading {
 };
 
 parts::reading parts::add(GMimeObject* each, int depth) {
-    reading all;
-    if (auto* group = AS_GMIME(GMimeMultipart, g_mime_multipart, each)) {
-        if (depth == deepest) return all;
-        const bool are_forms = has_type(each, "multipart", "alternative");
-        const int count = GMIME(g_mime_multipart_get_count)(group);
-        for (int i = 0; i < count; ++i) {
-            reading one = add(GMIME(g_mime_multipart_get_part)(group, i), depth + 1);
-            if (are_forms) {
-                if (one.worth > all.worth) all = std::move(one);
-                continue;
-            }
-            if (!all.text.empty() && !one.text.empty()) all.text += u'\n';
-            all.text += one.text;
-            all.worth = std::max(all.worth, one.worth);
-        }
-        return all;
+    auto* group = AS_GMIME(GMimeMultipart, g_mime_multipart, each);
+    if (!group) {
+        if (!is_file(each)) return read_text(each);
+        files.push_back(each);
+        return {};
     }
-    const char* disposition = GMIME(g_mime_object_get_disposition)(each);
-    auto* text = AS_GMIME(GMimeTextPart, g_mime_text_part, each);
-    const bool is_file = !text || is_for_programs(each) ||
-                         (disposition && GMIME(g_ascii_strcasecmp)(disposition, "attachment") == 0) ||
-                         GMIME(g_mime_part_get_filename)(reinterpret_cast<GMimePart*>(text));
-    if (is_file) return files.push_back(each), all;
-    const bool is_html = has_type(each, "text", "html");
-    const std::string bytes = utf8_of(text, is_html);
-    all.text = is_html ? text_of_html(bytes) : plain_lines(win::from_utf8(bytes));
-    if (trimmed(all.text).empty()) return all;
-    all.worth = is_html ? reading::html : has_type(each, "text", "plain") ? reading::plain : reading::other;
+    reading all;
+    if (depth == deepest) return all;
+    const bool are_forms = has_type(each, "multipart", "alternative");
+    const int count = GMIME(g_mime_multipart_get_count)(group);
+    for (int i = 0; i < count; ++i) {
+        reading one = add(GMIME(g_mime_multipart_get_part)(group, i), depth + 1);
+        if (are_forms) {
+            if (one.worth > all.worth) all = std::move(one);
+            continue;
+        }
+        if (!all.text.empty() && !one.text.empty()) all.text += u'\n';
+        all.text += one.text;
+        all.worth = std::max(all.worth, one.worth);
+    }
     return all;
+}
+
+parts::reading parts::read_text(GMimeObject* each) {
+    const bool is_html = has_type(each, "text", "html");
+    const std::string bytes = utf8_of(reinterpret_cast<GMimeTextPart*>(each), is_html);
+    reading made{is_html ? text_of_html(bytes) : plain_lines(win::from_utf8(bytes))};
+    if (!trimmed(made.text).empty())
+        made.worth = is_html                           ? reading::html
+                     : has_type(each, "text", "plain") ? reading::plain
+                                                       : reading::other;
+    return made;
 }
 
 parts::parts(GMimeMessage* whole) {
