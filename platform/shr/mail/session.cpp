@@ -102,11 +102,13 @@ session::inside::~inside() {
     open().all.erase(this);
 }
 
-// Servers close connections that have been idle for long, and all when they end.
+// Servers close connections that have been idle for long, and all when they end. One that a computer has
+// slept through may be gone without a word, and asking would take as long as a silent server gets.
 status session::inside::connect() {
-    constexpr auto surely_open = std::chrono::seconds(30);
-    if (connection && (steady::now() - last_use > surely_open || connection->has_news()))
-        connection->ask("NOOP");
+    constexpr auto surely_open = std::chrono::seconds(30), hardly_open = std::chrono::seconds(300);
+    const auto idle = steady::now() - last_use;
+    if (idle > hardly_open) connection.reset();
+    if (connection && (idle > surely_open || connection->has_news())) connection->ask("NOOP");
     if (connection && connection->is_lost()) connection.reset();
     last_use = steady::now();
     if (connection) return status::success;
