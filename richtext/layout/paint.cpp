@@ -20,6 +20,15 @@ selected_letters selected_in(const selection* all, band in, std::size_t paragrap
     return found;
 }
 
+// Where the letters stand. On a screen whole pixels lie below that in each line, or the ground of the next
+// line would now and then cover what hangs into the last one.
+std::int32_t foot_of(const draw::painter& on, std::int32_t top, const text_line& line) {
+    if (on.is_paper()) return top + line.above;
+    const double pixels = on.pixels_per_unit();
+    const double below = std::round((line.height - line.above) * pixels) / pixels;
+    return top + line.height - static_cast<std::int32_t>(std::lround(below));
+}
+
 }  // namespace
 
 void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t number, const stretch& part,
@@ -34,7 +43,7 @@ void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t n
         const placed_line placed = places.in(at);
         const bool is_last = line + 1 == each.lines.size();
         line_painter painter(on, look, pictures, placed,
-                             {each.left, top, each.left + each.width, top + at.height}, top + at.above);
+                             {each.left, top, each.left + each.width, top + at.height}, foot_of(on, top, at));
         painter.paint(text, selected_in(look.selected, which, number, at, is_last));
         if (look.shows_ends && is_last) painter.paint_end(fonts.of(format_of(text, text.text.size())));
     }
