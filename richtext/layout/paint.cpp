@@ -58,15 +58,18 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
     const std::size_t first = first_joined(text, in.paragraph_below(part.top));
     std::size_t end = first;
     while (end < in.size() && in[end].top < part.bottom) ++end;
-    paint_rows(on, text, in, {first, end});
+    paint_rows(on, text, in, {first, end}, look);
     for (std::size_t i = first; i < end; ++i) {
         const table_row* const row = text[i]->row.get();
         if (row && row->cells[text[i]->cell].joins_above) continue;
+        painted_look its_look = look;
+        if (row && look.ground != draw::white && !row->cells[text[i]->cell].ground.clear())
+            its_look.text = draw::black, its_look.ground = draw::white;
         std::optional<draw::painter::scope> cut;
         if (row && row->height < 0)
             cut.emplace(
                 on.clip(draw::rectangle{in[i].left, in[i].top, in[i].left + in[i].width, in[i].bottom}));
-        paint_paragraph(on, which, i, part, on_page, look);
+        paint_paragraph(on, which, i, part, on_page, its_look);
     }
 }
 
