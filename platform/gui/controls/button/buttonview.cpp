@@ -212,7 +212,9 @@ void paint_picture_button(draw::painter& on, const view& v, const picture_button
     if (const draw::picture* picture = shown_picture(how, enabled(v))) {
         draw::picture_options look;
         if (!how.original_size) look.area = parts.picture.area();
-        look.grey = how.greyed || (!enabled(v) && !how.disabled_picture);
+        const bool is_faded = !enabled(v) && !how.disabled_picture;
+        look.grey = how.greyed || is_faded;
+        look.transparency = is_faded ? 50 : 0;
         look.frame = v.frame;
         on.put(parts.picture.corner(), *picture, look);
     }
