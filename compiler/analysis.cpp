@@ -471,6 +471,12 @@ bool is_simple(const value_type& type) {
 
 }  // namespace
 
+bool script_compiler::reads_item_of(const expression& array, const expression& value) const {
+    return any_part(value, [&](const expression& part) {
+        return part.kind == expression_kind::item && is_same(*as<item_use>(part).array, array);
+    });
+}
+
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
 // it. Of items and parts of structures that is known when the test before has read them.
 bool script_compiler::is_harmless(const expression& value, const expression* before) const {

@@ -100,6 +100,7 @@ class script_compiler {
     bool may_call(const expression& value) const;
     bool may_change_variables(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
+    bool reads_item_of(const expression& array, const expression& value) const;
     bool is_harmless(const expression& value, const expression* before = nullptr) const;
 
     // Members that are looked up when the program runs (openmembers.cpp).
@@ -188,6 +189,7 @@ class script_compiler {
     bool is_endangered(const expression& target, const expression& value) const;
     bool may_be_changed_by(const expression& later, const expression& value);
     void settle_all_subscripts(const expression& target);
+    void make_item(const expression& target, const expression& value);
     expression* settle_before(const expression& target, expression* value, const value_type& type);
 
     // Statements (statements.cpp).
