@@ -9,7 +9,6 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
-#include <ranges>
 #include <thread>
 
 #include "engine/routineexec.h"
@@ -162,7 +161,7 @@ sync_run::sync_run(COB_THIS* session, OB_OBJECT* object)
 sync_run::~sync_run() {
     session_->attached->get<open_runs>().all.pop_back();
     if (has_started_) {
-        // It may have to tidy up; most that still run here go on working for nobody.
+        // One that still runs works for nobody any more, but may have to tidy up.
         messages_->leave();
         messages_->program->ask_to_end();
         (void)messages_->program->wait(time_to_tidy);
@@ -172,9 +171,11 @@ sync_run::~sync_run() {
 }
 
 sync_run* sync_run::of(COB_THIS* session, const OB_OBJECT* object) {
-    for (sync_run* const each : session->attached->get<open_runs>().all | std::views::reverse)
-        if (each->object_ == object && each->has_started_) return each;
-    return nullptr;
+    const std::vector<sync_run*>& all = session->attached->get<open_runs>().all;
+    const auto found = std::find_if(all.rbegin(), all.rend(), [&](const sync_run* each) {
+        return each->object_ == object && each->has_started_;
+    });
+    return found == all.rend() ? nullptr : *found;
 }
 
 bool sync_run::goes_on() const {
