@@ -39,6 +39,7 @@ draw::text_options one_line(const view& v, draw::align usual) {
     options.wrap = v.style & BS_MULTILINE;
     options.single = !options.wrap;
     options.marks = draw::ampersands::underlined;
+    options.too_long = draw::shorten::end;
     options.right_to_left = v.right_to_left;
     return options;
 }
@@ -207,6 +208,7 @@ void paint_picture_button(draw::painter& on, const view& v, const picture_button
                    : how.down == lines::bottom ? draw::level::bottom
                                                : draw::level::top;
     options.marks = draw::ampersands::underlined;
+    options.too_long = draw::shorten::end;
     options.right_to_left = v.right_to_left;
     const places parts = share(v, how, options, content);
     if (const draw::picture* picture = shown_picture(how, enabled(v))) {
