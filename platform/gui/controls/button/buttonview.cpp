@@ -94,7 +94,8 @@ void marked(draw::painter& on, const view& v, theme::part mark) {
                      : options.across == draw::align::centre ? text.left + (text.width() - width) / 2
                                                              : text.left;
     const int top = v.area.top + (v.area.height() - height) / 2;
-    theme::paint(on, theme::part::focus, v.how, {left - 2, top, left + width + 2, top + height});
+    theme::paint(on, theme::part::focus, v.how,
+                 rectangle{left - 2, top, left + width + 2, top + height} & v.area);
 }
 
 // Nothing but line and title: it lies over its radio buttons.
