@@ -222,10 +222,12 @@ class script_compiler {
     // Loops (loops.cpp).
     void compile_loop(block body, label& next, label& end);
     bool can_count(const count_statement& each);
-    void emit_count_test(const count_statement& each, expression* last, bool goes_down, label& end);
-    void emit_limit_test(const count_statement& each, expression* last, expression* by, label& end);
+    struct counting;
+    void emit_count_test(counting& loop, expression* last, bool goes_down);
+    expression* last_with_next(const counting& loop, bool goes_down);
     expression* fixed(expression* value, const value_type& type);
-    void emit_count_step(const count_statement& each, expression& by, const value_type& wide);
+    void emit_count_step(counting& loop, expression* last_with_next, bool goes_down);
+    void emit_way_down(counting& loop, const expression& goes_up);
     void compile_count(count_statement& each);
     double number_of(const literal& value);
     void compile_repetition(repetition_statement& each);
