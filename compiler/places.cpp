@@ -231,8 +231,8 @@ void script_compiler::settle_all_subscripts(const expression& target) {
         if (each->kind != expression_kind::literal) each = settle(each, {type_long});
 }
 
-// The item that a value is to take the place of is there when the value reads it. But the last item is the one
-// from before.
+// The item that a value is to take the place of is there when the value reads it. But the last item is the
+// one from before.
 void script_compiler::make_item(const expression& target, const expression& value) {
     if (target.kind != expression_kind::item || asks_for_bound(value)) return;
     const expression& array = *as<item_use>(target).array;
