@@ -153,8 +153,8 @@ void calendar_control::paint_title(draw::painter& on, int number, const draw::re
         const state how = theme::when(hot_.what == (forth ? hit::forth : hit::back), state::hot) |
                           theme::when(!enabled(), state::disabled);
         // On a title with a colour of its own the arrow needs a ground.
-        theme::paint(on, colours_[MCSC_TITLEBK] ? theme::part::button : theme::part::flat_button, how,
-                     where.shrunk(3));
+        const bool is_coloured = colour_of(MCSC_TITLEBK) != theme::colours().window;
+        theme::paint(on, is_coloured ? theme::part::button : theme::part::flat_button, how, where.shrunk(3));
         theme::paint(on, forth ? theme::part::arrow_right : theme::part::arrow_left, how, where);
     };
     const int wide = title.height();
