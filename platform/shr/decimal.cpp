@@ -85,7 +85,8 @@ namespace {
     const u128 magnitude = a.negative == b.negative ? a.magnitude + other
                            : is_less                ? other - a.magnitude
                                                     : a.magnitude - other;
-    if (b.magnitude <= largest_before[more] && magnitude < magnitude_end)
+    // Numbers that need a few bits more may have a short difference.
+    if (b.magnitude >> 15 < largest_before[more] && magnitude < magnitude_end)
         return put_together(result, magnitude, a.scale, is_less ? b.negative : a.negative);
     return long_sum(result, a, b);
 }
@@ -213,13 +214,18 @@ shr_dec* cut(shr_dec* result, const shr_dec* value, int places, bool rounding) {
         return put_together(result, parts.magnitude * power_of_ten[raise], parts.scale + raise,
                             parts.negative);
     }
+    small_decimal::parts few;
+    if (places >= 0 &&
+        (rounding
+             ? exact_decimal::shorten<small_decimal::ending::rounded>
+             : exact_decimal::shorten<small_decimal::ending::truncated>)(few, *value,
+                                                                         static_cast<unsigned>(places))) {
+        small_decimal::put_together(*result, few);
+        return result;
+    }
     const int drop = parts.scale - places;
     u128 left = 0;
-    if (rounding && drop < powers_of_ten && parts.magnitude >> 64) {
-        const int bits = bit_length(parts.magnitude);
-        const u256 whole{0, parts.magnitude};
-        left = drop_digits(whole, first_bits(whole, bits), bits, drop);
-    } else if (drop <= 34) {
+    if (drop <= 34) {
         const u128 whole = parts.magnitude + (rounding ? power_of_ten[drop] / 2 : 0),
                    unit = power_of_ten[drop];
         // The processor divides 64 bits by itself.

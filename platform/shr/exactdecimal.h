@@ -3,6 +3,7 @@
 #pragma once
 
 #include "shr/decimalparts.h"
+#include "shr/smalldecimal.h"
 
 namespace shr::exact_decimal {
 
@@ -36,6 +37,41 @@ inline bool raise(parts& number, unsigned scale) {
     if (static_cast<u128>(number.digits) + most > 2 * most) return false;
     number = {number.digits * static_cast<i128>(power_of_ten[more]), scale};
     return true;
+}
+
+// The digits that a long number has with fewer places. False where they are too many, and close to the border
+// between two results: there it matters whether the number has lost digits before.
+template <small_decimal::ending end_as>
+inline bool shorten(small_decimal::parts& result, const shr_dec& value, unsigned places) {
+    const decimal_parts number = shr::take_apart(&value);
+    const int dropped = number.scale - static_cast<int>(places), length = bit_length(number.magnitude);
+    if (dropped <= 0 || !length) return false;
+    // The first 64 bits give the quotient, and more than these bits of its fraction.
+    constexpr int certain = 20, least = 24, most = 62;
+    const int fraction = 62 + length_of_power[dropped] - length;
+    if (fraction < least || fraction > most) return false;
+    const auto first = static_cast<std::uint64_t>(number.magnitude << (128 - length) >> 64),
+               reciprocal = static_cast<std::uint64_t>(reciprocals[dropped] >> 64);
+    auto quotient = static_cast<std::uint64_t>(u128(first) * reciprocal >> 65);
+    if (end_as == small_decimal::ending::rounded) quotient += std::uint64_t{1} << (fraction - 1);
+    const std::uint64_t moved = quotient + (std::uint64_t{1} << (fraction - certain - 1));
+    if (!(moved >> (fraction - certain) << (64 - certain))) return false;
+    const auto digits = static_cast<std::int64_t>(quotient >> fraction);
+    result = {number.negative ? -digits : digits, places};
+    return true;
+}
+
+// A sum or difference with so many places, of a number that has no more of them and a longer one.
+template <bool (*operation)(small_decimal::parts&, small_decimal::parts)>
+inline bool compute_rounded(shr_dec& result, const shr_dec& a, const shr_dec& b, unsigned places) {
+    constexpr auto shorten_it = shorten<small_decimal::ending::rounded>;
+    const auto is_short = [places](const shr_dec& value, small_decimal::parts& taken) {
+        return small_decimal::take_apart(value, taken) && taken.scale <= places;
+    };
+    small_decimal::parts left, right;
+    return (is_short(a, left) ? shorten_it(right, b, places)
+                              : is_short(b, right) && shorten_it(left, a, places)) &&
+           operation(left, right) && small_decimal::put_together(result, left);
 }
 
 // ---- for numbers that smalldecimal.h has left alone: digits may get lost. Only what has no result gives

@@ -106,6 +106,12 @@ constexpr u128 divide(const u256& value, u128 by, u128& rest) {
     return upper << 64 | lower;
 }
 
+inline constexpr std::array<std::uint8_t, powers_of_ten> length_of_power = [] {
+    std::array<std::uint8_t, powers_of_ten> table{};
+    for (int i = 0; i < powers_of_ten; ++i) table[i] = static_cast<std::uint8_t>(bit_length(power_of_ten[i]));
+    return table;
+}();
+
 // For 10, 100 ...: 2^(127 + bits of the power) / power.
 inline constexpr std::array<u128, powers_of_ten> reciprocals = [] {
     std::array<u128, powers_of_ten> table{};

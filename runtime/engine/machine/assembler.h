@@ -74,7 +74,8 @@ inline constexpr opcode add{0x03}, subtract{0x2B}, subtract_borrow{0x1B}, join{0
     differ{0x33}, compare{0x3B}, compare_int{0x3B, 0x66}, test{0x85}, multiply{0xAF, 0, true},
     highest_bit{0xBD, 0, true}, lowest_bit{0xBC, 0, true};
 // On the last operand alone.
-inline constexpr opcode negate{0xF7, 0, false, false, 3}, divide_rax{0xF7, 0, false, false, 7};
+inline constexpr opcode negate{0xF7, 0, false, false, 3}, multiply_rax{0xF7, 0, false, false, 4},
+    divide_rax{0xF7, 0, false, false, 7};
 inline constexpr opcode shift_left{0xC1, 0, false, false, 4}, shift_right{0xC1, 0, false, false, 5},
     shift_signed{0xC1, 0, false, false, 7};
 inline constexpr opcode rotate{0xC1, 0, false, false, 0};

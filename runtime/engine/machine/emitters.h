@@ -36,6 +36,7 @@ class emitter_table {
 
 // One family of steps each.
 void add_numbers(emitter_table& table);
+void add_decimals(emitter_table& table);
 void add_comparisons(emitter_table& table);
 void add_transfers(emitter_table& table);
 void add_variables(emitter_table& table);

@@ -104,6 +104,15 @@ void write_cell_load(writer& code, const rt_instruction* ip, const place_writer&
     code.put_type(ip->c, type, value_word::heap);
 }
 
+void write_decimal_load(writer& code, const rt_instruction* ip, const place_writer& place) {
+    const reg cell = find_cell(code, place.find(code, ip).record, type_decimal), form = code.spare();
+    code.emit(wide(load), form, memory{cell, second_half});
+    code.emit(wide(load), cell, memory{cell});
+    code.put_number(cell_of(ip->c), cell);
+    code.put_number(cell_of(ip->c) + second_half, form);
+    code.put_type(ip->c, type_decimal, value_word::heap);
+}
+
 void write_condition(writer& code, const rt_instruction* ip, const place_writer& place) {
     const memory record = place.find(code, ip).record;
     code.emit_number(test, record.part(type_place), value_flag::null);
@@ -170,6 +179,30 @@ void write_cell_store(writer& code, const rt_instruction* ip, const place_writer
     if (place.may_be_variable) code.forget_all();
 }
 
+// A number with other places than declared is left to the step.
+void write_decimal_store(writer& code, const rt_instruction* ip, const place_writer& place) {
+    code.slow_if_null(ip->c);
+    const memory record = place.find_for_number(code, ip).record;
+    const reg declared = code.spare(), form = code.number(cell_of(ip->c) + second_half);
+    const assembler::label fits = code.new_label();
+    code.emit(load, declared, record.part(type_place));
+    code.emit_number(intersect, declared, value_flag::detail);
+    code.emit_number(compare, declared, no_places << 1);
+    code.jump(is_equal, fits);
+    code.shift(wide(shift_left), declared, shr::small_decimal::flags_shift - 1);
+    code.emit(wide(differ), declared, form);
+    code.shift(wide(shift_right), declared, shr::small_decimal::flags_shift);
+    code.emit_number(intersect, declared, UINT8_MAX);
+    code.slow(is_unequal);
+    code.place(fits);
+    code.release(declared);
+    const reg cell = find_cell(code, record);
+    code.emit(wide(store), form, memory{cell, second_half});
+    code.release(form);
+    code.emit(wide(store), code.number(cell_of(ip->c)), memory{cell});
+    if (place.may_be_variable) code.forget_all();
+}
+
 // The packet that a parameter has.
 void write_passed_packet(writer& code, const rt_instruction* ip) {
     const reg packet = code.number(ip->a), word = code.spare();
@@ -211,6 +244,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     for (const auto& loads : {steps.load, steps.load_value}) {
         add(loads[as_double], write_cell_load, type_double);
         add(loads[as_longlong], write_cell_load, type_longlong);
+        add(loads[as_decimal], write_decimal_load);
     }
     add(steps.load_condition, write_condition);
     add_store(steps.address, write_address);
@@ -219,6 +253,7 @@ void add_place(emitter_table& table, const place_steps& steps, const place_write
     add_store(steps.store_plain, write_store, false);
     add_store(steps.store_constant, write_constant_store);
     add_store(steps.store_cell, write_cell_store);
+    add_store(steps.store_decimal, write_decimal_store);
     add_store(steps.store_texts, write_text_store);
 }
 

@@ -11,6 +11,7 @@ const emitter_table::entry* emitter_of(step* replaced) {
     static const emitter_table table = [] {
         emitter_table made;
         add_numbers(made);
+        add_decimals(made);
         add_comparisons(made);
         add_transfers(made);
         add_variables(made);

@@ -14,6 +14,7 @@
 #include "spareobjects.h"
 #include "tracing/activities.h"
 #include "values/lastingtexts.h"
+#include "values/numbers.h"
 
 namespace {
 
@@ -97,7 +98,7 @@ inline bool take_text(COB_THIS* session, value_record& to, char16_t* text) {
         case type_string: return take_text(session, to, from.pointer<char16_t>());
         case type_double:
         case type_longlong: std::memcpy(cell, other, sizeof(double)); return true;
-        case type_decimal: std::memcpy(cell, other, sizeof(shr_dec)); return true;
+        case type_decimal: numbers::copy_decimal(cell, other); return true;
         case type_date:
         case type_time:
         case type_datetime: std::memcpy(cell, other, sizeof(shr_datetime)); return true;
