@@ -34,7 +34,8 @@ halves decimal_at(writer& code, std::int32_t slot) {
 // The digits of a constant with so many places.
 std::optional<std::uint64_t> constant_with(const rt_instruction* ip, unsigned places) {
     shr::small_decimal::parts number;
-    if (!take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.digits < 0 ||
+    if (places > shr::small_decimal::max_scale ||
+        !take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.digits < 0 ||
         number.scale > places || !raise(number, places))
         return {};
     return static_cast<std::uint64_t>(number.digits);
