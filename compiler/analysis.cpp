@@ -62,6 +62,7 @@ value_type script_compiler::analyse_name(name_use& use) {
         if (!own.empty()) fail(use.line, message::written_otherwise, {use.word->text, own});
         if (const std::u16string path = is_type ? path_to(unit_, type) : u""; !path.empty())
             fail(use.line, message::part_of_part, {use.word->text, path});
+        tell_missing_parentheses(use.line, nullptr, use.word);
         fail(use.line, is_type ? message::type_as_value : message::unknown_name, {use.word->text});
         return {};
     }
@@ -167,6 +168,7 @@ value_type script_compiler::analyse_member(member_use& use) {
     }
     if (!found.is_known && unit_.untyped.contains(use.word)) unit_.errors.hush(use.line);
     if (!found.is_known) {
+        if (named == no_class) tell_missing_parentheses(use.line, use.object, use.word);
         fail(use.line, message::unknown_member, {text_of(unit_, object), use.word->text});
         return {};
     }
@@ -470,6 +472,12 @@ bool is_simple(const value_type& type) {
 }
 
 }  // namespace
+
+bool script_compiler::reads_item_of(const expression& array, const expression& value) const {
+    return any_part(value, [&](const expression& part) {
+        return part.kind == expression_kind::item && is_same(*as<item_use>(part).array, array);
+    });
+}
 
 // Whether the value may stay uncomputed when nobody needs it: no other code runs, and no error can come of
 // it. Of items and parts of structures that is known when the test before has read them.

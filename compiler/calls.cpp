@@ -301,6 +301,17 @@ void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
         fail(use.line, use.is_event ? message::unknown_event : message::unknown_function, {word});
 }
 
+// Tells it when what was taken for a variable is a function.
+void script_compiler::tell_missing_parentheses(std::uint32_t line, expression* object, const name* word) {
+    call_use& call = *make_call(line, object, word->text);
+    std::uint32_t status = proto_found;
+    const ob_class_id asked = object ? object->type.code : owner_.id;
+    bool is_routine = search_class(call, unit_.group, asked, {}, &status);
+    is_routine = is_routine || (!object && search_function(call, {}, &status));
+    if (is_routine || status == proto_argument_count)
+        fail(line, message::written_otherwise, {word->text, std::u16string(word->text) + u"(...)"});
+}
+
 // These take a value of any type, but give an empty text or 0 for arrays, items of enumerations and objects.
 // Only an OLE object has a text.
 void script_compiler::check_simple_value(const call_use& use) {

@@ -25,17 +25,20 @@ bool script_compiler::can_count(const count_statement& each) {
     return false;
 }
 
-// Leaves the loop when the variable is past the last value.
-void script_compiler::emit_count_test(const count_statement& each, expression* last, bool goes_down,
-                                      label& end) {
+struct script_compiler::counting {
+    const count_statement& statement;
+    expression *last, *by;  // computed once
+    label test{}, body{}, next{}, next_down{}, end{};
+};
+
+// Leaves the loop when the variable is past that value.
+void script_compiler::emit_count_test(counting& loop, expression* last, bool goes_down) {
     operation relation = goes_down ? operation::greater_equal : operation::less_equal;
-    emit_condition(*make_operation(relation, each.variable, last), end);
+    emit_condition(*make_operation(relation, loop.statement.variable, last), loop.end);
 }
 
-// The loop ends, too, where the next step would wrap around. With 32 bits or more and a computed last value
-// or step that is the script's own care: the test would slow down every loop.
-void script_compiler::emit_limit_test(const count_statement& each, expression* last, expression* by,
-                                      label& end) {
+// The last value that has a next one: a step from those past it would wrap around. Null if none can.
+expression* script_compiler::last_with_next(const counting& loop, bool goes_down) {
     struct range {
         std::uint16_t type;
         std::int64_t least, most;
@@ -43,23 +46,18 @@ void script_compiler::emit_limit_test(const count_statement& each, expression* l
     constexpr range ranges[] = {{type_byte, 0, UINT8_MAX},   {type_int, INT16_MIN, INT16_MAX},
                                 {type_uint, 0, UINT16_MAX},  {type_long, INT32_MIN, INT32_MAX},
                                 {type_ulong, 0, UINT32_MAX}, {type_longlong, INT64_MIN, INT64_MAX}};
-    const range* limits = std::ranges::find(ranges, each.variable->type.code, &range::type);
-    const literal *known_last = when<literal>(last), *step = when<literal>(by);
-    if (limits == std::end(ranges)) return;
-    const bool is_wide = limits->type == type_long || limits->type == type_longlong;
-    if (is_wide && !(known_last && step)) return;
+    const range* limits = std::ranges::find(ranges, loop.statement.variable->type.code, &range::type);
+    const literal *known_last = when<literal>(loop.last), *step = when<literal>(loop.by);
+    if (limits == std::end(ranges)) return nullptr;
     if (known_last && step) {
         const double past = number_of(*known_last) + number_of(*step);
         if (past > static_cast<double>(limits->least) - 1 && past < static_cast<double>(limits->most) + 1)
-            return;
+            return nullptr;
     }
-    auto test = [&](operation relation, std::int64_t limit) {
-        auto* bound = make_literal(unit_, each.line, by->type, static_cast<std::uint64_t>(limit));
-        expression* room = make_operation(operation::subtract, bound, by);
-        emit_condition(*make_operation(relation, each.variable, step ? fixed(room, by->type) : room), end);
-    };
-    if (!step || number_of(*step) > 0) test(operation::less_equal, limits->most);
-    if (!step || number_of(*step) < 0) test(operation::greater_equal, limits->least);
+    const value_type& type = loop.by->type;
+    const auto limit = static_cast<std::uint64_t>(goes_down ? limits->least : limits->most);
+    expression* bound = make_literal(unit_, loop.statement.line, type, limit);
+    return fixed(make_operation(operation::subtract, bound, loop.by), type);
 }
 
 // The value as it is now: a literal, or a hidden variable.
@@ -69,22 +67,39 @@ expression* script_compiler::fixed(expression* value, const value_type& type) {
     return known && !known->is_null ? unit_.memory.make<literal>(*known) : settle(value, type);
 }
 
-void script_compiler::emit_count_step(const count_statement& each, expression& by, const value_type& wide) {
-    const value_type& type = each.variable->type;
-    const literal* step = when<literal>(&by);
+void script_compiler::emit_count_step(counting& loop, expression* last_with_next, bool goes_down) {
+    if (last_with_next) emit_count_test(loop, last_with_next, goes_down);
+    const value_type& type = loop.statement.variable->type;
+    const literal* step = when<literal>(loop.by);
     const in_place& in_place = *find_in_place(type);
-    const auto word = static_cast<std::uint16_t>(emit_place(*each.variable));
+    const auto word = static_cast<std::uint16_t>(emit_place(*loop.statement.variable));
     if (step && std::abs(number_of(*step)) == 1) {
         code_.emit(number_of(*step) > 0 ? in_place.increase : in_place.decrease, {word, 0});
     } else {
-        convert(emit(by), wide, type);
+        convert(emit(*loop.by), loop.by->type, type);
         code_.emit(in_place.add, {word, 0});
     }
 }
 
+// Where the step is computed, each round sees which way it goes. What is done downwards stands in front of
+// the loop; a step of 0 ends it at once.
+void script_compiler::emit_way_down(counting& loop, const expression& goes_up) {
+    label first;
+    expression* zero = make_literal(unit_, loop.statement.line, {type_int}, 0);
+    expression* last = last_with_next(loop, true);
+    emit_condition(goes_up, first);
+    code_.jump(op_jump, loop.test);
+    code_.place(loop.next_down);
+    emit_count_step(loop, last, true);
+    code_.place(first);
+    emit_condition(*make_operation(operation::less, loop.by, zero), loop.end);
+    emit_count_test(loop, loop.last, true);
+    code_.jump(op_jump, loop.body);
+}
+
 // The last value and the step are computed once. The last value keeps its fraction, and the step its sign.
 void script_compiler::compile_count(count_statement& each) {
-    label test, next, end;
+    label next, end;
     value_type type = analyse(each.variable);
     if (!can_count(each)) return compile_loop(each.body, next, end);
     value_type wide = common_type(unit_, type, type);
@@ -95,34 +110,28 @@ void script_compiler::compile_count(count_statement& each) {
     std::size_t known = locals_.size();
     bool is_numeric = is_number(each.last->type.code) && !each.last->type.is_array;
     expression* last = fixed(each.last, is_numeric ? common_type(unit_, type, each.last->type) : wide);
-    expression* by = fixed(each.step, wide);
-    const literal* step = when<literal>(by);
-    double known_step = step ? number_of(*step) : 1;
-    if (known_step == 0) fail(each.line, message::step_is_zero);
+    counting loop{each, last, fixed(each.step, wide)};
+    const literal* step = when<literal>(loop.by);
+    if (step && number_of(*step) == 0) fail(each.line, message::step_is_zero);
+    const bool goes_down = step && number_of(*step) < 0;
+    expression* last_before = last_with_next(loop, goes_down);
     place_form form = emit_place(*each.variable);
     emit_owned(*each.first, type);
     emit_assignment(type, each.first->type, form);
 
-    code_.place(test);
-    // Which way a computed step goes is seen in each round; one of 0 ends the loop at once.
-    label body, down;
     expression* zero = make_literal(unit_, each.line, {type_int}, 0);
-    if (!step) emit_condition(*make_operation(operation::greater, by, zero), down);
-    emit_count_test(each, last, known_step < 0, end);
-    code_.place(body);
-    compile_loop(each.body, next, end);
-    code_.place(next);
+    const expression* goes_up = step ? nullptr : make_operation(operation::greater, loop.by, zero);
+    if (goes_up) emit_way_down(loop, *goes_up);
+    code_.place(loop.test);
+    emit_count_test(loop, last, goes_down);
+    code_.place(loop.body);
+    compile_loop(each.body, loop.next, loop.end);
+    code_.place(loop.next);
     code_.begin_line(each.line);
-    emit_limit_test(each, last, by, end);
-    emit_count_step(each, *by, wide);
-    code_.jump(op_jump, test);
-    if (!step) {
-        code_.place(down);
-        emit_condition(*make_operation(operation::less, by, zero), end);
-        emit_count_test(each, last, true, end);
-        code_.jump(op_jump, body);
-    }
-    code_.place(end);
+    if (goes_up) emit_condition(*goes_up, loop.next_down);
+    emit_count_step(loop, last_before, goes_down);
+    code_.jump(op_jump, loop.test);
+    code_.place(loop.end);
     locals_.resize(known);
 }
 

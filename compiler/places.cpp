@@ -37,11 +37,22 @@ const expression* container_of(const expression& value) {
                                                    : nullptr;
 }
 
-// Whether a routine that computes the value gets at a variable of the script.
-bool hands_over(const expression& value, const name* variable) {
-    auto names_it = [variable](const expression& part) {
+auto names(const name* variable) {
+    return [variable](const expression& part) {
         return part.kind == expression_kind::name && as<name_use>(part).word == variable;
     };
+}
+
+// Whether a routine that computes the value gets a variable of the script, or a copy of it.
+bool is_shown(const expression& value, const name* variable) {
+    return any_part(value, [variable](const expression& part) {
+        return part.kind == expression_kind::call && any_part(part, names(variable));
+    });
+}
+
+// Whether it may change the variable.
+bool hands_over(const expression& value, const name* variable) {
+    const auto names_it = names(variable);
     return any_part(value, [&](const expression& part) {
         if (part.kind != expression_kind::call) return false;
         const auto& use = as<call_use>(part);
@@ -178,7 +189,7 @@ void script_compiler::emit_checked(expression* value, const value_type& wanted) 
 }
 
 // Whether the value could see the target's array grow, or could free what the target lies in. An item of an
-// object's field is safe: it is found again when it is written.
+// object's field can't be freed so: it is found again when it is written.
 bool script_compiler::is_endangered(const expression& target, const expression& value) const {
     const expression* item = &target;
     while (item && item->kind != expression_kind::item) item = container_of(*item);
@@ -192,8 +203,14 @@ bool script_compiler::is_endangered(const expression& target, const expression& 
     }
     if (whole == &target || !may_change_variables(value)) return false;
     const name_use* variable = whole->kind == expression_kind::name ? &as<name_use>(*whole) : nullptr;
+    const bool is_local = variable && variable->place.kind == variable_place::local;
+    // Others may ask how large the array is. But an item that the value reads has to be there by then.
+    if (item && (!is_local || is_shown(value, variable->word))) {
+        const expression& array = *as<item_use>(*item).array;
+        if (array.type.bounds.empty() && !reads_item_of(array, value)) return true;
+    }
     if (!variable || variable->place.kind == variable_place::field) return is_in_structure;
-    return variable->place.kind != variable_place::local || hands_over(value, variable->word);
+    return !is_local || hands_over(value, variable->word);
 }
 
 // Whether a value that was not copied could be another one once a later one is computed. A variable of the
@@ -214,11 +231,23 @@ void script_compiler::settle_all_subscripts(const expression& target) {
         if (each->kind != expression_kind::literal) each = settle(each, {type_long});
 }
 
+// The item that a value is to take the place of is there when the value reads it.
+void script_compiler::make_item(const expression& target, const expression& value) {
+    if (target.kind != expression_kind::item) return;
+    const expression& array = *as<item_use>(target).array;
+    if (array.kind != expression_kind::name || as<name_use>(array).place.kind == variable_place::field ||
+        !array.type.bounds.empty() || !reads_item_of(array, value))
+        return;
+    emit_place(target);
+    code_.emit(op_lvalue_expr);
+}
+
 // An endangered value is computed before its place is made, but after the subscripts.
 expression* script_compiler::settle_before(const expression& target, expression* value,
                                            const value_type& type) {
     if (!is_endangered(target, *value)) return value;
     settle_all_subscripts(target);
+    make_item(target, *value);
     return settle(value, type);
 }
 

@@ -100,6 +100,7 @@ class script_compiler {
     bool may_call(const expression& value) const;
     bool may_change_variables(const expression& value) const;
     bool asks_for_bound(const expression& value) const;
+    bool reads_item_of(const expression& array, const expression& value) const;
     bool is_harmless(const expression& value, const expression* before = nullptr) const;
 
     // Members that are looked up when the program runs (openmembers.cpp).
@@ -127,6 +128,7 @@ class script_compiler {
     const name_scope::global_function& find_global_function(const name* word);
     void tell_failure(const call_use& use, std::uint32_t status);
     void tell_signatures(const call_use& use);
+    void tell_missing_parentheses(std::uint32_t line, expression* object, const name* word);
     ob_class_id ancestor_named(const call_use& use);
     void check_arguments(call_use& use);
     void check_simple_value(const call_use& use);
@@ -188,6 +190,7 @@ class script_compiler {
     bool is_endangered(const expression& target, const expression& value) const;
     bool may_be_changed_by(const expression& later, const expression& value);
     void settle_all_subscripts(const expression& target);
+    void make_item(const expression& target, const expression& value);
     expression* settle_before(const expression& target, expression* value, const value_type& type);
 
     // Statements (statements.cpp).
@@ -219,10 +222,12 @@ class script_compiler {
     // Loops (loops.cpp).
     void compile_loop(block body, label& next, label& end);
     bool can_count(const count_statement& each);
-    void emit_count_test(const count_statement& each, expression* last, bool goes_down, label& end);
-    void emit_limit_test(const count_statement& each, expression* last, expression* by, label& end);
+    struct counting;
+    void emit_count_test(counting& loop, expression* last, bool goes_down);
+    expression* last_with_next(const counting& loop, bool goes_down);
     expression* fixed(expression* value, const value_type& type);
-    void emit_count_step(const count_statement& each, expression& by, const value_type& wide);
+    void emit_count_step(counting& loop, expression* last_with_next, bool goes_down);
+    void emit_way_down(counting& loop, const expression& goes_up);
     void compile_count(count_statement& each);
     double number_of(const literal& value);
     void compile_repetition(repetition_statement& each);

@@ -2,6 +2,7 @@
 // cache.
 #include "folders.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <fstream>
 #include <system_error>
@@ -11,10 +12,18 @@ namespace fs = std::filesystem;
 std::string test_data(std::string_view below) { return TEST_DATA + std::string(below); }
 std::string source_folder(std::string_view below) { return SOURCE_FOLDER + std::string(below); }
 
+// Reads their names until this process and its copies have ended, in whatever way.
+constexpr char remover[] = R"(exec >/dev/null 2>&1
+trap '' INT TERM
+while read -r each; do set -- "$@" "$each"; done
+rm -rf "$@")";
+
 temporary_folder::temporary_folder() {
     std::string name = fs::temp_directory_path() / "orvant-test-XXXXXX";
     if (!mkdtemp(name.data())) throw std::system_error(errno, std::generic_category(), name);
     path_ = name;
+    static FILE* const names = popen(remover, "we");
+    if (names) dprintf(fileno(names), "%s\n", name.c_str());
 }
 
 temporary_folder::~temporary_folder() {

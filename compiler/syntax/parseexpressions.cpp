@@ -218,6 +218,8 @@ expression* parser::parse_name() {
         fail(message::expression_expected, {text_of(first)});
         return make_null(first.line);
     }
+    if (first.is(word::super_) && peek(1).is(token_kind::dot))
+        fail(message::written_otherwise, {u"super.", u"super::"});
     if (peek(1).is(token_kind::grave) ||
         (peek(1).is(token_kind::double_colon) && peek(3).is(token_kind::dot))) {
         const type_name type = parse_type_name();

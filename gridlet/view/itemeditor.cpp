@@ -113,13 +113,26 @@ editor_event item_editor::event_of(std::uint16_t code) const {
 
 void item_editor::place(draw::rectangle area, const draw::rectangle& room) {
     const draw::size least = kind_->least_room();
-    if (area.height() < least.height && room.contains(area.corner())) {
+    const bool shows = room.contains(area.corner());
+    if (shows && area.height() < least.height) {
         area.bottom = area.top + least.height;
         area = area.moved(0, std::max(std::min(room.bottom - area.bottom, 0), room.top - area.top));
     }
-    area.right = std::max(area.right, area.left + least.width);
+    if (area.width() < least.width) {
+        area.right = area.left + least.width;
+        if (shows)
+            area = area.moved(std::max(std::min(room.right - area.right, 0), room.left - area.left), 0);
+    }
     SetWindowPos(window_, HWND_TOP, area.left, area.top, area.width(), area.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
+}
+
+draw::rectangle item_editor::area() const {
+    RECT area{};
+    GetWindowRect(window_, &area);
+    POINT corner{area.left, area.top};
+    ScreenToClient(GetParent(window_), &corner);
+    return draw::rectangle::at({corner.x, corner.y}, {area.right - area.left, area.bottom - area.top});
 }
 
 void item_editor::press(draw::point place) {

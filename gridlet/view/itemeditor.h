@@ -33,6 +33,7 @@ class item_editor {
     void set_text(const std::u16string& text);
     // Over the item; one that wants more stays in the room.
     void place(draw::rectangle item, const draw::rectangle& room);
+    draw::rectangle area() const;  // of the view
     void drop_down() { kind_->drop_down(window_); }
     // Closes an open list. False when another row has not been chosen there.
     bool take_choice();

@@ -77,7 +77,7 @@ std::int32_t printing::save_pdf(std::u16string_view file, std::string* bytes) {
     choose_paper(of_.of().shown_definition(), choice.settings);
     choice.settings.file = file;
     choice.settings.bytes = bytes;
-    return print_job({}, choice);
+    return print_job({}, choice, bytes ? nullptr : GetActiveWindow());
 }
 
 std::int32_t printing::cancel() {

@@ -99,14 +99,14 @@ void view_control::paint_frame(draw::painter& on, const band_place& band, const 
             {element.area.right - 18, element.area.top, element.area.right, element.area.bottom});
 }
 
-// Below the item, or above it when there is no room.
+// Below the item or its editor, or above when there is no room.
 void view_control::paint_refusal(draw::painter& on) {
     const std::u16string reason = of_->edited().refusal();
     const auto item = item_of(of_->get_column());
     if (reason.empty() || !item) return;
     constexpr std::int32_t margin = 8, bar = 3;
     const draw::font& font = *gui::theme::usual_font();
-    const draw::rectangle place = place_of_item(of_->get_row(), *item);
+    const draw::rectangle place = editor_ ? editor_.area() : place_of_item(of_->get_row(), *item);
     const gui::theme::palette& colours = gui::theme::colours();
     on.shape(draw::shape_kind::rectangle, {place.left - 1, place.top - 1, place.right + 1, place.bottom + 1},
              draw::pen(colours.close), {});

@@ -1,6 +1,7 @@
 #include "datafolder.h"
 
 #include <sys/stat.h>
+#include <sys/un.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -18,7 +19,10 @@ namespace browser {
 namespace {
 
 using json = nlohmann::json;
-constexpr char own_name[] = "orvant-pages-", lock_name[] = "orvant/lock";
+constexpr char own_name[] = "orvant-pages-", lock_name[] = "/lock";
+// So that the engine's sockets can lie there, whose names it makes as long as this.
+constexpr std::size_t longest_path =
+    sizeof(sockaddr_un::sun_path) - sizeof "/org.chromium.Chromium.XXXXXX/SingletonSocket";
 
 #include "extension.inc"
 
@@ -53,23 +57,26 @@ std::string text_of(const engine_settings& all, std::u16string_view name) {
 
 std::unique_ptr<data_folder> data_folder::make(const engine_settings& settings) {
     std::unique_ptr<data_folder> made(new data_folder);
-    std::string& path = made->path_;
+    std::string &path = made->path_, &temporary = made->temporary_;
+    temporary = shr::make_temporary_folder(own_name, lock_name + 1, longest_path);
+    if (temporary.empty()) return nullptr;
     path = text_of(settings, u"datafolder");
-    made->stays_ = !path.empty();
+    const bool is_named = !path.empty();
+    if (!is_named) path = temporary + "/data";
     std::error_code failure;
-    if (!made->stays_ && (path = shr::make_temporary_folder(own_name, lock_name)).empty()) return nullptr;
     std::filesystem::create_directories(path + "/Default", failure);
     std::filesystem::create_directories(made->programs(), failure);
-    made->lock_ = failure ? -1 : shr::take_lock(path + "/" + lock_name);
-    if (made->lock_ < 0) return nullptr;
-    std::filesystem::remove(path + "/display-key", failure);
+    made->temporary_lock_ = shr::take_lock(temporary + lock_name);
+    if (failure || made->temporary_lock_ < 0) return nullptr;
+    if (is_named && (made->lock_ = shr::take_lock(made->programs() + lock_name)) < 0) return nullptr;
     return made->write_settings(settings) && made->write_openers() ? std::move(made) : nullptr;
 }
 
 data_folder::~data_folder() {
     std::error_code failure;  // a file that still appears is left behind
-    if (!stays_ && !path_.empty()) std::filesystem::remove_all(path_, failure);
-    if (lock_ >= 0) close(lock_);
+    if (!temporary_.empty()) std::filesystem::remove_all(temporary_, failure);
+    for (const int each : {lock_, temporary_lock_})
+        if (each >= 0) close(each);
 }
 
 // Else windows open that nobody sees and that take the clicks.
@@ -94,7 +101,7 @@ bool data_folder::write_settings(const engine_settings& settings) const {
 // What the engine starts, such as a mail program, belongs on the user's screen.
 bool data_folder::write_openers() const {
     std::string text = "#!/bin/sh\nPATH=${PATH#*:}\n";
-    for (const char* name : {"DISPLAY", "XAUTHORITY", "WAYLAND_DISPLAY"}) {
+    for (const char* name : {"DISPLAY", "XAUTHORITY", "WAYLAND_DISPLAY", "TMPDIR"}) {
         const char* const value = std::getenv(name);
         text += value ? std::string("export ") + name + "=" + quoted(value) + "\n"
                       : std::string("unset ") + name + "\n";

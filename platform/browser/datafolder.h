@@ -1,5 +1,5 @@
-// The folder in which the engine keeps what pages store. Without one that the user names, each process has
-// one of its own, which goes with it.
+// The folders of the engine: one for temporary files, which goes with this process, and one for what pages
+// store. Unless the user names the latter, it lies in the first.
 #pragma once
 
 #include <functional>
@@ -24,7 +24,8 @@ class data_folder {
     data_folder& operator=(const data_folder&) = delete;
 
     const std::string& path() const { return path_; }
-    bool stays() const { return stays_; }
+    bool stays() const { return lock_ >= 0; }
+    const std::string& temporary() const { return temporary_; }
     // With programs of ours that the engine starts, and its extension.
     std::string programs() const { return path_ + "/orvant"; }
 
@@ -33,9 +34,8 @@ class data_folder {
     bool write_settings(const engine_settings& settings) const;
     bool write_openers() const;
 
-    std::string path_;
-    bool stays_ = false;
-    int lock_ = -1;
+    std::string path_, temporary_;
+    int lock_ = -1, temporary_lock_ = -1;
 };
 
 }  // namespace browser

@@ -98,7 +98,8 @@ void remote_page::lost(const char16_t* reason) {
     session_.clear();
     window_ = 0;
     state_ = state::none;
-    has_own_history_ = has_dialog_ = is_leaving_ = false;
+    has_own_history_ = has_dialog_ = is_leaving_ = has_crashed_ = false;
+    wanted_.clear();
     later_.clear();
     when_read_.clear();
     progress_ = 0;
@@ -125,7 +126,7 @@ void remote_page::navigate(const std::u16string& typed) {
     when_open([this, address] {
         is_used_ = is_leaving_ = true;
         when_read_.clear();
-        leave_loop([this, address] {
+        leave([this, address] {
             call("Page.navigate", {{"url", address}}, [this, address](const json* result) {
                 is_leaving_ = false;
                 if (!is_loading()) tell_read();
@@ -138,18 +139,21 @@ void remote_page::navigate(const std::u16string& typed) {
     });
 }
 
-// A script that never ends keeps its page. One that is at work is given a moment.
-void remote_page::leave_loop(std::function<void()> then) {
-    constexpr auto moment = std::chrono::milliseconds(300);
+// Between two scripts: the engine crashes when a page goes in the middle of one that opens a window. One that
+// never ends would keep its page, and a page that has crashed does not answer.
+void remote_page::leave(std::function<void()> then) {
+    constexpr std::chrono::milliseconds moment(300), longest(1000);
+    wanted_.clear();
     const auto waits = std::make_shared<bool>(true);
-    call("Page.getLayoutMetrics", json::object(), [waits, then](const json*) {
+    const auto go = [waits, then = std::move(then)] {
         if (std::exchange(*waits, false)) then();
+    };
+    if (has_crashed_) return go();
+    call("Page.getLayoutMetrics", json::object(), [go](const json*) { go(); });
+    program_.after(moment, [held = shared_from_this(), waits] {
+        if (*waits) held->call("Runtime.terminateExecution");
     });
-    program_.after(moment, [held = shared_from_this(), waits, then] {
-        if (!std::exchange(*waits, false)) return;
-        held->call("Runtime.terminateExecution");
-        then();
-    });
+    program_.after(longest, [held = shared_from_this(), go] { go(); });
 }
 
 // What concerns a document waits until it is there.
@@ -180,15 +184,16 @@ void remote_page::go(int steps) {
         call("Page.getNavigationHistory", json::object(), [this, steps](const json* result) {
             const int place = result ? result->at("currentIndex").get<int>() + steps : -1;
             if (place < 0 || place >= static_cast<int>(result->at("entries").size())) return;
-            call("Page.navigateToHistoryEntry",
-                 {{"entryId", result->at("entries").at(static_cast<std::size_t>(place)).at("id")}});
+            leave([this, entry = result->at("entries").at(static_cast<std::size_t>(place)).at("id")] {
+                call("Page.navigateToHistoryEntry", {{"entryId", entry}});
+            });
         });
     });
 }
 
 void remote_page::reload() {
     if (state_ == state::none && !address_.empty()) return navigate(from_utf8(address_));
-    when_open([this] { call("Page.reload"); });
+    when_open([this] { leave([this] { call("Page.reload"); }); });
 }
 
 void remote_page::stop() {
@@ -306,6 +311,7 @@ void remote_page::navigated(const json& what) {
     const json& frame = what.at("frame");
     if (frame.contains("parentId")) return;
     frame_ = text_of(frame, "id");
+    has_crashed_ = false;
     const std::string failed = text_of(frame, "unreachableUrl");
     const std::string address =
         failed.empty() ? text_of(frame, "url") + text_of(frame, "urlFragment") : failed;
@@ -371,8 +377,12 @@ void remote_page::tell_title() {
 void remote_page::want_window(const std::string& wanted, bool by_user) {
     const std::string address = wanted.empty() ? "about:blank" : wanted;
     told_->tell(window_wanted{from_utf8(address), by_user});
-    if (settings_.refuses_windows || address.starts_with("about:blank")) return;
-    call("Page.navigate", {{"url", address}});
+    if (settings_.refuses_windows || is_leaving_ || address.starts_with("about:blank")) return;
+    // Once the script that opens it has gone on.
+    wanted_ = address;
+    call("Page.getLayoutMetrics", json::object(), [this](const json*) {
+        if (!wanted_.empty()) call("Page.navigate", {{"url", std::exchange(wanted_, {})}});
+    });
 }
 
 void remote_page::opens_window(const json& what) {
@@ -415,6 +425,7 @@ void remote_page::wants_files(const json& what) {
 }
 
 void remote_page::crashed(const json&) {
+    has_crashed_ = true;
     progress_ = 0;
     when_read_.clear();
     told_->tell(load_failed{failed, u"The page has crashed", from_utf8(address_)});

@@ -61,7 +61,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void evaluate(const std::string& expression, std::function<void(const json&)> answered);
     void progress(int percent);
     void begin();
-    void leave_loop(std::function<void()> then);
+    void leave(std::function<void()> then);
     void when_read(std::function<void()> call);
     void tell_read();
     bool is_loading() const { return progress_ && progress_ < read_whole; }
@@ -92,13 +92,14 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     const int number_;
     state state_ = state::none;
     std::string session_, target_, frame_, address_, told_address_, title_, next_title_;
+    std::string wanted_;  // the address of a window that a script opens, until the script has gone on
     std::uint32_t window_ = 0;
     std::vector<std::function<void()>> later_, when_read_;
     page_settings settings_;
     draw::rectangle place_;
     int progress_ = 0;
     bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
-    bool has_own_history_ = false, has_dialog_ = false;
+    bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false;
     bool has_key_ = false;  // the last key may still give a letter
     std::int64_t file_field_ = 0;
     certificate_fault fault_{};

@@ -128,6 +128,7 @@ std::vector<std::string> program::command(const remote_page& page) const {
 std::vector<std::string> program::its_environment() const {
     std::vector<std::string> all = screen_->environment();
     const char* const path = std::getenv("PATH");
+    all.push_back("TMPDIR=" + folder_->temporary());
     all.push_back("PATH=" + folder_->programs() + ":" + (path ? path : "/usr/bin:/bin"));
     return all;
 }
@@ -135,7 +136,7 @@ std::vector<std::string> program::its_environment() const {
 bool program::start(const remote_page& first) {
     folder_ = data_folder::make(settings_);
     if (!folder_) return false;
-    screen_ = private_screen::start(folder_->path(), screen_size_, *this);
+    screen_ = private_screen::start(folder_->temporary(), screen_size_, *this);
     if (!screen_) return false;
     shr::program_request request;
     request.words = command(first);

@@ -103,7 +103,8 @@ std::optional<library_description> read_introspection(std::string_view text);
 // The same as a text, for the bus and for type libraries. A member without a name on the bus gets one that is
 // allowed there, and a type without a signature that which fits it best.
 std::string write_introspection(const library_description& library);
-// As near as the bus allows: letters, digits and `_`, and no digit first.
+// As near as the bus allows: letters, digits and `_`, and no digit first. Letters that it doesn't have become
+// their numbers, as in `Gr_00f6_00dfe`, so that different names stay so.
 std::string name_on_bus(std::u16string_view name);
 // All interfaces of one object as one type. What every object has comes last, and members get new numbers.
 type_description joined(std::u16string_view name, const library_description& interfaces);

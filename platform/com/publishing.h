@@ -7,8 +7,8 @@
 
 namespace com {
 
-// What a class is called there: its ProgID without a version, with `_` for what no such name has. One without
-// a dot belongs to `org.orvant`.
+// What a class is called there: its ProgID without a version, each part as the bus allows
+// (`com::name_on_bus`). One without a dot belongs to `org.orvant`.
 std::u16string bus_name_of(std::u16string_view prog_id);
 
 // Writes a file for each programmable class that has none yet, takes away those of classes that are gone, and

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cstdio>
 
 #include "com/description.h"
 #include "com/ids.h"
@@ -9,9 +10,16 @@
 namespace com {
 
 std::string name_on_bus(std::u16string_view name) {
-    std::string result = win::to_utf8(name);
-    for (char& unit : result)
-        if (!shr::is_digit(unit) && !((unit | 0x20) >= 'a' && (unit | 0x20) <= 'z')) unit = '_';
+    std::string result;
+    for (const char16_t unit : name) {
+        char number[6];
+        if (unit >= 0x80)
+            result.append(number, std::snprintf(number, sizeof number, "_%04x", unit));
+        else if (shr::is_digit(unit) || ((unit | 0x20) >= 'a' && (unit | 0x20) <= 'z'))
+            result += static_cast<char>(unit);
+        else
+            result += '_';
+    }
     return result.empty() || shr::is_digit(result[0]) ? "_" + result : result;
 }
 

@@ -5,8 +5,8 @@
 #include <optional>
 #include <string>
 
+#include "shr/scratchfolder.h"
 #include "win/latelibrary.h"
-#include "win/scratchfolder.h"
 
 namespace dotnet {
 
@@ -52,7 +52,7 @@ class bridge_files {
     std::string configuration() const { return folder_ + "/bridge.runtimeconfig.json"; }
 
   private:
-    std::optional<win::scratch_folder> written_;
+    std::optional<shr::scratch_folder> written_;
     std::string folder_;
 };
 

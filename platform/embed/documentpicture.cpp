@@ -14,9 +14,9 @@
 #include "embed/privatefolder.h"
 #include "embed/thumbnailer.h"
 #include "shr/fileaddress.h"
+#include "shr/scratchfolder.h"
 #include "shr/watchedprogram.h"
 #include "win/file.h"
-#include "win/scratchfolder.h"
 #include "win/utf8.h"
 
 namespace embed {
@@ -131,8 +131,8 @@ std::optional<stored_picture> from_picture_file(const std::string& bytes) {
 
 std::optional<stored_picture> picture_of(const stored_file& file, const std::stop_token& ended) {
     if (auto picture = from_picture_file(file.bytes)) return picture;
-    const win::scratch_folder folder;
-    if (folder.path().empty()) return {};
+    const shr::scratch_folder folder;
+    if (!folder) return {};
     const std::u16string name = safe_name(file.name);
     const std::size_t dot = name.rfind(u'.');
     const std::string document =

@@ -36,7 +36,9 @@ class address_book {
 
 // Whether each word of the text begins a word of the name or the address.
 bool fits(const recipient& who, std::u16string_view text);
-// Those whom the text names: by the whole name or address, else by beginnings. One person is there once.
+// Those with exactly this name or address. One person is there once.
+std::vector<recipient> known_as(std::u16string_view text, std::span<const recipient> all);
+// The same, or else those whose beginnings the text names.
 std::vector<recipient> named_by(std::u16string_view text, std::span<const recipient> all);
 
 }  // namespace shr::mail

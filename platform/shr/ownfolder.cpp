@@ -46,12 +46,14 @@ int take_lock(const std::string& file) {
     return -1;
 }
 
-std::string make_temporary_folder(const std::string& start, std::string_view lock) {
+std::string make_temporary_folder(const std::string& start, std::string_view lock, std::size_t longest) {
     std::error_code failure;
-    const fs::path around = fs::temp_directory_path(failure);
+    const std::string name = start + "XXXXXX";
+    fs::path around = fs::temp_directory_path(failure);
     if (failure) return {};
+    if ((around / name).native().size() > longest) around = "/tmp";
     remove_abandoned(around, start, lock);
-    std::string path = around / (start + "XXXXXX");
+    std::string path = around / name;
     return mkdtemp(path.data()) ? path : std::string();
 }
 

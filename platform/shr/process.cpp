@@ -114,7 +114,9 @@ std::string shr::find_program(const std::string& name) {
     const char* const path = std::getenv("PATH");
     std::istringstream folders(path ? path : "/usr/bin:/bin");
     for (std::string folder; std::getline(folders, folder, ':');)
-        if (std::string file = folder + "/" + name; access(file.c_str(), X_OK) == 0) return file;
+        if (const std::string file = folder + "/" + name;
+            folder.starts_with('/') && access(file.c_str(), X_OK) == 0)
+            return file;
     return {};
 }
 

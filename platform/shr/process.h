@@ -23,7 +23,8 @@ namespace shr {
 // when it can't be started; nobody has to wait for it.
 std::future<int> start_program(std::vector<std::string> words, int show_command = -1);
 
-// Where a program is that is called by its name alone: along PATH. Empty: nowhere.
+// Where a program is that is called by its name alone: in a folder of PATH, unless that depends on where we
+// work. Empty: nowhere.
 std::string find_program(const std::string& name);
 
 // What whoever started this process wants; -1 for nothing.

@@ -222,5 +222,6 @@ std::optional<program_end> watched_program::wait(std::uint32_t milliseconds) {
 }
 
 HANDLE watched_program::ended() const { return process_->ended; }
+int watched_program::end_descriptor() const { return process_->running.get(); }
 
 }  // namespace shr

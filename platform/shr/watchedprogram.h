@@ -55,6 +55,9 @@ class watched_program {
     std::optional<program_end> wait(std::uint32_t milliseconds = INFINITE);
     // Signalled once it has ended, for those who wait for messages as well.
     HANDLE ended() const;
+    // Can be read from its end on, for those who poll its pipes: whoever it leaves behind may keep these
+    // open.
+    int end_descriptor() const;
 
   private:
     struct process;

@@ -66,6 +66,9 @@ class document {
     bool undo();
     bool redo();
     void forget_steps();
+    void end_typing() {  // letters that are typed next become a step of their own
+        if (done_) steps_[done_ - 1].joins = false;
+    }
     void set_undo_depth(std::size_t steps) { depth_ = steps; }  // 0: as many as fit into a limit
 
     // Called after each change, one by one, and with `page` when that is another one.

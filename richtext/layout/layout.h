@@ -13,6 +13,7 @@
 #include <optional>
 
 #include "../document/document.h"
+#include "draw/contrast.h"
 #include "draw/painter.h"
 
 namespace rich_text {
@@ -28,12 +29,18 @@ struct layout_options {
 
 struct painted_look {
     draw::colour text = draw::black;          // of letters without a colour of their own
+    draw::colour ground = draw::white;        // as on paper
     draw::colour fields = draw::transparent;  // the ground of input fields
     const selection* selected = nullptr;
     draw::colour selected_text = draw::white, selected_ground{0, 120, 215};
     bool shows_blanks = false, shows_tabs = false, shows_ends = false;  // as signs
     bool frames_pictures = false;                                       // empty frames in their place
     bool on_paper = false;  // pictures keep all their pixels, and nothing is there for the screen alone
+
+    // Colours of the document change on another ground until they can be read.
+    draw::colour readable(draw::colour ink) const {
+        return ground == draw::white ? ink : draw::readable_ink(ink, ground, text);
+    }
 };
 
 class layout {

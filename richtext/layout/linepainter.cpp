@@ -37,10 +37,16 @@ void line_painter::paint_selection(const selected_letters& selected) {
     }
 }
 
+// What stands on a ground of its own looks as on paper.
+draw::colour line_painter::ink_of(const text_format& letters) const {
+    if (look_.ground != draw::white && !letters.ground.clear())
+        return letters.colour.clear() ? draw::black : letters.colour;
+    return letters.colour.clear() ? look_.text : look_.readable(letters.colour);
+}
+
 void line_painter::write(const std::optional<draw::colour>& ink) {
     for (const piece& each : letters_.pieces) {
-        const draw::colour own = each.format->colour.clear() ? look_.text : each.format->colour;
-        const draw::colour with = ink.value_or(own);
+        const draw::colour with = ink.value_or(ink_of(*each.format));
         if (!each.text.empty()) write(each.text, *each.font, each.letters_left(), with, each.is_backwards());
         if (each.is_tab) write_tab(each, with);
         if (each.format->inset && each.text.empty()) paint_inset(each);

@@ -26,6 +26,7 @@ class line_painter {
   private:
     void fill(const draw::text_span& part, draw::colour with);
     void paint_selection(const selected_letters& selected);
+    draw::colour ink_of(const text_format& letters) const;
     void write(const std::optional<draw::colour>& ink);
     void write(std::u16string_view text, const letter_font& font, std::int32_t left, draw::colour ink,
                bool right_to_left = false);

@@ -20,6 +20,15 @@ selected_letters selected_in(const selection* all, band in, std::size_t paragrap
     return found;
 }
 
+// Where the letters stand. On a screen whole pixels lie below that in each line, or the ground of the next
+// line would now and then cover what hangs into the last one.
+std::int32_t foot_of(const draw::painter& on, std::int32_t top, const text_line& line) {
+    if (on.is_paper()) return top + line.above;
+    const double pixels = on.pixels_per_unit();
+    const double below = std::round((line.height - line.above) * pixels) / pixels;
+    return top + line.height - static_cast<std::int32_t>(std::lround(below));
+}
+
 }  // namespace
 
 void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t number, const stretch& part,
@@ -34,7 +43,7 @@ void layout::state::paint_paragraph(draw::painter& on, band which, std::size_t n
         const placed_line placed = places.in(at);
         const bool is_last = line + 1 == each.lines.size();
         line_painter painter(on, look, pictures, placed,
-                             {each.left, top, each.left + each.width, top + at.height}, top + at.above);
+                             {each.left, top, each.left + each.width, top + at.height}, foot_of(on, top, at));
         painter.paint(text, selected_in(look.selected, which, number, at, is_last));
         if (look.shows_ends && is_last) painter.paint_end(fonts.of(format_of(text, text.text.size())));
     }
@@ -49,15 +58,18 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
     const std::size_t first = first_joined(text, in.paragraph_below(part.top));
     std::size_t end = first;
     while (end < in.size() && in[end].top < part.bottom) ++end;
-    paint_rows(on, text, in, {first, end});
+    paint_rows(on, text, in, {first, end}, look);
     for (std::size_t i = first; i < end; ++i) {
         const table_row* const row = text[i]->row.get();
         if (row && row->cells[text[i]->cell].joins_above) continue;
+        painted_look its_look = look;
+        if (row && look.ground != draw::white && !row->cells[text[i]->cell].ground.clear())
+            its_look.text = draw::black, its_look.ground = draw::white;
         std::optional<draw::painter::scope> cut;
         if (row && row->height < 0)
             cut.emplace(
                 on.clip(draw::rectangle{in[i].left, in[i].top, in[i].left + in[i].width, in[i].bottom}));
-        paint_paragraph(on, which, i, part, on_page, look);
+        paint_paragraph(on, which, i, part, on_page, its_look);
     }
 }
 

@@ -4,10 +4,6 @@ namespace rich_text {
 
 namespace {
 
-void rule(draw::painter& on, draw::point from, draw::point to, const border& with) {
-    if (with.width > 0) on.line(from, to, {with.colour, static_cast<float>(thickness(with))});
-}
-
 struct row_area {
     std::int32_t top, bottom;
 
@@ -26,17 +22,22 @@ void paint_grounds(draw::painter& on, const table_row& row, const row_area& area
     }
 }
 
-void paint_lines(draw::painter& on, const story& of, const paragraphs& row, const row_area& area) {
+void paint_lines(draw::painter& on, const story& of, const paragraphs& row, const row_area& area,
+                 const painted_look& look) {
+    const auto rule = [&](draw::point from, draw::point to, const border& with) {
+        if (with.width > 0)
+            on.line(from, to, {look.readable(with.colour), static_cast<float>(thickness(with))});
+    };
     const std::vector<table_cell>& cells = of[row.begin]->row->cells;
     for (std::size_t cell = 0; cell < cells.size(); ++cell) {
         const table_cell& each = cells[cell];
         const cell_edges edges = edges_of(*of[row.begin]->row, cell);
         const std::int32_t above = area.top + thickness(each.top) / 2,
                            under = area.bottom + thickness(each.bottom) / 2;
-        if (!each.joins_above) rule(on, {edges.left, above}, {edges.right, above}, each.top);
-        if (!goes_on(of, row.end, edges)) rule(on, {edges.left, under}, {edges.right, under}, each.bottom);
-        rule(on, {edges.left, above}, {edges.left, under}, each.left);
-        rule(on, {edges.right, above}, {edges.right, under}, each.right);
+        if (!each.joins_above) rule({edges.left, above}, {edges.right, above}, each.top);
+        if (!goes_on(of, row.end, edges)) rule({edges.left, under}, {edges.right, under}, each.bottom);
+        rule({edges.left, above}, {edges.left, under}, each.left);
+        rule({edges.right, above}, {edges.right, under}, each.right);
     }
 }
 
@@ -44,7 +45,8 @@ void paint_lines(draw::painter& on, const story& of, const paragraphs& row, cons
 
 // Neighbours share their lines, so these come after all grounds. That below a row is the one above the next;
 // only a table's last row has room for it.
-void paint_rows(draw::painter& on, const story& of, const flow& in, const paragraphs& seen) {
+void paint_rows(draw::painter& on, const story& of, const flow& in, const paragraphs& seen,
+                const painted_look& look) {
     std::vector<paragraphs> rows;
     for (std::size_t i = seen.begin; i < seen.end; ++i) {
         if (!of[i]->row) continue;
@@ -52,7 +54,7 @@ void paint_rows(draw::painter& on, const story& of, const flow& in, const paragr
         i = rows.back().end - 1;
     }
     for (const paragraphs& row : rows) paint_grounds(on, *of[row.begin]->row, row_area(of, in, row));
-    for (const paragraphs& row : rows) paint_lines(on, of, row, row_area(of, in, row));
+    for (const paragraphs& row : rows) paint_lines(on, of, row, row_area(of, in, row), look);
 }
 
 }  // namespace rich_text

@@ -28,6 +28,7 @@ class text_of_item final : public shown_text {
         const auto units = on.scale(96.0 / units_per_inch, 96.0 / units_per_inch);
         painted_look look;
         look.text = ink;
+        if (ink.brightness() > 127) look.ground = gui::theme::colours().window;
         laid_out(area.width())
             .paint(on, {0, 0, area.width() * units_per_pixel, area.height() * units_per_pixel}, look);
     }

@@ -75,7 +75,7 @@ bool rich_control::has_format(command which) const {
 }
 
 bool rich_control::can_do(command which) const {
-    if (!can_write()) return false;
+    if (!can_write() || !enabled()) return false;
     if (which == command::undo) return document_.can_undo();
     return which != command::redo || document_.can_redo();
 }

@@ -1,4 +1,5 @@
 // What is in view, and how it looks.
+#include "draw/contrast.h"
 #include "draw/painter.h"
 #include "gui/controls/scrolling.h"
 #include "gui/theme/theme.h"
@@ -241,7 +242,11 @@ void rich_control::paint_document(draw::painter& on, const draw::rectangle& seen
     const gui::theme::palette& colours = gui::theme::colours();
     painted_look look;
     look.text = enabled() ? its_look().text : colours.disabled_text;
-    if (settings_.shows_fields) look.fields = gui::theme::colour_of_program(settings_.field_ground);
+    look.ground = its_look().background;
+    if (settings_.shows_fields) {
+        look.fields = gui::theme::colour_of_program(settings_.field_ground);
+        if (draw::readable(look.text, look.fields, draw::black) != look.text) look.fields = colours.hot;
+    }
     if (shows_selection() && has_selection()) look.selected = &document_.selected();
     look.selected_text = gui::theme::text_colour(gui::theme::part::selected_text, how);
     look.selected_ground = focused() ? colours.accent : colours.chosen_inactive;

@@ -95,6 +95,7 @@ void rich_control::changed() {
     if (!has_begun_) return;
     take_look();
     place_bars();
+    bars_.look_again();
     lay_out();
 }
 

@@ -125,6 +125,7 @@ void rich_control::change_letters(const text_change& change) {
     text_format format = format_for_next();
     change(format);
     next_format_ = std::move(format);
+    document_.end_typing();
     bars_.look_again();
 }
 

@@ -1,5 +1,6 @@
 // The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
 // taken when a control is made, and again when one of their fields is assigned.
+#include "draw/contrast.h"
 #include "elements.h"
 #include "menus/menus.h"
 #include "objmgr/objects.h"
@@ -72,7 +73,7 @@ void fit_to_theme(const FN_CTLDATA& record, const gui::theme::element& theme, gu
     const bool shows_holder = look.see_through && record.holder && record.holder->window;
     const draw::colour ground =
         shows_holder ? gui::look_of(record.holder->window).background : look.background;
-    look.text = gui::theme::readable(look.text, ground, gui::theme::colours().text);
+    look.text = draw::readable(look.text, ground, gui::theme::colours().text);
 }
 
 }  // namespace

@@ -224,7 +224,12 @@ const struct : page_holder {
         remove_picture_of(window, place);
         send(window, TCM_DELETEITEM, place);
     }
-    void has_lost_page(FN_CTLDATA& tab) const override { show_any(tab); }
+    // What is told of the next page finds the lost one no more.
+    void has_lost_page(FN_CTLDATA& tab) const override {
+        const kept_control kept(&tab);
+        FN_CtlRebuildControlArray(tab);
+        if (kept) show_any(tab);
+    }
     void assigned(FN_CTLDATA& page, attribute changed) const override { update_page(page, changed); }
     bool fills_at_once(FN_CTLDATA& page) const override {
         return page.attached.get<page_state>().is_filled =

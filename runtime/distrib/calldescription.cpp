@@ -31,11 +31,10 @@ request_kind kind_of(std::uint32_t kind, bool is_posted) {
     }
 }
 
-class call_description final : public marshaler_half {
+class call_description final : public describing_half {
   public:
     explicit call_description(peer_session& target)
-        : target_(&target), session_(target.session()), objects_(target.talk(), target.session()) {}
-    ~call_description() { ot_free_out_node(session_, &result_); }
+        : describing_half(target.session()), target_(&target), objects_(target.talk(), target.session()) {}
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override {
         *object = id == IID_request_message && request_ ? &request_ : nullptr;
@@ -43,35 +42,17 @@ class call_description final : public marshaler_half {
     }
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    ob_status setRequestKind(std::uint32_t kind) override {
-        kind_ = kind;
-        return status::ok;
-    }
     ob_status setTarget(OB_OBJECT* object) override {
         proxy_ = as_proxy(object);
         return proxy_ ? status::ok : status::fail;
-    }
-    ob_status setRoutineId(std::uint16_t routine_id, std::uint32_t wants_reply) override {
-        slot_ = routine_id;
-        is_posted_ = !wants_reply;
-        return status::ok;
     }
     ob_status setRoutineName(const char16_t* name, std::uint32_t wants_reply) override {
         name_ = name;
         is_posted_ = !wants_reply;
         return status::ok;
     }
-    ob_status setPropertyId(std::uint16_t field) override {
-        slot_ = field;
-        return status::ok;
-    }
-    ob_status setArguments(std::uint16_t count, value_record* arguments) override {
-        arguments_ = {arguments, count};
-        return status::ok;
-    }
     ob_status writeRequest() override;
     ob_status readReply(ob_status wait_status, OB_REQUEST* reply) override;
-    ob_status getResult(value_record* result) override;
 
   private:
     traced_call told() const {
@@ -91,19 +72,13 @@ class call_description final : public marshaler_half {
     }
 
     slots::counted<peer_session> target_;
-    COB_THIS* session_;
     objects_in_messages objects_;
-    std::uint32_t kind_ = 0;
     OB_OBJECT_REMOTE* proxy_ = nullptr;  // until the request is written
     std::u16string name_;
-    std::uint16_t slot_ = no_index;
-    bool is_posted_ = false;
-    std::span<value_record> arguments_;
     std::vector<ot_refpak*> references_;  // the caller's
     message_pointer request_;
     // What compiled code expects.
     declared_place result_place_{nullptr, type_any};
-    value_record result_{};
 };
 
 // ---- the request
@@ -242,7 +217,7 @@ bool call_description::fits(const ot_refpak& packet, value_record& value) {
     if (const auto* const array = variable.is_array() ? variable.pointer<ob_array>() : nullptr;
         array && !array->is_unbounded())
         place.bounds = {array->bounds(), array->dimensions};
-    if (!fits_place(session_, place, value)) return false;
+    if (!fit_into_place(session_, place, value)) return false;
     if (is_class_type(value.type) && !value.is_array()) value.type = packet.type;
     return true;
 }
@@ -266,8 +241,7 @@ failure call_description::read_result(message_reader& body) {
         ot_free_out_node(session_, &finals[i]);
     }
     if (!error) return {};
-    ot_free_out_node(session_, &result_);
-    result_ = {};
+    free_result();
     return error;
 }
 
@@ -276,14 +250,7 @@ bool call_description::fits_result() {
     if (const auto* const array = result_.is_array() ? result_.pointer<ob_array>() : nullptr;
         array && !array->is_unbounded())
         result_place_.bounds = {array->bounds(), array->dimensions};
-    return fits_place(session_, result_place_, result_);
-}
-
-ob_status call_description::getResult(value_record* result) {
-    *result = result_;
-    if (holds_object(result_)) ob_clear_instance_ref_no_del(session_, &result_);
-    result_ = {};
-    return status::ok;
+    return fit_into_place(session_, result_place_, result_);
 }
 
 }  // namespace

@@ -99,9 +99,14 @@ failure client_connection::ask(message request, reply_kind wanted, message_point
 
 // ---- the connection
 
-failure client_connection::open_session() {
+// Otherwise it is told when no script runs.
+void client_connection::notice_loss() {
     if (server_ && server_->is_open() && server_->talk().is_lost())
         server_->abandon(fail(failures::connection_lost));
+}
+
+failure client_connection::open_session() {
+    notice_loss();
     if (is_connected()) return fail(failures::already_connected);
     if (same_name(properties.text(property::driver), u"Local")) {
         is_local_ = true;
@@ -175,6 +180,7 @@ void client_connection::disconnect() {
         last_error = {};
         return;
     }
+    notice_loss();
     // A window that closes after the server has gone asks for what is done already: that is only told.
     if (!server_ || !server_->is_open()) {
         last_error = fail(failures::not_connected);

@@ -41,6 +41,7 @@ class client_connection final : public connection_settings, public failure_handl
     // Until it succeeds or nobody wants another try.
     template <typename Step>
     bool attempt(Step step);
+    void notice_loss();
     failure open_session();
     failure log_in_at_components();
     // Sends the request and reads the head of its reply.

@@ -22,7 +22,7 @@ void conversation::ask(message_pointer sent) {
     link_.trace().message(trace_messages, error::reply_awaited, {link_.number(), sequence});
     // Whoever takes the number out delivers a reply.
     if (failure error = link_.send(std::move(sent)); error && forget(sequence))
-        deliver(sequence, nullptr, std::move(error));
+        deliver(sequence, nullptr, is_lost_ ? fail(failures::connection_lost) : std::move(error));
 }
 
 bool conversation::forget(std::uint32_t sequence) {

@@ -42,7 +42,7 @@ void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
 
 peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
                            std::weak_ptr<failure_handler> handler)
-    : session_(session), talk_(std::move(talk)), handler_(std::move(handler)), factory_(*this) {
+    : distant_session(session), talk_(std::move(talk)), handler_(std::move(handler)) {
     talk_->set_peer(this);
 }
 
@@ -50,24 +50,7 @@ peer_session::~peer_session() {
     if (talk_->peer() == this) talk_->set_peer(nullptr);
 }
 
-std::uint32_t peer_session::Release() {
-    if (--count_ == 0) destroy(slots::free_memory);
-    return 0;
-}
-
-OVRESULT peer_session::QueryInterface(const OVIID& id, void** object) {
-    *object = id == IID_OB_IMARSHALING_FACTORY ? &factory_ : nullptr;
-    if (!*object) return status::no_interface;
-    AddRef();
-    return status::ok;
-}
-
-ob_status peer_session::factory::createMarshaler(OB_ILOCAL_SESSION*, OB_IMARSHALING** marshaler) {
-    *marshaler = make_call_description(owner_);
-    if (!*marshaler) return status::out_of_memory;
-    (*marshaler)->AddRef();
-    return status::ok;
-}
+OB_IMARSHALING* peer_session::make_marshaler() { return make_call_description(*this); }
 
 // ---- requests
 

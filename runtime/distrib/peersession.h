@@ -3,20 +3,19 @@
 #pragma once
 
 #include "conversation.h"
+#include "distrib/distantsession.h"
 #include "distrib/servers.h"
 #include "objmgr/crossing.h"
-#include "objmgr/marshaling.h"
 #include "values/value.h"
 
 namespace distrib {
 
-class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
+class OV_INTERFACE peer_session final : public distant_session {
   public:
     peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
                  std::weak_ptr<failure_handler> handler);
     ~peer_session();
 
-    COB_THIS* session() const { return session_; }
     conversation& talk() const { return *talk_; }
     void set_id(std::uint32_t id) { id_ = id; }
     bool is_open() const { return is_open_; }
@@ -41,53 +40,25 @@ class OV_INTERFACE peer_session final : public OB_IREMOTE_SESSION {
         return asked && asked->may_send_again();
     }
 
-    OVRESULT QueryInterface(const OVIID& id, void** object) override;
-    std::uint32_t AddRef() override { return ++count_; }
-    std::uint32_t Release() override;
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override { return id_; }
-    std::uint32_t isBusy() override { return 0; }
-    void close() override {}  // the connection ends it
-    ob_status createObject(const char16_t*, OB_OBJECT** object) override {
-        *object = nullptr;
-        return status::fail;
-    }
     ob_status addRequest(OB_REQUEST* request) override;
     void addProxy(OB_OBJECT* object) override { proxies_.add(object); }
     void removeProxy(OB_OBJECT* object) override { proxies_.remove(object); }
     void destroyProxies() override;
     void releaseAllReferences() override { destroyProxies(); }
-    OB_ISESSION* getTarget() override { return this; }
+    OB_IMARSHALING* make_marshaler() override;
 
   private:
-    class factory final : public OB_IMARSHALING_FACTORY {
-      public:
-        explicit factory(peer_session& owner) : owner_(owner) {}
-        OVRESULT QueryInterface(const OVIID&, void** object) override {
-            *object = nullptr;
-            return status::no_interface;
-        }
-        std::uint32_t AddRef() override { return owner_.AddRef(); }
-        std::uint32_t Release() override { return owner_.Release(); }
-        void* destroy(std::uint32_t) override { return this; }
-        ob_status createMarshaler(OB_ILOCAL_SESSION* caller, OB_IMARSHALING** marshaler) override;
-
-      private:
-        peer_session& owner_;
-    };
-
     message farewell();
     void close_talk();
 
-    std::uint32_t count_ = 0;
-    COB_THIS* const session_;
     const std::shared_ptr<conversation> talk_;
     std::weak_ptr<failure_handler> handler_;
     std::uint32_t id_ = 0;
     std::uint32_t waits_ = 0;
     bool is_open_ = true, leaves_later_ = false;
     objmgr::proxy_set proxies_;
-    factory factory_;
 };
 
 // What requests answer with their message, a message_pointer, when they are asked for this.

@@ -16,6 +16,7 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
 #include "valueforms.h"
+#include "values/any.h"
 #include "values/assign.h"
 #include "values/convert.h"
 
@@ -27,17 +28,21 @@ using namespace objmgr;
 
 // Reads the call and answers it. Nobody has checked what it says: only public members can be reached, and a
 // call by signature, which is run without conversions, must have the arguments that the routine expects.
-class serving_marshaler final : public marshaler_half {
+class serving_marshaler final : public answering_half {
   public:
     serving_marshaler(conversation& from, COB_THIS* session, request_kind kind, std::uint32_t sequence,
                       OB_IREMOTE_REFERENCE* target)
-        : from_(from),
-          session_(session),
+        : answering_half(session, target, kind != request_kind::invoke_posted),
+          from_(from),
           objects_(from, session),
           kind_(kind),
-          sequence_(sequence),
-          target_(target) {}
-    ~serving_marshaler() { release_arguments(); }
+          sequence_(sequence) {}
+    ~serving_marshaler() {
+        for (reference& each : references_) {
+            shr_heap_free(session_->heap, each.packet);
+            ot_free_out_node(session_, &each.variable);
+        }
+    }
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
@@ -49,37 +54,6 @@ class serving_marshaler final : public marshaler_half {
         from_.take_back(target_->getId());
         return status::ok;
     }
-    ob_status getTargetReference(OB_IREMOTE_REFERENCE** reference) override {
-        *reference = target_;
-        target_->AddRef();
-        return status::ok;
-    }
-    ob_status getRoutineId(std::uint16_t* routine_id, std::uint32_t* wants_reply) override {
-        *routine_id = slot_;
-        *wants_reply = is_awaited();
-        return status::ok;
-    }
-    ob_status getRoutineName(const char16_t** name, std::uint32_t* wants_reply) override {
-        *name = name_.c_str();
-        *wants_reply = is_awaited();
-        return status::ok;
-    }
-    ob_status getPropertyId(std::uint16_t* field) override {
-        *field = slot_;
-        return status::ok;
-    }
-    ob_status getMemberName(const char16_t** name) override {
-        *name = name_.c_str();
-        return status::ok;
-    }
-    ob_status getArgumentCount(std::uint16_t* count) override {
-        *count = count_;
-        return status::ok;
-    }
-    ob_status getArguments(value_record** arguments) override {
-        *arguments = std::exchange(arguments_, nullptr);
-        return status::ok;
-    }
 
   private:
     // A variable that the caller has passed by reference.
@@ -89,7 +63,6 @@ class serving_marshaler final : public marshaler_half {
         std::u16string declared_class;
     };
 
-    bool is_awaited() const { return kind_ != request_kind::invoke_posted; }
     traced_call told() const {
         return {kind_, session_id(), target_->getId(),
                 ob_get_obinst_record(target_->getObject())->class_name};
@@ -101,20 +74,13 @@ class serving_marshaler final : public marshaler_half {
     [[nodiscard]] failure read_reference(message_reader& body, value_reader& reader, value_record* argument);
     [[nodiscard]] failure find_by_signature(const std::u16string& signature);
     bool is_hidden();
-    bool fits(const ob_prototype_argument& parameter, ob_group* group, const value_record& argument);
-    void release_references();
-    void release_arguments();
+    bool fits(const ob_prototype_argument& parameter, ob_group* group, value_record& argument);
 
     conversation& from_;
-    COB_THIS* session_;
     objects_in_messages objects_;
     const request_kind kind_;
     const std::uint32_t sequence_;
-    OB_IREMOTE_REFERENCE* const target_;
-    std::u16string name_, result_class_;
-    std::uint16_t slot_ = no_index;  // of the routine, or number of the field
-    std::uint16_t count_ = 0;
-    value_record* arguments_ = nullptr;
+    std::u16string result_class_;
     std::vector<reference> references_;
 };
 
@@ -155,10 +121,7 @@ failure serving_marshaler::read_call(message_reader& body) {
 
 failure serving_marshaler::read_arguments(message_reader& body, const traced_call& traced) {
     const auto count = static_cast<std::uint16_t>(traced.arguments);
-    arguments_ = static_cast<value_record*>(shr_new(count * sizeof(value_record) + 1));
-    if (!arguments_) return fail(failures::no_memory);
-    std::fill_n(arguments_, count, value_record{});
-    count_ = count;
+    if (!make_arguments(count)) return fail(failures::no_memory);
     // Packets refer to the variables, which must not move.
     references_.reserve(count);
     value_reader reader(body, objects_);
@@ -211,17 +174,23 @@ failure serving_marshaler::read_reference(message_reader& body, value_reader& re
 }
 
 bool serving_marshaler::fits(const ob_prototype_argument& parameter, ob_group* group,
-                             const value_record& argument) {
+                             value_record& argument) {
     const declared_place place = declared_place::of_parameter(group, parameter);
     const bool is_packet = argument.is_packet();
-    if (parameter.mode() != pass_reference) return !is_packet && fits_place(session_, place, argument);
+    if (parameter.mode() != pass_reference) return !is_packet && fit_into_place(session_, place, argument);
     if (!is_packet) return false;
-    const value_record& variable = *packet_target(session_, *argument.pointer<ot_refpak>());
+    auto& packet = *argument.pointer<ot_refpak>();
+    value_record& variable = *packet_target(session_, packet);
     // The routine writes what it likes into the variable.
     if (values::takes_any(variable) != (place.type == type_any && !place.is_array)) return false;
+    if (values::is_enumerated(variable)) {
+        packet.class_group = is_system_class(place.type) ? session_->system_typedef_group_id : group->id;
+        packet.type = place.type;
+        return fit_into_place(session_, place, variable);
+    }
     if (!is_object_variable(variable)) return fits_place(session_, place, variable);
-    return ot_types_match(session_, group, parameter.type,
-                          find_group(session_, argument.pointer<ot_refpak>()->class_group), variable.type);
+    return ot_types_match(session_, group, parameter.type, find_group(session_, packet.class_group),
+                          variable.type);
 }
 
 failure serving_marshaler::find_by_signature(const std::u16string& signature) {
@@ -285,7 +254,7 @@ failure serving_marshaler::read_field(message_reader& body) {
         traced.type = type;
         traced.arguments = is_set;
         if (failure error = read_arguments(body, traced); error || !is_set) return error;
-        if (fits_place(session_, declared_place::of_field(object, i), *arguments_)) return {};
+        if (fit_into_place(session_, declared_place::of_field(object, i), *arguments_)) return {};
         break;
     }
     return script_error(session_, error::property_access_failed, name_.c_str());
@@ -297,7 +266,7 @@ ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free
     connection_trace& trace = objects_.trace();
     trace.message(trace_object_life, error::call_succeeded, {0u});
     failure error;
-    if (is_awaited()) {
+    if (is_awaited_) {
         message reply = session_reply(result ? reply_kind::result : reply_kind::done, sequence_);
         if (result) {
             const traced_values values(trace, u"Write Invoke Reply:");
@@ -327,22 +296,6 @@ ob_status serving_marshaler::writeError(const rt_error_record* record) {
                    why.routine_name, std::uint32_t{why.line}});
     from_.answer_error(why, sequence_);
     return status::ok;
-}
-
-void serving_marshaler::release_references() {
-    for (reference& each : references_) {
-        shr_heap_free(session_->heap, std::exchange(each.packet, nullptr));
-        ot_free_out_node(session_, &each.variable);
-    }
-    references_.clear();
-}
-
-// For a call that did not run.
-void serving_marshaler::release_arguments() {
-    for (std::uint16_t i = 0; arguments_ && i < count_; ++i)
-        if (!arguments_[i].is_packet()) ot_free_out_node(session_, &arguments_[i]);
-    shr_delete(arguments_);
-    release_references();
 }
 
 template <typename Request, typename... Arguments>

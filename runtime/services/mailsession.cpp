@@ -115,8 +115,12 @@ outcome log_on_by_dialog(const mail_call& call) {
     }
 }
 
+// A draft that was read begins with an originator whom it doesn't have.
 bool is_for_the_mail_program(const mail::message& message) {
-    return message.recipients.empty() || message.recipients.front().name.empty();
+    const auto first = std::ranges::find_if(message.recipients, [](const mail::recipient& each) {
+        return each.kind != mail::recipient_class::originator || !each.name.empty() || !each.address.empty();
+    });
+    return first == message.recipients.end() || first->name.empty();
 }
 
 outcome compose(const mail::message& draft) {
@@ -125,15 +129,35 @@ outcome compose(const mail::message& draft) {
     });
 }
 
+// The user is asked when there are several.
+outcome choose(const std::vector<mail::recipient>& known, const gui::shown_address_book& shown,
+               std::u16string_view text, mail::recipient& found) {
+    const auto chosen =
+        known.size() == 1 ? std::optional(known.front()) : gui::choose_person(GetActiveWindow(), shown, text);
+    if (chosen) found = *chosen;
+    return chosen ? outcome::success : outcome::given_up;
+}
+
 outcome resolve(const mail::profile& profile, std::u16string_view name, bool may_change,
                 mail::recipient& found) {
     const mail::address_book book(profile);
     const std::vector<mail::recipient> known = mail::named_by(name, book.all());
-    if (known.empty()) return outcome::unknown_recipient;
-    const auto chosen = known.size() == 1 ? std::optional(known.front())
-                                          : gui::choose_person(GetActiveWindow(), {book, may_change}, name);
-    if (chosen) found = *chosen;
-    return chosen ? outcome::success : outcome::given_up;
+    return known.empty() ? outcome::unknown_recipient : choose(known, {book, may_change}, name, found);
+}
+
+// The card of somebody whose name or address alone is known comes from the book. Others may get one.
+outcome show_details(const mail::profile& profile, bool may_change, mail::recipient who) {
+    const mail::address_book book(profile);
+    if (who.contact.empty()) {
+        const std::u16string text = who.address.empty() ? who.name : who.address;
+        const std::vector<mail::recipient> known = mail::known_as(text, book.all());
+        if (known.empty() && who.address.empty() && !may_change) return outcome::unknown_recipient;
+        const outcome result =
+            known.empty() ? outcome::success : choose(known, {book, may_change}, text, who);
+        if (result != outcome::success) return result;
+    }
+    return gui::show_person(GetActiveWindow(), {book, may_change}, who) ? outcome::success
+                                                                        : outcome::given_up;
 }
 
 }  // namespace
@@ -272,10 +296,7 @@ OV_EXPORT std::uint32_t fnmailRecipientDetails(COB_THIS* session, std::uint32_t 
     return call.answer(u"mailRecipientDetails", {outcome::given_up, outcome::unknown_recipient},
                        [&](mail::session& mail) {
                            if (!gui::has_user()) return outcome::failure;
-                           const mail::address_book book(mail.profile());
-                           mail::recipient who = recipient_in(session, recipient);
-                           const bool is_done = gui::show_person(GetActiveWindow(), {book, may_change}, who);
-                           return is_done ? outcome::success : outcome::given_up;
+                           return show_details(mail.profile(), may_change, recipient_in(session, recipient));
                        });
 }
 

@@ -30,8 +30,9 @@ constexpr char16_t program_name[] = u"dbqxsync";
 struct setting {
     std::uint32_t field;
     std::u16string_view name;
-    enum class kind : unsigned char { text, number, long_number, secret } is;
-    bool of_client = false;  // the one that runs a program
+    enum class kind : unsigned char { text, number, secret } is;
+    bool of_client = false;              // the one that runs a program
+    std::uint32_t nothing = UINT32_MAX;  // a number in the registry that leaves the field as it is
 };
 constexpr setting settings[]{
     {base::text3, u"text3", setting::kind::text},
@@ -44,20 +45,18 @@ constexpr setting settings[]{
     {base::value2, u"value2", setting::kind::number},
     {base::text12, u"text12", setting::kind::text},
     {base::text13, u"text13", setting::kind::text},
-    {base::programlevel, u"programlevel", setting::kind::number},
+    {base::programlevel, u"programlevel", setting::kind::number, false, 0},
     {base::value3, u"value3", setting::kind::number},
     {base::text16, u"text16", setting::kind::text},
     {base::text17, u"text17", setting::kind::text},
-    {base::value4, u"value4", setting::kind::number},
+    {base::value4, u"value4", setting::kind::number, false, 0},
     {client::text21, u"text21", setting::kind::text, true},
     {client::text22, u"text22", setting::kind::text, true},
     {client::text23, u"text23", setting::kind::text, true},
     {client::text24, u"text24", setting::kind::text, true},
 };
 
-struct sync_part {
-    services::sync_run* run = nullptr;  // the innermost one
-};
+struct sync_part {};  // an object without one does nothing
 
 // One call of a function: what goes wrong in it is the object's error text afterwards.
 class sync_call {
@@ -65,9 +64,9 @@ class sync_call {
     explicit sync_call(COB_THIS* session)
         : session_(session),
           object_(session, session->current_object),
-          part_(sysfunc::part_of<sync_part>(session, object_, base::client)) {}
+          can_work_(sysfunc::part_of<sync_part>(session, object_, base::client)) {}
 
-    bool can_work() const { return part_ && object_.exists(); }
+    bool can_work() const { return can_work_; }
     COB_THIS* session() const { return session_; }
     OB_OBJECT* object() const { return object_; }
     bool is_client() const {
@@ -81,7 +80,11 @@ class sync_call {
     void set_text(std::uint32_t field, std::u16string_view text) const {
         if (object_.exists()) sysfunc::object_fields(session_, object_).set_text(field, text);
     }
-    std::int32_t number(const setting& of) const { return ob_get_int_field(session_, object_, of.field); }
+    std::int32_t number(const setting& of) const {
+        value_record value{};
+        ob_get_field(session_, object_, of.field, &value);
+        return !value.is_null() ? value.as_int() : of.field == base::value4 ? 1 : 0;
+    }
 
     int fail(std::uint32_t message) {
         set_text(base::errortext, win::find_string(message));
@@ -117,7 +120,7 @@ class sync_call {
         return all;
     }
 
-    // In the folder of the program's sources, that of its library, else along PATH.
+    // In the folder of the program's sources, that of its library, else along PATH. Empty: nowhere.
     std::u16string program() const {
         const std::u16string file = sysfunc::program_file(session_);
         const std::size_t slash = file.find_last_of(u"/\\");
@@ -126,24 +129,22 @@ class sync_call {
                  {file.substr(0, std::max(file.rfind(u'.'), slash + 1)), file.substr(0, slash)})
                 if (const std::u16string path = folder + u"/" + program_name; win::is_plain_file(path))
                     return path;
-        return program_name;
+        return win::from_utf8(shr::find_program(win::to_utf8(program_name)));
     }
 
     // 1 when it has ended well, -1 for its status 1 and for every failure, else its status.
     int run(std::u16string line, const std::u16string& new_password, bool tells_line) {
-        int status = 1;
+        int status = -1;
         for (bool runs_again = true; runs_again;) {
-            if (tells_line) line = told_line(std::move(line));
-            if (!object_.exists()) return -1;
             services::sync_run run(session_, object_);
-            services::sync_run* const outer = std::exchange(part_->run, &run);
+            if (tells_line) line = told_line(std::move(line));
+            if (!run.goes_on()) return -1;
             services::sync_run::request wanted{shr::split_command_line(win::to_utf8(line)),
                                                environment(new_password)};
             wanted.words.insert(wanted.words.begin(), win::to_utf8(program()));
             status = run.run(wanted);
-            runs_again = run.runs_again() && tells_line && (!wants_pause() || run.pause(1000));
+            runs_again = tells_line && run.runs_again(pause());
             if (!object_.exists()) return -1;
-            part_->run = outer;
             if (!run.has_started()) fail(error::sync_not_started);
             if (!run.error().empty()) set_text(base::errortext, run.error());
             if (runs_again) fail(error::sync_runs_again);
@@ -151,12 +152,10 @@ class sync_call {
         return status == 0 ? 1 : status == 1 ? -1 : status;
     }
 
-    sync_part& part() const { return *part_; }
-
   private:
     // Newer programs do without.
-    bool wants_pause() const {
-        return object_.exists() && ob_get_int_field(session_, object_, base::programlevel) < 10;
+    std::uint32_t pause() const {
+        return object_.exists() && ob_get_int_field(session_, object_, base::programlevel) < 10 ? 1000 : 0;
     }
     static std::u16string quoted(const std::u16string& word) {
         if (word.find_first_of(u" \t\"") == word.npos) return word;
@@ -191,11 +190,12 @@ class sync_call {
 
     COB_THIS* session_;
     objmgr::object_in_use object_;
-    sync_part* part_;
+    bool can_work_;
 };
 
+// A status that a program tells may be any number; cut, it could mean success.
 std::uint32_t give(COB_THIS* session, int result) {
-    return sysfunc::give_int(session, static_cast<std::int16_t>(result));
+    return sysfunc::give_int(session, static_cast<std::int16_t>(std::clamp(result, INT16_MIN, INT16_MAX)));
 }
 
 // The function's work, with an empty error text before it.
@@ -219,7 +219,7 @@ int read_settings(sync_call& call) {
         has_any = true;
         if (each.is == setting::kind::text)
             call.set_text(each.field, found->text());
-        else if (const auto number = found->number())
+        else if (const auto number = found->number(); number && *number != each.nothing)
             ob_set_int_field(call.session(), call.object(), each.field, static_cast<std::int16_t>(*number));
     }
     return has_any ? 1 : -1;
@@ -317,11 +317,8 @@ OV_EXPORT std::uint32_t fnQxSync_GetCmdString(COB_THIS* session, std::uint32_t) 
     return sysfunc::give_text(session, call.can_work() ? call.command_line() : std::u16string());
 }
 OV_EXPORT std::uint32_t fnQxSync_GetDbqxsyncPath(COB_THIS* session, std::uint32_t) {
-    sync_call call(session);
-    if (!call.can_work()) return sysfunc::give_text(session, {});
-    const std::u16string found = call.program();
-    return sysfunc::give_text(
-        session, found == program_name ? win::from_utf8(shr::find_program(win::to_utf8(found))) : found);
+    const sync_call call(session);
+    return sysfunc::give_text(session, call.can_work() ? call.program() : std::u16string());
 }
 
 OV_EXPORT std::uint32_t fnQxSync_Sync(COB_THIS* session, std::uint32_t count) {
@@ -348,8 +345,7 @@ OV_EXPORT std::uint32_t fnQxSync_NewQxpass(COB_THIS* session, std::uint32_t coun
 }
 
 OV_EXPORT std::uint32_t fnQxSync_Cancel(COB_THIS* session, std::uint32_t) {
-    const sync_call call(session);
-    services::sync_run* const run = call.can_work() ? call.part().run : nullptr;
+    services::sync_run* const run = services::sync_run::of(session, session->current_object);
     if (run) run->cancel();
     return give(session, run ? 1 : -1);
 }

@@ -1,6 +1,7 @@
 #include "syncrun.h"
 
 #include <poll.h>
+#include <sys/socket.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -12,6 +13,7 @@
 
 #include "engine/routineexec.h"
 #include "gui/window.h"
+#include "objmgr/attachments.h"
 #include "shr/watchedprogram.h"
 #include "sysfunc/arguments.h"
 #include "win/sync.h"
@@ -21,11 +23,9 @@ namespace services {
 
 namespace {
 
-constexpr std::size_t longest_line = 16 * 1024, longest_text = 4096, size_read = 4096;
-// More than are read at once, or the reader would wait in the middle without having told of them.
-constexpr std::size_t most_lines = size_read;
+constexpr std::size_t longest_line = 16 * 1024, longest_text = 4096, most_lines = 4096;
 constexpr std::size_t longest_texts_of_two[]{127, 255};
-constexpr std::uint32_t time_to_end = 10'000;
+constexpr std::uint32_t time_to_end = 10'000, time_to_tidy = 1000;
 
 // What a message brings, in the order in which it stands in the line.
 enum class content { nothing, text, two_texts, number, two_numbers, error, end };
@@ -68,11 +68,17 @@ value_record text_value(COB_THIS* session, const std::string& text, std::size_t 
             type_string};
 }
 
+// Those of a session, the innermost last.
+struct open_runs {
+    std::vector<sync_run*> all;
+};
+
 }  // namespace
 
-// The lines that a thread has read and that nobody has taken yet. It ends with the program's pipes. A program
-// that writes faster than the events run has to wait.
+// The lines that a thread has read and that nobody has taken yet. It ends with the program, whoever else
+// still holds the pipes. A program that writes faster than the events run has to wait.
 struct sync_run::messages {
+    const std::uint32_t taker = GetCurrentThreadId();
     std::unique_ptr<shr::watched_program> program;
     std::mutex lock;
     std::condition_variable has_room;
@@ -81,22 +87,26 @@ struct sync_run::messages {
     std::string last_error;
     bool has_ended = false;  // the program, and all that it has written is here
 
-    void read(std::uint32_t reader) {
+    void read() {
         struct part {
             int pipe;
             std::string line;
         } parts[]{{program->pipe(STDOUT_FILENO), {}}, {program->pipe(STDERR_FILENO), {}}};
-        for (bool is_open = true; is_open;) {
-            pollfd waited[]{{parts[0].pipe, POLLIN, 0}, {parts[1].pipe, POLLIN, 0}};
+        int end = program->end_descriptor();
+        while (parts[0].pipe >= 0 || parts[1].pipe >= 0) {
+            pollfd waited[]{{parts[0].pipe, POLLIN, 0}, {parts[1].pipe, POLLIN, 0}, {end, POLLIN, 0}};
             if (poll(waited, std::size(waited), -1) < 0 && errno != EINTR) break;
+            if (waited[2].revents) {
+                // What is there can still be read.
+                for (const part& each : parts) shutdown(each.pipe, SHUT_RD);
+                end = -1;
+            }
             for (std::size_t i = 0; i < std::size(parts); ++i) {
-                char bytes[size_read];
+                char bytes[4096];
                 const ssize_t length = waited[i].revents ? ::read(parts[i].pipe, bytes, sizeof bytes) : 0;
                 if (waited[i].revents && length <= 0) parts[i].pipe = -1;
                 for (ssize_t at = 0; at < length; ++at) add(parts[i].line, bytes[at], i == 0);
             }
-            is_open = parts[0].pipe >= 0 || parts[1].pipe >= 0;
-            PostThreadMessageW(reader, WM_NULL, 0, 0);
         }
         add(parts[0].line, '\n', true);
         add(parts[1].line, '\n', false);
@@ -105,7 +115,7 @@ struct sync_run::messages {
             const std::scoped_lock guard(lock);
             has_ended = true;
         }
-        PostThreadMessageW(reader, WM_NULL, 0, 0);
+        PostThreadMessageW(taker, WM_NULL, 0, 0);
     }
 
     // A carriage return ends a line, too: programs write their progress so.
@@ -119,6 +129,7 @@ struct sync_run::messages {
         if (is_message) {
             has_room.wait(guard, [this] { return is_left || lines.size() < most_lines; });
             if (!is_left) lines.push_back(std::move(line));
+            if (lines.size() == 1) PostThreadMessageW(taker, WM_NULL, 0, 0);
         } else {
             last_error = std::move(line);
         }
@@ -144,24 +155,38 @@ struct sync_run::messages {
 sync_run::sync_run(COB_THIS* session, OB_OBJECT* object)
     : session_(session), object_(object), earlier_exception_(session->pending_exception) {
     ob_insert_instance_ref(session, object_, &object_);
+    session->attached->get<open_runs>().all.push_back(this);
 }
 
 sync_run::~sync_run() {
-    if (messages_ && messages_->program) {
-        messages_->program->stop();
+    session_->attached->get<open_runs>().all.pop_back();
+    if (has_started_) {
+        // One that still runs works for nobody any more, but may have to tidy up.
         messages_->leave();
+        messages_->program->ask_to_end();
+        (void)messages_->program->wait(time_to_tidy);
+        messages_->program->stop();
     }
     if (object_) ob_clear_instance_ref(session_, &object_);
 }
 
+sync_run* sync_run::of(COB_THIS* session, const OB_OBJECT* object) {
+    const std::vector<sync_run*>& all = session->attached->get<open_runs>().all;
+    const auto found = std::find_if(all.rbegin(), all.rend(), [&](const sync_run* each) {
+        return each->object_ == object && each->has_started_;
+    });
+    return found == all.rend() ? nullptr : *found;
+}
+
 bool sync_run::goes_on() const {
     const OB_OBJECT* const exception = session_->pending_exception;
-    return object_ && !session_->stop_requested && (!exception || exception == earlier_exception_);
+    return object_ && !has_quit_ && !session_->stop_requested &&
+           (!exception || exception == earlier_exception_);
 }
 
 void sync_run::cancel() {
     is_cancelled_ = true;
-    if (messages_) messages_->program->ask_to_end();
+    messages_->program->ask_to_end();
     end_soon(0);
 }
 
@@ -179,8 +204,8 @@ bool sync_run::has_program_ended() const {
     return messages_->has_ended;
 }
 
-// False when the thread was told to quit. At least one message runs, or many lines would keep all others off.
-bool sync_run::wait_until(bool (sync_run::*is_over)() const) const {
+// At least one message runs, or many lines would keep all others off.
+void sync_run::wait_until(bool (sync_run::*is_over)() const) {
     struct waiting {
         const sync_run* run;
         bool (sync_run::*is_over)() const;
@@ -188,20 +213,22 @@ bool sync_run::wait_until(bool (sync_run::*is_over)() const) const {
     } wait{this, is_over};
     // A program that was told to end may not do it; somebody has to look.
     const std::uintptr_t timer = SetTimer(nullptr, 0, 500, nullptr);
-    const bool may_go_on = gui::run_messages_until(
+    has_quit_ = !gui::run_messages_until(
         [](void* argument) {
             auto& it = *static_cast<waiting*>(argument);
             return std::exchange(it.has_looked, true) && ((it.run->*it.is_over)() || it.run->is_time_over());
         },
         &wait);
     KillTimer(nullptr, timer);
-    return may_go_on;
 }
 
-bool sync_run::pause(std::uint32_t milliseconds) {
-    has_ended_ = false;
-    end_soon(milliseconds);
-    return wait_until(&sync_run::is_time_over) && !is_cancelled_;
+bool sync_run::runs_again(std::uint32_t pause) {
+    if (wants_another_ && !is_cancelled_ && goes_on() && pause) {
+        has_ended_ = false;
+        end_soon(pause);
+        wait_until(&sync_run::is_time_over);
+    }
+    return wants_another_ && !is_cancelled_ && goes_on();
 }
 
 int sync_run::run(const request& wanted) {
@@ -213,27 +240,29 @@ int sync_run::run(const request& wanted) {
     messages_->program = shr::watched_program::start(program);
     has_started_ = messages_->program != nullptr;
     if (!has_started_) return -1;
-    std::thread([held = messages_, reader = GetCurrentThreadId()] { held->read(reader); }).detach();
+    std::thread([held = messages_] { held->read(); }).detach();
 
-    while (goes_on()) {
-        if (!wait_until(&sync_run::has_news)) return -1;
+    for (;;) {
+        wait_until(&sync_run::has_news);
+        if (!goes_on() || is_time_over()) break;
         const std::optional<std::string> line = messages_->take();
-        if (!line || is_time_over()) break;
+        if (!line) break;
         take(*line);
     }
-    if (!goes_on()) return -1;
     messages_->leave();
-    if (std::exchange(has_ended_, false)) messages_->program->ask_to_end();
+    if (has_ended_ && !is_cancelled_) messages_->program->ask_to_end();
+    has_ended_ = false;
     end_soon(time_to_end);
-    if (!wait_until(&sync_run::has_program_ended)) return -1;
+    if (goes_on()) wait_until(&sync_run::has_program_ended);
+    if (!goes_on()) return -1;
     if (is_time_over()) messages_->program->stop();
     const std::optional<shr::program_end> end = messages_->program->wait();
-    if (end->how != shr::program_end::reason::exited) return is_cancelled_ ? -1 : told_status_;
-    if (end->code && error_.empty()) {
+    const int status = end->how == shr::program_end::reason::exited ? end->code : told_status_;
+    if (status && error_.empty()) {
         const std::scoped_lock guard(messages_->lock);
         error_ = win::from_utf8(messages_->last_error);
     }
-    return end->code;
+    return status;
 }
 
 void sync_run::take(const std::string& line) {
@@ -284,7 +313,7 @@ void sync_run::take(const std::string& line) {
                   found->slot, 1, 1);
     rtReturnValFree(session_);
     if (!is_end) return;
-    runs_again_ = static_cast<std::int32_t>(again.bits) != 0;
+    wants_another_ = static_cast<std::int32_t>(again.bits) != 0;
     end_soon(time_to_end);
 }
 

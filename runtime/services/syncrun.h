@@ -28,26 +28,30 @@ class sync_run {
     sync_run(const sync_run&) = delete;
     sync_run& operator=(const sync_run&) = delete;
 
+    // The innermost one whose program was started for the object; null without one.
+    static sync_run* of(COB_THIS* session, const OB_OBJECT* object);
+
     // Its exit status; -1 when it could not be started or was ended, unless it has told a status before.
     int run(const request& wanted);
     // From its events.
     void cancel();
-    // Lets messages run after it has ended. False when it is cancelled meanwhile, or the thread has to quit.
-    [[nodiscard]] bool pause(std::uint32_t milliseconds);
+    // Whether its last event wants another one, after a pause in which messages run.
+    [[nodiscard]] bool runs_again(std::uint32_t pause);
 
+    // False once a script or the user has ended more than the program: the object, an event by an exception,
+    // or the thread.
+    bool goes_on() const;
     bool has_started() const { return has_started_; }
-    bool runs_again() const { return runs_again_; }  // as its last event wants it
     const std::u16string& error() const { return error_; }
 
   private:
     struct messages;
     void take(const std::string& line);
-    bool goes_on() const;
     void end_soon(std::uint32_t milliseconds);
     bool is_time_over() const;
     bool has_news() const;
     bool has_program_ended() const;
-    [[nodiscard]] bool wait_until(bool (sync_run::*is_over)() const) const;
+    void wait_until(bool (sync_run::*is_over)() const);
 
     COB_THIS* session_;
     OB_OBJECT* object_;  // null once it was destroyed
@@ -56,7 +60,8 @@ class sync_run {
     std::u16string error_;
     int told_status_ = -1;
     std::uint32_t ends_at_ = 0;
-    bool has_started_ = false, runs_again_ = false, has_ended_ = false, is_cancelled_ = false;
+    bool has_started_ = false, wants_another_ = false, has_ended_ = false, is_cancelled_ = false,
+         has_quit_ = false;
 };
 
 }  // namespace services

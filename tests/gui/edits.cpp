@@ -45,6 +45,7 @@ TEST(Edits, Keys) {
 TEST(Edits, KeysInSeveralLines) {
     press_keys(u"edit", several, keys_in_texts);
     press_keys(u"edit", several, keys_in_lines);
+    press_keys(u"edit", several, std::to_array<key_case>({{u"|", "A Enter B Ctrl+Z", u"a|"}}));
 }
 
 TEST(Edits, KeysInWrappedLines) {

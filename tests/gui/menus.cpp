@@ -135,6 +135,23 @@ TEST(Menus, EveryWayLeadsToAnItem) {
     }
 }
 
+TEST(Menus, AltWithAnotherKeyIsNotForTheMenu) {
+    menu_form form;
+    user user;
+    const HWND field = CreateWindowExW(0, u"edit", u"", WS_CHILD | WS_VISIBLE, 10, 10, 80, 24, form.window,
+                                       nullptr, nullptr, nullptr);
+    static WNDPROC usual;
+    const WNDPROC keeps_arrows = [](HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (message == WM_SYSKEYDOWN && first == VK_DOWN) return LRESULT{0};
+        return CallWindowProcW(usual, window, message, first, second);
+    };
+    usual = reinterpret_cast<WNDPROC>(
+        SetWindowLongPtrW(field, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(keeps_arrows)));
+    SetFocus(field);
+    user.press("Alt+Down F");
+    EXPECT_EQ(text_of(field), u"f") << "the letter went to the menu";
+}
+
 TEST(Menus, PointerOpensWhatItStaysOn) {
     menu_form form;
     user user;

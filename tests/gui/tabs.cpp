@@ -108,6 +108,12 @@ TEST(Tabs, RoomForThePageAndForManyTabs) {
     EXPECT_FALSE(shows(0));
     send(window, TCM_SETCURSEL, 4);
     EXPECT_TRUE(shows(4));
+    const auto widen = [&](int width) { SetWindowPos(window, nullptr, 0, 0, width, 150, SWP_NOZORDER); };
+    widen(110);
+    EXPECT_TRUE(shows(4)) << "the chosen one stays";
+    EXPECT_FALSE(shows(3));
+    widen(200);
+    EXPECT_TRUE(shows(3)) << "room is used again";
     send(window, TCM_SETCURSEL, 0);
     EXPECT_TRUE(shows(0));
     set_style(window, {style_of(window).style | TCS_MULTILINE, 0});

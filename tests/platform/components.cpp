@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "com/com.h"
+#include "com/publishing.h"
 #include "win/registry.h"
 #include "win/utf8.h"
 
@@ -321,6 +322,15 @@ TEST_F(Classes, AreDescribedForTheBus) {
         }
     }
     EXPECT_EQ(members.back().called, "price_7____");
+}
+
+TEST(NamesOnTheBus, StayDifferent) {
+    constexpr std::u16string_view names[][2]{{u"Post.Parcel", u"Post.Parcel"},
+                                             {u"Post_2.1st parcel-x", u"Post_2._1st_parcel_x"},
+                                             {u"Größe", u"org.orvant.Gr_00f6_00dfe"},
+                                             {u"Shop.Νίκη", u"Shop._039d_03af_03ba_03b7"},
+                                             {u"Shop.Πόλη", u"Shop._03a0_03cc_03bb_03b7"}};
+    for (const auto& [name, on_bus] : names) EXPECT_EQ(com::bus_name_of(name), on_bus);
 }
 
 // ---- events

@@ -228,7 +228,9 @@ TEST(OwnFolders, ThoseOfKilledProcessesGo) {
     const fs::path last = make();
     EXPECT_TRUE(fs::exists(used) && fs::exists(fresh) && !fs::exists(left));
     close(lock);
-    for (const fs::path& each : {used, fresh, last}) fs::remove_all(each);
+    const fs::path short_one = shr::make_temporary_folder(start, "lock", 20);
+    EXPECT_EQ(short_one.parent_path(), "/tmp");
+    for (const fs::path& each : {used, fresh, last, short_one}) fs::remove_all(each);
 }
 
 }  // namespace

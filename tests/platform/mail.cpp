@@ -38,13 +38,28 @@ TEST(MailMessages, HaveTheTextThatPeopleRead) {
     const std::pair<std::string, std::u16string_view> cases[] = {
         {"\r\nplain\r\nlines\r\n", u"plain\nlines"},
         {"Content-Type: text/plain; charset=iso-8859-1\n\n\xE4", u"ä"},
-        {"Content-Type: text/plain; charset=no-such-set\n\na", u"a"},
+        {"Content-Type: text/plain; charset=no-such-set\n\n\xC3\xA4", u"ä"},
+        {"Content-Type: text/plain; charset=iso-8859-1\n\n\x93\xE4\x94 \x80", u"“ä” €"},
+        {"Content-Type: text/plain; charset=us-ascii\n\n\xE4", u"ä"},
+        {"\n\xE4", u"ä"},
+        {"\n\xC3\xA4", u"ä"},
+        {"Content-Type: text/html\n\n<meta charset='koi8-r'>\xD0", u"п"},
         {"Content-Type: text/html\n\n<head><title>t</title></head><p>a  "
          "<b>b</b></p><script>x</script>c<br>d&amp;",
          u"a b\nc\nd&"},
+        {"Content-Type: "
+         "text/html\n\na<div>b<div><br></div><div>c</div></div><table><tr><td>Sum</td><td>5</td>"
+         "</tr></table><pre>x\n  y</pre>",
+         u"a\nb\n\nc\nSum 5\nx\n  y"},
         {"Content-Type: multipart/alternative; boundary=x\n\n--x\nContent-Type: "
          "text/html\n\n<p>h</p>\n--x\n\np\n--x--",
          u"p"},
+        {"Content-Type: multipart/alternative; boundary=x\n\n--x\n\n \n--x\nContent-Type: "
+         "text/html\n\n<p>h</p>\n--x--",
+         u"h"},
+        {"Content-Type: multipart/mixed; boundary=x\n\n--x\nContent-Type: text/html\n\n<p>h</p>\n--x\n\n"
+         "from a list\n--x--",
+         u"h\nfrom a list"},
         {"Content-Type: multipart/mixed; boundary=x\n\n--x\n\nnever ends", u"never ends"},
         {"Content-Type: text/html\n\n" +
              [] {
@@ -65,17 +80,20 @@ TEST(MailMessages, HaveTheTextThatPeopleRead) {
 }
 
 TEST(MailMessages, KeepTheirFilesInOneFolder) {
+    const std::string long_name(300, 'n');
     std::string bytes = "Content-Type: multipart/mixed; boundary=x\n\n--x\n\ntext\n";
-    for (const char* name : {"../../x", "x", "..", "a\\\\b.txt"})
-        bytes += "--x\nContent-Disposition: attachment; filename=\""s + name + "\"\n\n" + name + "\n";
+    for (const std::string& name : {"../../x"s, "x"s, ".."s, "a\\\\b.txt"s, long_name + ".txt"})
+        bytes += "--x\nContent-Disposition: attachment; filename=\"" + name + "\"\n\n" + name + "\n";
+    bytes += "--x\nContent-Type: text/calendar\n\nBEGIN:VCALENDAR\n";
     std::filesystem::path folder;
     {
         file_folder files;
         const message found = read(bytes + "--x--\n", files);
-        ASSERT_EQ(found.files.size(), 4U);
+        ASSERT_EQ(found.files.size(), 6U);
         folder = std::filesystem::path(found.files[0].path).parent_path().parent_path();
-        const char* const names[] = {"x", "x", "attachment", "b.txt"};
-        for (int i = 0; i < 4; ++i)
+        const std::string names[] = {
+            "x", "x", "attachment", "b.txt", long_name.substr(0, 196) + ".txt", "invitation.ics"};
+        for (int i = 0; i < 6; ++i)
             EXPECT_EQ(std::filesystem::path(found.files[i].path), folder / std::to_string(i + 1) / names[i]);
         EXPECT_EQ(found.files[0].name, u"x") << "scripts save them by this name";
         EXPECT_EQ(read_file(found.files[1].path), "x");
@@ -259,38 +277,43 @@ TEST_F(MailSessions, CheckCertificates) {
     unsetenv("SSL_CERT_FILE");
 }
 
-// Takes one client, and says nothing more or closes once it should search.
-class failing_server {
+// Takes one client, and answers each line; with nothing it closes the connection.
+class odd_server {
   public:
-    explicit failing_server(bool hangs) {
+    using answers = std::function<std::optional<std::string>(const std::string& line)>;
+    odd_server(const std::string& greeting, const answers& answer) {
         sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
         socklen_t size = sizeof address;
         auto* plain = reinterpret_cast<sockaddr*>(&address);
         EXPECT_TRUE(!bind(socket_, plain, size) && !listen(socket_, 4) &&
                     !getsockname(socket_, plain, &size));
-        url = win::from_utf8("imap://127.0.0.1:" + std::to_string(ntohs(address.sin_port)));
-        thread_ = std::thread([this, hangs] {
+        place = win::from_utf8("127.0.0.1:" + std::to_string(ntohs(address.sin_port)));
+        thread_ = std::thread([this, greeting, answer] {
             const int client = accept(socket_, nullptr, nullptr);
-            say(client, "* OK here\r\n");
+            say(client, greeting);
             std::string line;
             for (char byte; ::read(client, &byte, 1) == 1;) {
                 line += byte;
                 if (byte != '\n') continue;
-                if (line.find("SEARCH") != line.npos && !hangs) break;
-                if (line.find("SEARCH") == line.npos)
-                    say(client,
-                        "* OK [UIDVALIDITY 1] x\r\n" + line.substr(0, line.find(' ')) + " OK done\r\n");
+                const auto answered = answer(line);
+                if (!answered) break;
+                say(client, *answered);
                 line.clear();
             }
             close(client);
         });
     }
-    ~failing_server() {
+    ~odd_server() {
         thread_.join();
         close(socket_);
     }
 
-    std::u16string url;
+    // What an IMAP server answers to most commands.
+    static std::string done(const std::string& line, const std::string& how = "OK done") {
+        return "* OK [UIDVALIDITY 1] x\r\n" + line.substr(0, line.find(' ')) + " " + how + "\r\n";
+    }
+
+    std::u16string place;
 
   private:
     static void say(int client, const std::string& text) {
@@ -303,9 +326,12 @@ class failing_server {
 
 TEST_F(MailSessions, NeverTakeALostConnectionForAnEmptyBox) {
     for (const bool hangs : {false, true}) {
-        const failing_server failing(hangs);
+        const odd_server failing("* OK here\r\n", [&](const std::string& line) {
+            if (line.find("SEARCH") == line.npos) return std::optional(odd_server::done(line));
+            return hangs ? std::optional<std::string>("") : std::nullopt;
+        });
         profile wanted = own();
-        wanted.imap = failing.url;
+        wanted.imap = u"imap://" + failing.place;
         std::unique_ptr<session> made;
         ASSERT_EQ(session::log_on(wanted, u"secret", made, 1), status::success);
         std::vector<std::u16string> ids;
@@ -313,6 +339,54 @@ TEST_F(MailSessions, NeverTakeALostConnectionForAnEmptyBox) {
         EXPECT_EQ(made->list(u"", false, ids), status::failure);
         EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
     }
+}
+
+TEST_F(MailSessions, TellRefusalsApart) {
+    const std::pair<const char*, status> logons[] = {
+        {"NO [AUTHENTICATIONFAILED] no", status::logon_refused},
+        {"NO [LIMIT] too many connections", status::too_many_sessions},
+        {"NO [UNAVAILABLE] later", status::failure}};
+    for (const auto& [said, expected] : logons) {
+        const odd_server refusing("* OK here\r\n", [&](const std::string& line) {
+            return odd_server::done(line, line.find("LOGIN") == line.npos ? "OK done" : said);
+        });
+        profile wanted = own();
+        wanted.imap = u"imap://" + refusing.place;
+        std::unique_ptr<session> made;
+        EXPECT_EQ(session::log_on(wanted, u"secret", made, 10), expected) << said;
+    }
+    const std::pair<const char*, status> recipients[] = {
+        {"550 5.1.1 nobody of that name", status::unknown_recipient},
+        {"452 4.5.3 too many recipients", status::too_many_recipients},
+        {"451 4.7.1 later", status::failure}};
+    for (const auto& [said, expected] : recipients) {
+        const odd_server refusing("220 here\r\n", [&](const std::string& line) {
+            return (line.starts_with("RCPT") ? said : "250 done"s) + "\r\n";
+        });
+        const profile wanted{u"", u"anna@example.org", u"", u"", u"smtp://" + refusing.place, u"anna"};
+        std::unique_ptr<session> made;
+        ASSERT_EQ(session::log_on(wanted, u"secret", made, 10), status::success);
+        message sent;
+        sent.recipients = {{recipient_class::to, u"", u"bert@example.org"}};
+        EXPECT_EQ(made->send(sent), expected) << said;
+    }
+}
+
+// The answer to the letter is waited for once, and not again for the one to QUIT.
+TEST_F(MailSessions, GiveUpOnASilentServerOnce) {
+    const odd_server silent("220 here\r\n", [has_letter = false](const std::string& line) mutable {
+        if (has_letter) return "";
+        has_letter = line.starts_with("DATA");
+        return has_letter ? "354 go\r\n" : "250 done\r\n";
+    });
+    const profile wanted{u"", u"anna@example.org", u"", u"", u"smtp://" + silent.place, u"anna"};
+    std::unique_ptr<session> made;
+    ASSERT_EQ(session::log_on(wanted, u"secret", made, 3), status::success);
+    message sent;
+    sent.recipients = {{recipient_class::to, u"", u"bert@example.org"}};
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(made->send(sent), status::failure);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
 }
 
 TEST_F(MailSessions, FailInTime) {

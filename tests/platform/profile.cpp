@@ -1,10 +1,11 @@
 #include "shr/profile.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <cstdlib>
 #include <fstream>
+
+#include "../folders.h"
 
 TEST(Profile, ReadsWhatMakesSense) {
     shr::settings read(
@@ -42,7 +43,8 @@ TEST(Profile, ReadsWhatMakesSense) {
 
 // The only test that asks for the product's settings, since they are read once.
 TEST(Profile, TheFileNamedByTheEnvironmentCounts) {
-    std::string path = testing::TempDir() + std::to_string(getpid()) + "orvant settings.ini";
+    const temporary_folder folder;
+    const std::string path = folder.path() / "orvant settings.ini";
     std::ofstream(path) << "[colors]\ncolor1=12345\n";
     setenv("ORVANT_SETTINGS", path.c_str(), 1);
     char16_t text[4] = {u'~', u'~', u'~', u'~'};

@@ -1,13 +1,13 @@
 #include "shr/trace.h"
 
 #include <gtest/gtest.h>
-#include <unistd.h>
 
 #include <fstream>
 #include <string>
 #include <thread>
 #include <vector>
 
+#include "../folders.h"
 #include "shr/format.h"
 
 namespace {
@@ -59,7 +59,8 @@ TEST_F(Trace, IndentsInsideFunctions) {
 }
 
 TEST(TraceThreads, LinesOfOneFileStayWhole) {
-    std::string path = testing::TempDir() + std::to_string(getpid()) + "trace ü.txt";
+    const temporary_folder folder;
+    const std::string path = folder.path() / "trace ü.txt";
     std::u16string wide_path = shr::format("%S", path.c_str());
     shr_trace_context* context = shr_trace_context_create(wide_path.c_str());
     ASSERT_TRUE(context);

@@ -91,6 +91,17 @@ TEST(RichControl, KeysAndToolsChangeFormats) {
     EXPECT_TRUE(RTC_GetTextBold(text.control));
 }
 
+TEST(RichControl, LettersOfAnotherFormatAreAStepOfTheirOwn) {
+    written_text text(u"");
+    text.by.type(u"one ");
+    text.by.press("Ctrl+B");
+    text.by.type(u"two");
+    text.by.press("Ctrl+Z");
+    EXPECT_EQ(text_of(text.control), u"one ");
+    text.by.press("Ctrl+Y Ctrl+Z Ctrl+Z");
+    EXPECT_EQ(text_of(text.control), u"");
+}
+
 TEST(RichControl, CtrlEnterBeginsAPage) {
     written_text text(u"one");
     text.by.press("End Ctrl+Enter A");

@@ -281,18 +281,25 @@ TEST(Layout, Looks) {
     const contents of = read_everything();
     const layout laid(of);
     selection selected{.anchor = {2, 5}, .caret = {2, 40}};
-    const painted_look look{.fields = {210, 225, 245}, .selected = &selected};
-    for (const double scale : {1.0, 1.5}) {
-        const auto pixels = [&](std::int32_t length) {
-            return static_cast<int>(length * scale * 96 / units_per_inch);
-        };
-        draw::picture sheet({pixels(of.page.width), pixels(of.page.height)}, draw::white);
+    const painted_look usual{.fields = {210, 225, 245}, .selected = &selected};
+    painted_look dark = usual;
+    dark.text = {232, 232, 236}, dark.ground = {29, 30, 33}, dark.fields = {50, 58, 74};
+    const struct {
+        const char* name;
+        double scale;
+        const painted_look& look;
+    } papers[]{
+        {"richtext-page", 1, usual}, {"richtext-page-fine", 1.5, usual}, {"richtext-page-dark", 1, dark}};
+    for (const auto& [name, scale, look] : papers) {
+        const double pixel = scale * 96 / units_per_inch;
+        draw::picture sheet(
+            {static_cast<int>(of.page.width * pixel), static_cast<int>(of.page.height * pixel)}, look.ground);
         {
             draw::painter on(sheet);
-            const auto units = on.scale(scale * 96 / units_per_inch, scale * 96 / units_per_inch);
+            const auto units = on.scale(pixel, pixel);
             laid.paint_page(on, 0, look);
         }
-        expect_picture(sheet, scale == 1 ? "richtext-page" : "richtext-page-fine");
+        expect_picture(sheet, name);
     }
     EXPECT_EQ(laid.pages(), 1U);
 }

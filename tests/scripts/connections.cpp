@@ -324,7 +324,7 @@ TEST_P(ByHandThreads, ServersMayVanish) {
         }
     });
     script_run run(program);
-    EXPECT_EQ(run.call("connect_again"), "string 0 87 0 87 ");
+    EXPECT_EQ(run.call("connect_again"), "string 0 87 0 87 87 57");
     door->stop();
     server.join();
 }

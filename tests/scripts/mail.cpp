@@ -51,7 +51,9 @@ TEST(Mail, IsSentAndRead) {
         "    m['To'] = 'anna@example.org'\n    m['Cc'] = 'Bert <bert@example.org>'\n"
         "    m.set_content('text of ' + name)\n"
         "    m.add_attachment(b'abc', maintype='x', subtype='y', filename='../' + name + '.bin')\n"
-        "    add(m)");
+        "    add(m)\n"
+        "import time\nthen = time.mktime((2026, 3, 5, 14, 7, 0, 0, 0, -1))\n"
+        "for each in os.scandir(sys.argv[1] + '/new'): os.utime(each.path, (then, then))");
     EXPECT_EQ(run.call("read"), "") << server.read_log();
     EXPECT_EQ(server.python("print(sorted((m['subject'], len(list(m.iter_attachments()))) for m in box))"),
               "[('an order', 0), ('three', 1), ('zwei', 1)]\n");

@@ -240,6 +240,17 @@ TEST_F(ServedClasses, SurviveWhateverArrives) {
     EXPECT_EQ(gdbus("Shop.Order.add", {"2", "3"}), "(5,)\n");
 }
 
+// The next call lets go of the object, whose end runs scripts, and has a result of its own all the same.
+TEST_F(ServedClasses, AnswerAfterTheyHaveGivenAnObject) {
+    call(*application, u"LibraryList",
+         {variant(std::u16string_view((folder.path() / "order.ovl").u16string()))}, DISPATCH_PROPERTYPUT);
+    const variant made = call(*application, u"CreateObject", {variant(u"order")});
+    ASSERT_EQ(made.vt, VT_DISPATCH);
+    IDispatch& order = *made.pdispVal;
+    EXPECT_EQ(call(order, u"echo_any", {variant(application.get())}).vt, VT_DISPATCH);
+    EXPECT_EQ(com::view(call(order, u"echo_string", {variant(u"tea")}).bstrVal), u"tea");
+}
+
 // Hosts that have a session call its objects without all this.
 TEST(ComponentHosts, CallObjectsOfTheirSession) {
     const script_program program("served/order.sru");

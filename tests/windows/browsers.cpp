@@ -215,6 +215,11 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         it.ask(here + "/next", "title /next|");
         it.ask("javascript:for(;;);");
         it.ask(here + "/free", "title /free|");
+        // The page goes while its script opens the window, in the engine's own time.
+        for (char last = 'a'; last <= 'l'; ++last) {
+            const std::string window = std::string("/opened") + last;
+            it.ask("javascript:window.open('" + window + "')", "title " + window + "|");
+        }
         ASSERT_TRUE(kill_engine());
         it.expect("failed -2 The browser engine has ended|");
         it.ask(here + "/again", "title /again|");

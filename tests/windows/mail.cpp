@@ -83,7 +83,10 @@ TEST_F(MailDialogs, ShareCardsWithOtherPrograms) {
         show("person-new");
         user.press("Enter");
     });
-    user.then([&] { user.press("Escape"); });
+    user.then([&] {
+        EXPECT_TRUE(user.sees(u"anna@example.org")) << "her card is known by the name";
+        user.press("Escape");
+    });
     user.then([&] {
         user.type(u"x");
         show("person");
@@ -124,9 +127,14 @@ TEST_F(MailDialogs, ChooseWhoIsMeant) {
         user.press("Enter");
         user.press("Down Down Alt+B");
         show("recipients");
-        user.press("Alt+F Enter");
+        user.press("Alt+F");
+        user.type(u"carl@example.org");
+        user.press("Enter");  // an address that is in no card
+        user.type(u"nobody");
+        user.press("Enter");
+        user.press("Ctrl+A Delete Enter");
     });
-    EXPECT_EQ(run.call("choose_recipients"), "string to Anna Berg, Bert Ek, kept");
+    EXPECT_EQ(run.call("choose_recipients"), "string to Anna Berg, Bert Ek, to carl@example.org, kept");
     user.then([&] {
         show("address-book");
         user.press("Escape");

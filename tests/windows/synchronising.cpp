@@ -30,6 +30,8 @@ TEST_F(Synchronising, BringsAFolderUpToDate) {
     put_program(read_file(source_folder("/examples/synchronising/dbqxsync")));
     user.then([&] {
         const HWND window = user.find(u"Bring up to date");
+        user.press("Enter");  // not all there is to all that there is
+        EXPECT_FALSE(user.sees(u"Up to date"));
         user.type(win::from_utf8(from.string()));
         user.press("Tab");
         user.type(win::from_utf8(to.string()));

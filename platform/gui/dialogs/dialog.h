@@ -75,6 +75,9 @@ class dialog {
     static int chosen_in(HWND drop_down);  // its row
     static void show(HWND control, bool shown) { ShowWindow(control, shown ? SW_SHOW : SW_HIDE); }
 
+    // To the next control that takes keys, or the one before it.
+    void move_focus(HWND from, bool back);
+
     // The window goes at once, `run` answers this.
     void end(int answer);
 
@@ -108,7 +111,6 @@ class dialog {
     const part* part_of(HWND window) const;
     void adopt(HWND control);
     bool steer(HWND from, std::uintptr_t key);
-    void move_focus(HWND from, bool back);
     bool press_letter(char16_t letter);
 
     HWND window_ = nullptr, owner_, default_ = nullptr;

@@ -6,6 +6,7 @@
 #include "gui/dialogs/dialog.h"
 #include "gui/keys.h"
 #include "gui/maildialogs.h"
+#include "shr/textview.h"
 
 namespace gui {
 
@@ -38,12 +39,15 @@ class people_dialog final : public dialog {
 
     HWND add_list(std::initializer_list<list_view::column> columns);
     const recipient* person() const;
+    // The chosen one, else whose address was typed.
+    std::optional<recipient> meant() const;
     void read_book();
     void show_people();
     void show_chosen();
     void allow();
     void add_as(recipient_class kind);
     void show_details(recipient who);
+    bool mark(const recipient& who);
 
     const shown_address_book& shown_;
     const purpose why_;
@@ -54,6 +58,13 @@ class people_dialog final : public dialog {
 
 constexpr draw::size size_for(purpose why) {
     return {why == purpose::choose_recipients ? list_width + between + 260 + 24 : list_width + 24, 380};
+}
+
+// Some people have several addresses.
+std::u16string shown_as(const recipient& who) {
+    if (who.address.empty() || who.name.empty() || who.name == who.address)
+        return who.name.empty() ? who.address : who.name;
+    return who.name + u" <" + who.address + u">";
 }
 
 people_dialog::people_dialog(HWND owner, const shown_address_book& shown, purpose why,
@@ -124,6 +135,14 @@ const recipient* people_dialog::person() const {
                                                                : &fitting_[static_cast<std::size_t>(row)];
 }
 
+std::optional<recipient> people_dialog::meant() const {
+    if (person()) return *person();
+    const std::u16string address(shr::trimmed(text_of(sought_)));
+    return address.find(u'@') == address.npos
+               ? std::nullopt
+               : std::optional(recipient{recipient_class::to, address, address});
+}
+
 void people_dialog::read_book() {
     all_ = shown_.book.all();
     show_people();
@@ -148,35 +167,45 @@ void people_dialog::show_chosen() {
     SendMessageW(chosen_, LVM_DELETEALLITEMS, 0, 0);
     int row = 0;
     for (const recipient& each : chosen)
-        list_view::insert(chosen_, row++,
-                          std::u16string(kinds[static_cast<std::size_t>(each.kind)]) + u"\t" +
-                              (each.name.empty() ? each.address : each.name));
+        list_view::insert(
+            chosen_, row++,
+            std::u16string(kinds[static_cast<std::size_t>(each.kind)]) + u"\t" + shown_as(each));
     if (row) list_view::mark(chosen_, row - 1);
     allow();
 }
 
 void people_dialog::allow() {
-    for (const HWND each : {to_, copy_, blind_copy_, details_})
-        EnableWindow(each, list_view::first_chosen(people_) >= 0);
+    for (const HWND each : {to_, copy_, blind_copy_}) EnableWindow(each, meant().has_value());
+    EnableWindow(details_, list_view::first_chosen(people_) >= 0);
     EnableWindow(remove_, list_view::first_chosen(chosen_) >= 0);
     if (why_ == purpose::choose_one) EnableWindow(accept_, list_view::first_chosen(people_) >= 0);
 }
 
 void people_dialog::add_as(recipient_class kind) {
-    const recipient* const who = person();
+    std::optional<recipient> who = meant();
     if (!who) return;
-    chosen.push_back(*who);
-    chosen.back().kind = kind;
+    std::erase_if(chosen, [&](const recipient& each) {  // nobody gets a letter twice
+        return each.kind != recipient_class::originator && shr::same_name(each.address, who->address);
+    });
+    who->kind = kind;
+    chosen.push_back(std::move(*who));
     show_chosen();
 }
 
 void people_dialog::show_details(recipient who) {
     if (!show_person(window(), shown_, who) || !shown_.may_change || !IsWindow(window())) return;
     read_book();
+    if (mark(who)) return;
+    SetWindowTextW(sought_, u"");  // it doesn't fit a new one
+    mark(who);
+}
+
+bool people_dialog::mark(const recipient& who) {
     const auto found = std::ranges::find_if(fitting_, [&](const recipient& each) {
         return each.contact == who.contact && each.address == who.address;
     });
     if (found != fitting_.end()) list_view::mark(people_, static_cast<int>(found - fitting_.begin()));
+    return found != fitting_.end();
 }
 
 void people_dialog::told(int id, int code) {
@@ -213,7 +242,8 @@ std::intptr_t people_dialog::notified(const NMHDR& header) {
 bool people_dialog::press_key(HWND control, std::uintptr_t key) {
     if (control == sought_ && key == VK_DOWN) return SetFocus(people_), true;
     const bool is_chosen = control == people_ || (control == sought_ && !text_of(sought_).empty());
-    if (key != VK_RETURN || !is_chosen || !person() || why_ != purpose::choose_recipients) return false;
+    if (key != VK_RETURN || !is_chosen || why_ != purpose::choose_recipients) return false;
+    if (!meant()) return true;
     add_as(recipient_class::to);
     SetWindowTextW(sought_, u"");
     SetFocus(sought_);

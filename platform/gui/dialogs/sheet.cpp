@@ -40,7 +40,9 @@ draw::rectangle sheet::place_pages(draw::size room) const {
 }
 
 std::intptr_t sheet::notified(const NMHDR& what) {
-    if (what.hwndFrom == tabs_ && what.code == TCN_SELCHANGE) show_its_controls();
+    if (what.hwndFrom != tabs_ || what.code != TCN_SELCHANGE) return 0;
+    show_its_controls();
+    if (GetFocus() != tabs_) move_focus(tabs_, false);
     return 0;
 }
 

@@ -83,25 +83,7 @@ class reader {
 std::mutex lock;
 std::shared_ptr<const theme_file> in_force;
 
-// As people see it, 0 to 1.
-double lightness(draw::colour of) {
-    const auto part = [](std::uint8_t value) { return std::pow(value / 255.0, 2.2); };
-    return 0.2126 * part(of.red) + 0.7152 * part(of.green) + 0.0722 * part(of.blue);
-}
-double contrast(draw::colour a, draw::colour b) {
-    const auto [darker, lighter] = std::minmax({lightness(a), lightness(b)});
-    return (lighter + 0.05) / (darker + 0.05);
-}
-
 }  // namespace
-
-draw::colour readable(draw::colour ink, draw::colour ground, draw::colour usual) {
-    constexpr double enough = 3;
-    draw::colour made = ink;
-    for (int share = 10; share <= 100 && contrast(made, ground) < enough; share += 10)
-        made = draw::mix(ink, usual, share);
-    return made;
-}
 
 std::shared_ptr<const theme_file> theme_file::read(std::string_view bytes, std::u16string_view folder) {
     shr::json::document given;

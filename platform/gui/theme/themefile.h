@@ -40,9 +40,6 @@ class theme_file {
     std::map<std::u16string, element, std::less<>> elements_;  // by names in small letters
 };
 
-// A colour for text that can be read on that ground: the one given, or on its way to the usual one.
-draw::colour readable(draw::colour ink, draw::colour ground, draw::colour usual);
-
 // That of the program, on all threads; null for the built-in look. All windows are told by WM_THEMECHANGED.
 std::shared_ptr<const theme_file> current();
 void apply(std::shared_ptr<const theme_file> chosen);

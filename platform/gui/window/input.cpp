@@ -149,6 +149,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
                          pack(to.hit, static_cast<int>(message.message)));
     }
     if (what.kind == input_kind::button_down) {
+        state.menu_key = 0;
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;

@@ -57,6 +57,7 @@ void take_key(const input& what) {
     const bool down = what.kind == input_kind::key_down;
     take_modifiers(what.modifiers);
     set_key(what.key, down);
+    if (down) state.menu_key = 0;
     if (down && !what.repeated && what.key == VK_SCROLL) state.keys[what.key] ^= 1;
     state.key = what.key;
     state.key_time = what.time;

@@ -56,22 +56,6 @@ bool take_option(const attribute& given, options& taken) {
     return true;
 }
 
-// Looks through the data sources or the installed drivers, and gives the description: of a source, its
-// driver.
-template <typename Lister>
-std::optional<std::u16string> find_listed(Lister list, std::u16string_view wanted) {
-    static std::mutex walking;  // the place in the list is the environment's
-    std::lock_guard lock(walking);
-    char name[256], description[256];
-    SQLSMALLINT length;
-    for (SQLUSMALLINT step = SQL_FETCH_FIRST;
-         SQL_SUCCEEDED(list(odbc().environment, step, odbc_text(name), sizeof name, &length,
-                            odbc_text(description), sizeof description, &length));
-         step = SQL_FETCH_NEXT)
-        if (folded(win::from_utf8(name)) == folded(wanted)) return win::from_utf8(description);
-    return {};
-}
-
 // As a URI, where every character can be written without a meaning to the driver.
 std::u16string sqlite_file(std::u16string_view path) {
     if (path == u":memory:") return std::u16string(path);
@@ -129,10 +113,10 @@ class builder {
             driver = u"psqlodbcw.so";
         } else if (source.empty() || folded(source) == u"sqlite") {
             driver = u"libsqlite3odbc.so";
-        } else if (auto its_driver = find_listed(odbc().SQLDataSources, source)) {
-            driver = *its_driver;
+        } else if (std::u16string its_driver = configured_driver(source, "odbc.ini"); !its_driver.empty()) {
+            driver = its_driver;
             is_source_ = true;
-        } else if (!find_listed(odbc().SQLDrivers, source)) {
+        } else if (configured_driver(source, "odbcinst.ini").empty()) {
             // A misspelt data source is not to become an empty database.
             if (source != u":memory:" && source.find_first_of(u"./") == source.npos) return false;
             driver = u"libsqlite3odbc.so";

@@ -1,5 +1,7 @@
 #include "shr/db/odbc.h"
 
+#include <odbcinst.h>
+
 #include <atomic>
 #include <mutex>
 
@@ -12,12 +14,12 @@ namespace {
 
 constexpr std::int32_t no_native_code = -1, stopped_by_script = -2;
 
-constexpr const char* manager_file = "libodbc.so.2";
+constexpr const char *manager_file = "libodbc.so.2", *configuration_file = "libodbcinst.so.2";
 
 odbc_library load() {
     const win::late_library manager(manager_file);
     // The driver of SQLite would load this for each connection, and lose its memory each time.
-    const win::late_library configuration("libodbcinst.so.2");
+    const win::late_library configuration(configuration_file);
     odbc_library made;
     if (!manager) return made;
 #define BIND(name) \
@@ -65,6 +67,14 @@ const odbc_library& odbc() {
     if (!loaded)
         if (const odbc_library made = load(); made.environment) loaded = new odbc_library(made);
     return loaded ? *loaded : none;
+}
+
+std::u16string configured_driver(std::u16string_view name, const char* file) {
+    const win::late_library configuration(configuration_file);
+    const auto read = LATE_FUNCTION(configuration, SQLGetPrivateProfileString);
+    char driver[512] = {};
+    if (read) read(win::to_utf8(name).c_str(), "Driver", "", driver, sizeof driver, file);
+    return win::from_utf8(driver);
 }
 
 outcome odbc_failure() {

@@ -10,12 +10,12 @@ namespace shr::db {
 
 // clang-format off
 #define ODBC_FUNCTIONS(F) \
-    F(SQLAllocHandle) F(SQLFreeHandle) F(SQLSetEnvAttr) F(SQLDataSources) F(SQLDrivers) \
-    F(SQLDriverConnect) F(SQLDriverConnectW) F(SQLDisconnect) F(SQLGetInfo) F(SQLGetConnectAttr) \
-    F(SQLSetConnectAttr) F(SQLEndTran) F(SQLGetDiagRec) F(SQLGetDiagRecW) F(SQLSetStmtAttr) \
-    F(SQLBindParameter) F(SQLPrepare) F(SQLPrepareW) F(SQLExecDirect) F(SQLExecDirectW) F(SQLRowCount) \
-    F(SQLNumResultCols) F(SQLDescribeCol) F(SQLDescribeColW) F(SQLColAttribute) F(SQLFetch) \
-    F(SQLFetchScroll) F(SQLGetData) F(SQLMoreResults) F(SQLGetCursorNameW) F(SQLFreeStmt)
+    F(SQLAllocHandle) F(SQLFreeHandle) F(SQLSetEnvAttr) F(SQLDriverConnect) F(SQLDriverConnectW) \
+    F(SQLDisconnect) F(SQLGetInfo) F(SQLGetConnectAttr) F(SQLSetConnectAttr) F(SQLEndTran) \
+    F(SQLGetDiagRec) F(SQLGetDiagRecW) F(SQLSetStmtAttr) F(SQLBindParameter) F(SQLPrepare) \
+    F(SQLPrepareW) F(SQLExecDirect) F(SQLExecDirectW) F(SQLRowCount) F(SQLNumResultCols) \
+    F(SQLDescribeCol) F(SQLDescribeColW) F(SQLColAttribute) F(SQLFetch) F(SQLFetchScroll) \
+    F(SQLGetData) F(SQLMoreResults) F(SQLGetCursorNameW) F(SQLFreeStmt)
 // clang-format on
 
 struct odbc_library {
@@ -26,6 +26,10 @@ struct odbc_library {
 };
 // Loads it at the first call, and tries again as long as that fails.
 const odbc_library& odbc();
+
+// The driver of a data source in `odbc.ini`, or the file of one in `odbcinst.ini`; empty when there is none.
+// ODBC's own lists of them would make every later connection of the process slower.
+std::u16string configured_driver(std::u16string_view name, const char* file);
 
 // The driver of SQLite takes UTF-8; all others are given UTF-16.
 enum class dialect : std::uint8_t { sqlite, postgresql, standard };

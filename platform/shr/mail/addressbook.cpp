@@ -125,20 +125,29 @@ bool fits(const recipient& who, std::u16string_view text) {
     });
 }
 
-std::vector<recipient> named_by(std::u16string_view text, std::span<const recipient> all) {
-    const std::u16string_view sought = trimmed(text);
+namespace {
+
+template <typename Test>
+std::vector<recipient> people(std::span<const recipient> all, const Test& is_meant) {
     std::vector<recipient> found;
-    const auto add = [&](auto&& is_meant) {
-        for (const recipient& each : all)
-            if (is_meant(each) && std::ranges::find(found, each.contact, &recipient::contact) == found.end())
-                found.push_back(each);
-    };
-    if (sought.empty()) return found;
-    add([&](const recipient& each) {
-        return same_name(each.name, sought) || same_name(each.address, sought);
-    });
-    if (found.empty()) add([&](const recipient& each) { return fits(each, sought); });
+    for (const recipient& each : all)
+        if (is_meant(each) && std::ranges::find(found, each.contact, &recipient::contact) == found.end())
+            found.push_back(each);
     return found;
+}
+
+}  // namespace
+
+std::vector<recipient> known_as(std::u16string_view text, std::span<const recipient> all) {
+    return people(all, [sought = trimmed(text)](const recipient& each) {
+        return !sought.empty() && (same_name(each.name, sought) || same_name(each.address, sought));
+    });
+}
+
+std::vector<recipient> named_by(std::u16string_view text, std::span<const recipient> all) {
+    std::vector<recipient> found = known_as(text, all);
+    if (!found.empty() || trimmed(text).empty()) return found;
+    return people(all, [&](const recipient& each) { return fits(each, text); });
 }
 
 }  // namespace shr::mail

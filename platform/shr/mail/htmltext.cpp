@@ -1,7 +1,7 @@
 #include <libxml/HTMLparser.h>
 
 #include <algorithm>
-#include <array>
+#include <initializer_list>
 #include <memory>
 
 #include "shr/mail/message.h"
@@ -13,65 +13,82 @@ namespace shr::mail {
 
 namespace {
 
-template <std::size_t Count>
-bool is_one_of(const xmlNode* node, const std::array<std::string_view, Count>& names) {
+bool is_one_of(const xmlNode* node, std::initializer_list<std::string_view> names) {
     const auto* name = reinterpret_cast<const char*>(node->name);
-    return node->type == XML_ELEMENT_NODE && name &&
-           std::find(names.begin(), names.end(), name) != names.end();
+    return node->type == XML_ELEMENT_NODE && name && std::ranges::find(names, name) != names.end();
 }
 
-bool is_hidden(const xmlNode* node) {
-    static constexpr std::array<std::string_view, 4> names{"head", "script", "style", "title"};
-    return is_one_of(node, names);
+bool is_hidden(const xmlNode* node) { return is_one_of(node, {"head", "script", "style", "title"}); }
+
+bool has_own_lines(const xmlNode* node) {
+    return is_one_of(node, {"p",  "div", "tr",    "li",      "dt",      "dd",     "blockquote", "pre",
+                            "h1", "h2",  "h3",    "h4",      "h5",      "h6",     "hr",         "ul",
+                            "ol", "dl",  "table", "caption", "address", "center", "section"});
 }
 
-bool ends_line(const xmlNode* node) {
-    static constexpr std::array<std::string_view, 14> names{
-        "br", "p", "div", "tr", "li", "blockquote", "pre", "h1", "h2", "h3", "h4", "h5", "h6", "hr"};
-    return is_one_of(node, names);
-}
+class text_writer {
+  public:
+    void begin(const xmlNode* node) {
+        if (node->type == XML_TEXT_NODE) add(reinterpret_cast<const char*>(node->content));
+        if (has_own_lines(node)) begin_line();
+        if (!preformatted_ && is_one_of(node, {"pre"})) preformatted_ = node;
+    }
+    void end(const xmlNode* node) {
+        if (node == preformatted_) preformatted_ = nullptr;
+        if (has_own_lines(node)) begin_line();
+        if (is_one_of(node, {"td", "th"})) add(" ");
+        if (is_one_of(node, {"br"})) end_line();
+    }
+    std::u16string_view text() const { return trimmed(text_); }
 
-// White space counts as one blank, and as none where a line begins.
-void append_words(std::u16string& text, const xmlChar* bytes) {
-    for (const char16_t unit : win::from_utf8(reinterpret_cast<const char*>(bytes))) {
-        if (!is_blank(unit)) {
-            text += unit;
-        } else if (!text.empty() && text.back() != u' ' && text.back() != u'\n') {
-            text += u' ';
+  private:
+    // White space counts as one blank, and as none where a line begins.
+    void add(const char* bytes) {
+        for (const char16_t unit : win::from_utf8(bytes)) {
+            if (preformatted_ ? unit != u'\r' : !is_blank(unit))
+                text_ += unit;
+            else if (!preformatted_ && !text_.empty() && text_.back() != u' ' && text_.back() != u'\n')
+                text_ += u' ';
         }
     }
-}
+    void end_line() {
+        while (text_.ends_with(u' ')) text_.pop_back();
+        if (!text_.empty() && !text_.ends_with(u"\n\n")) text_ += u'\n';
+    }
+    void begin_line() {
+        while (text_.ends_with(u' ')) text_.pop_back();
+        if (!text_.ends_with(u'\n')) end_line();
+    }
 
-void end_line(std::u16string& text) {
-    while (text.ends_with(u' ')) text.pop_back();
-    if (!text.empty() && !text.ends_with(u"\n\n")) text += u'\n';
-}
+    std::u16string text_;
+    const xmlNode* preformatted_ = nullptr;  // what we are in, whose lines are as they stand
+};
 
 }  // namespace
 
 // Elements may be nested deeper than the stack is.
 std::u16string text_of_html(std::string_view utf8) {
-    std::u16string text;
-    if (!xml::library() || utf8.size() > INT32_MAX) return text;
+    if (!xml::library() || utf8.size() > INT32_MAX) return {};
     constexpr int options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET;
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc*)> document(
         XML(htmlReadMemory)(utf8.data(), static_cast<int>(utf8.size()), nullptr, "UTF-8", options),
         XML(xmlFreeDoc));
+    text_writer writer;
     const xmlNode* node = document ? document->children : nullptr;
     while (node) {
-        if (node->type == XML_TEXT_NODE) append_words(text, node->content);
+        writer.begin(node);
         if (node->type == XML_ELEMENT_NODE && node->children && !is_hidden(node)) {
             node = node->children;
             continue;
         }
-        if (ends_line(node)) end_line(text);
+        writer.end(node);
         while (!node->next && node->parent && node->parent->type == XML_ELEMENT_NODE) {
             node = node->parent;
-            if (ends_line(node)) end_line(text);
+            writer.end(node);
         }
         node = node->next;
     }
-    return std::u16string(trimmed(text));
+    return std::u16string(writer.text());
 }
 
 }  // namespace shr::mail

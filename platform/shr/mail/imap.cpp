@@ -49,13 +49,37 @@ http::owner<CURL> prepare(std::u16string_view address, const char* schemes, cons
     return handle;
 }
 
+bool keep_refusal(CURL* handle, std::string& line) {
+    constexpr auto take = +[](char* bytes, std::size_t, std::size_t size, void* its) {
+        const std::string_view said(bytes, size);
+        const bool is_smtp = said.starts_with('4') || said.starts_with('5');
+        if (is_smtp || said.find(" NO ") != said.npos) *static_cast<std::string*>(its) = said;
+        return size;
+    };
+    return CURL_CALL(curl_easy_setopt)(handle, CURLOPT_HEADERFUNCTION, take) == CURLE_OK &&
+           CURL_CALL(curl_easy_setopt)(handle, CURLOPT_HEADERDATA, &line) == CURLE_OK;
+}
+
+namespace {
+
+status status_of(const std::string& line) {
+    const auto has = [&](const char* code) { return line.find(code) != line.npos; };
+    if (has("[LIMIT]")) return status::too_many_sessions;
+    return has("[UNAVAILABLE]") || has("[INUSE]") || has("[SERVERBUG]") ? status::failure
+                                                                        : status::logon_refused;
+}
+
+}  // namespace
+
 status imap_connection::open(const profile& wanted, std::u16string_view password, std::uint32_t seconds,
                              std::unique_ptr<imap_connection>& made) {
     http::owner<CURL> handle = prepare(wanted.imap, "imap,imaps", wanted, password, seconds);
-    if (!handle || CURL_CALL(curl_easy_setopt)(handle.get(), CURLOPT_CONNECT_ONLY, 1L) != CURLE_OK)
+    std::string line;
+    if (!handle || !keep_refusal(handle.get(), line) ||
+        CURL_CALL(curl_easy_setopt)(handle.get(), CURLOPT_CONNECT_ONLY, 1L) != CURLE_OK)
         return status::failure;
     const CURLcode code = CURL_CALL(curl_easy_perform)(handle.get());
-    if (code != CURLE_OK) return code == CURLE_LOGIN_DENIED ? status::logon_refused : status::failure;
+    if (code != CURLE_OK) return code == CURLE_LOGIN_DENIED ? status_of(line) : status::failure;
     std::unique_ptr<imap_connection> connection(new imap_connection(std::move(handle), seconds));
     if (!connection->select()) return status::failure;
     made = std::move(connection);
@@ -97,12 +121,13 @@ imap_connection::reply imap_connection::ask(const std::string& command, const st
     return made;
 }
 
-// False when the server has been silent for too long.
-bool imap_connection::wait(short events) {
+bool imap_connection::has_news() const { return wait(POLLIN, 0); }
+
+// False when the server has been silent for so long.
+bool imap_connection::wait(short events, int milliseconds) const {
     curl_socket_t socket = CURL_SOCKET_BAD;
     CURL_CALL(curl_easy_getinfo)(handle_.get(), CURLINFO_ACTIVESOCKET, &socket);
     pollfd one{socket, events, 0};
-    const int milliseconds = static_cast<int>(std::min<std::uint32_t>(seconds_, 3600) * 1000);
     int ready;
     while ((ready = poll(&one, 1, milliseconds)) < 0 && errno == EINTR) {
     }
@@ -114,7 +139,7 @@ bool imap_connection::send(std::string_view bytes) {
         std::size_t sent = 0;
         const CURLcode code = CURL_CALL(curl_easy_send)(handle_.get(), bytes.data(), bytes.size(), &sent);
         bytes.remove_prefix(sent);
-        is_lost_ = code == CURLE_AGAIN ? !wait(POLLOUT) : code != CURLE_OK;
+        is_lost_ = code == CURLE_AGAIN ? !wait(POLLOUT, patience_) : code != CURLE_OK;
     }
     return !is_lost_;
 }
@@ -126,7 +151,8 @@ std::optional<std::string> imap_connection::receive() {
         std::size_t count = 0;
         const CURLcode code = CURL_CALL(curl_easy_recv)(handle_.get(), room, sizeof room, &count);
         reader_.add({room, count});
-        is_lost_ = reader_.is_broken() || (code == CURLE_AGAIN ? !wait(POLLIN) : code != CURLE_OK || !count);
+        is_lost_ = reader_.is_broken() ||
+                   (code == CURLE_AGAIN ? !wait(POLLIN, patience_) : code != CURLE_OK || !count);
     }
     return std::nullopt;
 }

@@ -2,6 +2,7 @@
 // commands are our own, since its own ones can't read a message without marking it.
 #pragma once
 
+#include <algorithm>
 #include <memory>
 #include <string>
 #include <vector>
@@ -18,6 +19,10 @@ using http::curl;  // for CURL_CALL
 // with less care than was asked.
 http::owner<CURL> prepare(std::u16string_view address, const char* schemes, const profile& wanted,
                           std::u16string_view password, std::uint32_t seconds);
+
+// libcurl has one code for many refusals, so this keeps the line with which the server refused last. It must
+// stay as long as libcurl runs with the handle.
+[[nodiscard]] bool keep_refusal(CURL* handle, std::string& line);
 
 class imap_connection {
   public:
@@ -36,19 +41,21 @@ class imap_connection {
     reply ask(const std::string& command, const std::string* literal = nullptr);
 
     bool is_lost() const { return is_lost_; }
+    // Something that nobody has asked for, such as the end of the connection.
+    bool has_news() const;
     std::uint32_t validity() const { return validity_; }
     bool can_expunge_one() const { return can_expunge_one_; }
 
   private:
     imap_connection(http::owner<CURL> handle, std::uint32_t seconds)
-        : handle_(std::move(handle)), seconds_(seconds) {}
+        : handle_(std::move(handle)), patience_(static_cast<int>(std::min(seconds, 3600U) * 1000)) {}
     bool select();
     bool send(std::string_view bytes);
     std::optional<std::string> receive();
-    bool wait(short events);
+    bool wait(short events, int milliseconds) const;
 
     http::owner<CURL> handle_;
-    std::uint32_t seconds_;
+    int patience_;  // in milliseconds
     answer_reader reader_;
     int commands_ = 0;
     bool is_lost_ = false, can_expunge_one_ = false;

@@ -6,7 +6,7 @@
 #include <string_view>
 
 #include "shr/mail.h"
-#include "win/scratchfolder.h"
+#include "shr/scratchfolder.h"
 
 namespace shr::mail {
 
@@ -21,7 +21,7 @@ class file_folder {
     std::optional<std::u16string> add(std::u16string_view name, std::string_view bytes);
 
   private:
-    std::optional<win::scratch_folder> folder_;
+    std::optional<shr::scratch_folder> folder_;
     int count_ = 0;
 };
 

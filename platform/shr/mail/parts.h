@@ -18,16 +18,21 @@ struct attached_bytes {
 struct parts {
     explicit parts(GMimeMessage* whole);
 
-    // The plain text, else that of the HTML.
-    std::u16string text() const;
     attached_bytes file(std::size_t index) const;
 
-    GMimeTextPart *plain = nullptr, *html = nullptr;
+    // All that stands in the message itself. Of several forms of one text that is the plain one, else that of
+    // the HTML.
+    std::u16string text;
     std::vector<GMimeObject*> files;
 
   private:
-    void add(GMimeObject* each, int depth, bool is_alternative);
+    struct reading;
+    reading add(GMimeObject* each, int depth);
+    static reading read_text(GMimeObject* each);
 };
+
+// In any character set that mail comes in, whatever it says of that.
+std::string utf8_of(GMimeTextPart* part, bool is_html);
 
 GMimeAddressType address_type(recipient_class kind);
 std::vector<recipient> recipients_of(GMimeMessage* whole, recipient_class kind);

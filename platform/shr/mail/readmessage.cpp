@@ -4,6 +4,7 @@
 #include "shr/mail/gmime.h"
 #include "shr/mail/message.h"
 #include "shr/mail/parts.h"
+#include "shr/textview.h"
 #include "win/file.h"
 #include "win/path.h"
 #include "win/utf8.h"
@@ -16,11 +17,15 @@ namespace {
 constexpr int deepest = 50;
 constexpr std::size_t most_files = 1000;
 
-constexpr std::string_view shortened(std::string_view name) {
-    constexpr std::size_t longest = 200;
-    std::size_t length = std::min(name.size(), longest);
-    while (length < name.size() && length && (name[length] & 0xC0) == 0x80) --length;  // whole characters
-    return name.substr(0, length);
+// No file system takes longer names. Their ending stays, since it tells what the file is.
+std::string shortened(std::string_view name) {
+    constexpr std::size_t longest = 200, longest_ending = 20;
+    if (name.size() <= longest) return std::string(name);
+    const std::size_t point = std::min(name.rfind('.'), name.size());
+    const std::string_view ending = name.size() - point > longest_ending ? "" : name.substr(point);
+    std::size_t length = longest - ending.size();
+    while (length && (name[length] & 0xC0) == 0x80) --length;  // whole characters
+    return std::string(name.substr(0, length)).append(ending);
 }
 
 // Of a file in any folder: whoever has sent it may have meant another place.
@@ -41,9 +46,22 @@ std::u16string plain_lines(std::u16string text) {
     return text;
 }
 
-std::string utf8_of(GMimeTextPart* part) {
-    const owned_text text(GMIME(g_mime_text_part_get_text)(part));
-    return text ? text.get() : bytes_of(reinterpret_cast<GMimePart*>(part));
+bool has_type(GMimeObject* each, const char* kind, const char* subtype) {
+    GMimeContentType* type = GMIME(g_mime_object_get_content_type)(each);
+    return GMIME(g_mime_content_type_is_type)(type, kind, subtype);
+}
+
+// Texts that programs read, such as invitations and what a server tells of a letter that it returns.
+bool is_for_programs(GMimeObject* text) {
+    return has_type(text, "text", "calendar") || has_type(text, "text", "x-vcard") ||
+           has_type(text, "text", "vcard") || has_type(text, "text", "rfc822-headers");
+}
+
+bool is_file(GMimeObject* each) {
+    const char* disposition = GMIME(g_mime_object_get_disposition)(each);
+    return !AS_GMIME(GMimeTextPart, g_mime_text_part, each) || is_for_programs(each) ||
+           (disposition && GMIME(g_ascii_strcasecmp)(disposition, "attachment") == 0) ||
+           GMIME(g_mime_part_get_filename)(reinterpret_cast<GMimePart*>(each));
 }
 
 void add_addresses(InternetAddressList* list, recipient_class kind, std::vector<recipient>& found) {
@@ -63,43 +81,55 @@ void add_addresses(InternetAddressList* list, recipient_class kind, std::vector<
 std::u16string name_of(GMimeObject* file) {
     if (auto* plain = AS_GMIME(GMimePart, g_mime_part, file))
         if (const char* name = GMIME(g_mime_part_get_filename)(plain)) return safe_name(text_of(name));
+    if (has_type(file, "text", "calendar")) return u"invitation.ics";
     return AS_GMIME(GMimeMessagePart, g_mime_message_part, file) ? u"message.eml" : u"attachment";
 }
 
 }  // namespace
 
-// Those within a group are different forms of one text.
-void parts::add(GMimeObject* each, int depth, bool is_alternative) {
-    if (auto* group = AS_GMIME(GMimeMultipart, g_mime_multipart, each)) {
-        if (depth == deepest) return;
-        GMimeContentType* type = GMIME(g_mime_object_get_content_type)(each);
-        const bool are =
-            is_alternative || GMIME(g_mime_content_type_is_type)(type, "multipart", "alternative");
-        const int count = GMIME(g_mime_multipart_get_count)(group);
-        for (int i = 0; i < count; ++i) add(GMIME(g_mime_multipart_get_part)(group, i), depth + 1, are);
-        return;
+// A text, and how much it is worth among other forms of the same.
+struct parts::reading {
+    std::u16string text;
+    enum value : std::uint8_t { nothing, other, html, plain } worth = nothing;
+};
+
+parts::reading parts::add(GMimeObject* each, int depth) {
+    auto* group = AS_GMIME(GMimeMultipart, g_mime_multipart, each);
+    if (!group) {
+        if (!is_file(each)) return read_text(each);
+        files.push_back(each);
+        return {};
     }
-    const char* disposition = GMIME(g_mime_object_get_disposition)(each);
-    auto* text = AS_GMIME(GMimeTextPart, g_mime_text_part, each);
-    const bool is_file = (disposition && GMIME(g_ascii_strcasecmp)(disposition, "attachment") == 0) ||
-                         (text && GMIME(g_mime_part_get_filename)(reinterpret_cast<GMimePart*>(text)));
-    if (text && !is_file) {
-        GMimeContentType* type = GMIME(g_mime_object_get_content_type)(each);
-        const bool is_html = GMIME(g_mime_content_type_is_type)(type, "text", "html");
-        GMimeTextPart*& place = is_html ? html : plain;
-        if (!place) return void(place = text);
-        if (is_alternative) return;
+    reading all;
+    if (depth == deepest) return all;
+    const bool are_forms = has_type(each, "multipart", "alternative");
+    const int count = GMIME(g_mime_multipart_get_count)(group);
+    for (int i = 0; i < count; ++i) {
+        reading one = add(GMIME(g_mime_multipart_get_part)(group, i), depth + 1);
+        if (are_forms) {
+            if (one.worth > all.worth) all = std::move(one);
+            continue;
+        }
+        if (!all.text.empty() && !one.text.empty()) all.text += u'\n';
+        all.text += one.text;
+        all.worth = std::max(all.worth, one.worth);
     }
-    files.push_back(each);
+    return all;
+}
+
+parts::reading parts::read_text(GMimeObject* each) {
+    const bool is_html = has_type(each, "text", "html");
+    const std::string bytes = utf8_of(reinterpret_cast<GMimeTextPart*>(each), is_html);
+    reading made{is_html ? text_of_html(bytes) : plain_lines(win::from_utf8(bytes))};
+    if (!trimmed(made.text).empty())
+        made.worth = is_html                           ? reading::html
+                     : has_type(each, "text", "plain") ? reading::plain
+                                                       : reading::other;
+    return made;
 }
 
 parts::parts(GMimeMessage* whole) {
-    if (GMimeObject* body = GMIME(g_mime_message_get_mime_part)(whole)) add(body, 0, false);
-}
-
-std::u16string parts::text() const {
-    if (plain) return plain_lines(win::from_utf8(utf8_of(plain)));
-    return html ? text_of_html(utf8_of(html)) : std::u16string();
+    if (GMimeObject* body = GMIME(g_mime_message_get_mime_part)(whole)) text = add(body, 0).text;
 }
 
 attached_bytes parts::file(std::size_t index) const {
@@ -174,7 +204,7 @@ status add_files(const parts& body, part wanted, file_folder& folder, message& f
 status read_message(std::string_view bytes, part wanted, file_folder& files, message& found) {
     found = {};
     if (!has_gmime()) return status::failure;
-    const object<GMimeMessage> whole = parse(bytes);
+    const object<GMimeMessage> whole = parse(bytes.empty() ? "\n" : bytes);  // some are empty
     if (!whole) return status::failure;
     found.subject = text_of(GMIME(g_mime_message_get_subject)(whole.get()));
     found.type = header_of(whole.get(), type_header);
@@ -187,7 +217,7 @@ status read_message(std::string_view bytes, part wanted, file_folder& files, mes
         for (recipient& each : recipients_of(whole.get(), kind)) found.recipients.push_back(std::move(each));
     if (wanted == part::envelope) return status::success;
     const parts body(whole.get());
-    found.text = body.text();
+    found.text = body.text;
     return wanted == part::without_files ? status::success : add_files(body, wanted, files, found);
 }
 

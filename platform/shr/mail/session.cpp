@@ -37,7 +37,7 @@ std::u16string local_date(std::string_view date) {
     const auto moment = moment_of(date);
     if (!moment || !local_time(local, *moment)) return {};
     char text[64];
-    std::snprintf(text, sizeof text, "%04d/%02d/%02d %02d:%02d", int{local.year}, int{local.month},
+    std::snprintf(text, sizeof text, "%04d/%02d/%02d %02d:%02d", local.year + 1900, local.month + 1,
                   int{local.day}, int{local.hour}, int{local.minute});
     return win::from_utf8(text);
 }
@@ -102,10 +102,13 @@ session::inside::~inside() {
     open().all.erase(this);
 }
 
-// Servers close connections that have been idle for long.
+// Servers close connections that have been idle for long, and all when they end. One that a computer has
+// slept through may be gone without a word, and asking would take as long as a silent server gets.
 status session::inside::connect() {
-    constexpr auto surely_open = std::chrono::seconds(30);
-    if (connection && steady::now() - last_use > surely_open) connection->ask("NOOP");
+    constexpr auto surely_open = std::chrono::seconds(30), hardly_open = std::chrono::seconds(300);
+    const auto idle = steady::now() - last_use;
+    if (idle > hardly_open) connection.reset();
+    if (connection && (idle > surely_open || connection->has_news())) connection->ask("NOOP");
     if (connection && connection->is_lost()) connection.reset();
     last_use = steady::now();
     if (connection) return status::success;

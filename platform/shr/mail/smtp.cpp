@@ -1,5 +1,7 @@
 #include "shr/mail/smtp.h"
 
+#include <sys/socket.h>
+
 #include <cstring>
 
 #include "shr/mail/imap.h"
@@ -20,11 +22,22 @@ struct unsent {
     }
 };
 
-// libcurl has one code for whatever the server refuses; only its text tells what that was.
-status status_of(CURLcode code, const char* reason) {
+// What begins with 4 is refused for now, so nothing is wrong with password or recipient.
+status status_of(CURLcode code, const char* reason, const std::string& line) {
     if (code == CURLE_OK) return status::success;
-    if (code == CURLE_LOGIN_DENIED) return status::logon_refused;
-    return std::strstr(reason, "RCPT failed") ? status::unknown_recipient : status::failure;
+    const bool is_for_good = line.starts_with('5');
+    if (code == CURLE_LOGIN_DENIED) return is_for_good ? status::logon_refused : status::failure;
+    if (!std::strstr(reason, "RCPT failed")) return status::failure;
+    if (line.find(".5.3 ") != line.npos) return status::too_many_recipients;
+    return is_for_good ? status::unknown_recipient : status::failure;
+}
+
+// libcurl says QUIT when the connection ends. The answer would be waited for, which takes long when the
+// server hangs.
+void hear_no_more(CURL* handle) {
+    curl_socket_t socket = CURL_SOCKET_BAD;
+    CURL_CALL(curl_easy_getinfo)(handle, CURLINFO_ACTIVESOCKET, &socket);
+    if (socket != CURL_SOCKET_BAD) shutdown(socket, SHUT_RD);
 }
 
 }  // namespace
@@ -41,8 +54,9 @@ status send_message(const profile& from, std::u16string_view password, std::uint
         if (!list) list.reset(longer);
     }
     char reason[CURL_ERROR_SIZE] = "";
+    std::string line;
     unsent rest{bytes};
-    bool is_ready = true;
+    bool is_ready = keep_refusal(handle.get(), line);
     const auto set = [&](CURLoption option, auto value) {
         is_ready = is_ready && CURL_CALL(curl_easy_setopt)(handle.get(), option, value) == CURLE_OK;
     };
@@ -54,7 +68,10 @@ status send_message(const profile& from, std::u16string_view password, std::uint
     set(CURLOPT_READDATA, &rest);
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     set(CURLOPT_LOW_SPEED_TIME, long{seconds});
-    return is_ready ? status_of(CURL_CALL(curl_easy_perform)(handle.get()), reason) : status::failure;
+    if (!is_ready) return status::failure;
+    const CURLcode code = CURL_CALL(curl_easy_perform)(handle.get());
+    hear_no_more(handle.get());
+    return status_of(code, reason, line);
 }
 
 }  // namespace shr::mail

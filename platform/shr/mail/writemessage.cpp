@@ -143,14 +143,14 @@ void complete(body_parts& body, GMimeMessage* former, part known) {
         body.text = win::from_utf8(body.files.front().bytes);
         body.files.erase(body.files.begin());
     }
-    if (known == part::envelope && body.text.empty()) body.text = before.text();
+    if (known == part::envelope && body.text.empty()) body.text = before.text;
     if ((known == part::envelope || known == part::without_files) && body.files.empty())
         for (std::size_t i = 0; i < before.files.size(); ++i) body.files.push_back(before.file(i));
 }
 
 bool has_body(GMimeMessage* whole, const body_parts& wanted) {
     const parts now(whole);
-    if (now.text() != wanted.text || now.files.size() != wanted.files.size()) return false;
+    if (now.text != wanted.text || now.files.size() != wanted.files.size()) return false;
     for (std::size_t i = 0; i < wanted.files.size(); ++i)
         if (now.file(i) != wanted.files[i]) return false;
     return true;

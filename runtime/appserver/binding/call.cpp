@@ -36,9 +36,10 @@ std::string repository_id(std::u16string_view type) {
     return "IDL:" + win::to_utf8(type) + ":1.0";
 }
 
-class component_call final : public distrib::marshaler_half, public sendable_call {
+class component_call final : public distrib::describing_half, public sendable_call {
   public:
-    explicit component_call(component_session& target) : target_(&target), session_(target.session()) {}
+    explicit component_call(component_session& target)
+        : describing_half(target.session()), target_(&target) {}
     ~component_call() { forget_answer(); }
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override {
@@ -47,36 +48,18 @@ class component_call final : public distrib::marshaler_half, public sendable_cal
     }
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    ob_status setRequestKind(std::uint32_t kind) override {
-        kind_ = kind;
-        return status::ok;
-    }
     ob_status setTarget(OB_OBJECT* object) override {
         proxy_ = object;
         return component_session::reference_of(object) ? status::ok : status::fail;
-    }
-    ob_status setRoutineId(std::uint16_t routine_id, std::uint32_t wants_reply) override {
-        slot_ = routine_id;
-        is_posted_ = !wants_reply;
-        return status::ok;
     }
     // Only a declaration tells what travels.
     ob_status setRoutineName(const char16_t*, std::uint32_t) override {
         rt_error(session_, error::no_dynamic_function);
         return status::fail;
     }
-    ob_status setPropertyId(std::uint16_t field) override {
-        slot_ = field;
-        return status::ok;
-    }
-    ob_status setArguments(std::uint16_t count, value_record* arguments) override {
-        arguments_ = {arguments, count};
-        return status::ok;
-    }
     ob_status writeRequest() override;
     void send() override;
     ob_status readReply(ob_status wait_status, OB_REQUEST* reply) override;
-    ob_status getResult(value_record* result) override;
 
   private:
     // A variable of the caller, and the value that it gets.
@@ -101,20 +84,16 @@ class component_call final : public distrib::marshaler_half, public sendable_cal
     void forget_answer();
 
     slots::counted<component_session> target_;
-    COB_THIS* session_;
-    std::uint32_t kind_ = 0;
     OB_OBJECT* proxy_ = nullptr;  // until the request is written
     held_reference called_;
     ob_called_routine routine_;
-    std::uint16_t slot_ = no_index;
-    bool is_posted_ = false, has_nulls_ = false, is_answered_here_ = false;
-    std::span<value_record> arguments_;
+    bool has_nulls_ = false, is_answered_here_ = false;
     std::string operation_;
     recording arguments_written_;
 
     std::vector<reference> references_;
     declared_place result_place_{nullptr, type_void};
-    value_record result_{}, exception_{};
+    value_record exception_{};
     orb::outcome outcome_;
     failure error_;
 };
@@ -281,9 +260,9 @@ void component_call::read_thrown(const orb::outcome& outcome, orb::stream& from)
 void component_call::forget_answer() {
     for (reference& each : references_) ot_free_out_node(session_, &each.final);
     for (reference& each : references_) each.final = {};
-    ot_free_out_node(session_, &result_);
+    free_result();
     ot_free_out_node(session_, &exception_);
-    result_ = exception_ = {};
+    exception_ = {};
     outcome_ = {};
     error_ = {};
 }
@@ -294,8 +273,7 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
     if (!outcome_ && !error_) error_ = failure_of_call(outcome_);
     if (wait_status < 0) error_ = distrib::fail(distrib::failures::call_aborted);
     if (error_) {
-        ot_free_out_node(session_, &result_);
-        result_ = {};
+        free_result();
         return target_->handle(error_, &result_, exception_.pointer<OB_OBJECT>());
     }
     // These may run scripts.
@@ -303,13 +281,6 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
         if (is_class_type(each.final.type) && !each.final.is_array()) each.final.type = each.packet->type;
         write_back(session_, each.packet, each.final);
     }
-    return status::ok;
-}
-
-ob_status component_call::getResult(value_record* result) {
-    *result = result_;
-    if (holds_object(result_)) ob_clear_instance_ref_no_del(session_, &result_);
-    result_ = {};
     return status::ok;
 }
 

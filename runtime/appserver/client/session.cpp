@@ -81,20 +81,13 @@ ob_status component_session::handle(const failure& why, value_record* substitute
 }
 
 OVRESULT component_session::QueryInterface(const OVIID& id, void** object) {
-    *object = id == IID_OB_IMARSHALING_FACTORY ? static_cast<void*>(&factory_)
-              : id == IID_component_session    ? this
-                                               : nullptr;
-    if (!*object) return status::no_interface;
+    if (id != IID_component_session) return distant_session::QueryInterface(id, object);
+    *object = this;
     AddRef();
     return status::ok;
 }
 
-ob_status component_session::factory::createMarshaler(OB_ILOCAL_SESSION*, OB_IMARSHALING** marshaler) {
-    *marshaler = make_component_call(owner_);
-    if (!*marshaler) return status::out_of_memory;
-    (*marshaler)->AddRef();
-    return status::ok;
-}
+OB_IMARSHALING* component_session::make_marshaler() { return make_component_call(*this); }
 
 // The answer is there when the call returns, and is read when the caller asks for its reply.
 ob_status component_session::addRequest(OB_REQUEST* request) {

@@ -8,23 +8,21 @@
 #include <optional>
 
 #include "../binding/recording.h"
+#include "distrib/distantsession.h"
 #include "distrib/servers.h"
-#include "objmgr/marshaling.h"
-#include "objmgr/slots.h"
 
 namespace appserver {
 
-class OV_INTERFACE component_session final : public OB_IREMOTE_SESSION {
+class OV_INTERFACE component_session final : public distrib::distant_session {
   public:
     // Without a log-in it serves the proxies that a component gets, and those of other servers.
     explicit component_session(COB_THIS* session, held_reference log_in = {},
                                std::weak_ptr<distrib::failure_handler> handler = {})
-        : session_(session), log_in_(std::move(log_in)), handler_(std::move(handler)), factory_(*this) {}
+        : distant_session(session), log_in_(std::move(log_in)), handler_(std::move(handler)) {}
 
     // That of a proxy, which keeps it; 0 for everything else.
     static orb::handle reference_of(OB_OBJECT* object);
 
-    COB_THIS* session() const { return session_; }
     // The server's object of that name. What it is, is not known yet.
     orb::outcome look_up(const std::string& name, held_reference& found) const;
     void use_log_in(held_reference log_in) { log_in_ = std::move(log_in); }
@@ -37,46 +35,16 @@ class OV_INTERFACE component_session final : public OB_IREMOTE_SESSION {
     ob_status handle(const distrib::failure& why, value_record* substitute, OB_OBJECT* exception);
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
-    std::uint32_t AddRef() override { return ++count_; }
-    std::uint32_t Release() override {
-        if (--count_ == 0) destroy(slots::free_memory);
-        return 0;
-    }
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     std::uint32_t getSessionId() override { return log_in_.get(); }
-    std::uint32_t isBusy() override { return 0; }
-    void close() override {}
-    ob_status createObject(const char16_t*, OB_OBJECT** object) override {
-        *object = nullptr;
-        return status::fail;
-    }
     ob_status addRequest(OB_REQUEST* request) override;
     void removeProxy(OB_OBJECT* object) override;
-    OB_ISESSION* getTarget() override { return this; }
+    OB_IMARSHALING* make_marshaler() override;
 
   private:
-    class factory final : public OB_IMARSHALING_FACTORY {
-      public:
-        explicit factory(component_session& owner) : owner_(owner) {}
-        OVRESULT QueryInterface(const OVIID&, void** object) override {
-            *object = nullptr;
-            return status::no_interface;
-        }
-        std::uint32_t AddRef() override { return owner_.AddRef(); }
-        std::uint32_t Release() override { return owner_.Release(); }
-        void* destroy(std::uint32_t) override { return this; }
-        ob_status createMarshaler(OB_ILOCAL_SESSION* caller, OB_IMARSHALING** marshaler) override;
-
-      private:
-        component_session& owner_;
-    };
-
-    std::uint32_t count_ = 0;
-    COB_THIS* const session_;
     held_reference log_in_;
     const std::weak_ptr<distrib::failure_handler> handler_;
     std::optional<bool> ends_instances_;
-    factory factory_;
 };
 
 // Makes a call with texts, and reads an object or a text.

@@ -18,17 +18,14 @@ using namespace objmgr;
 
 hosted_call::hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
                          const component& its_component)
-    : objects_(objects),
-      session_(objects.session()),
-      target_(target),
+    : answering_half(objects.session(), target, true),
+      objects_(objects),
       called_(called),
-      component_(its_component) {}
+      component_(its_component) {
+    slot_ = called.number;
+}
 
 hosted_call::~hosted_call() {
-    // Those of a call that did not run.
-    for (std::uint16_t i = 0; arguments_ && i < count_; ++i)
-        if (!arguments_[i].is_packet()) ot_free_out_node(session_, &arguments_[i]);
-    shr_delete(arguments_);
     for (reference& each : references_) {
         shr_heap_free(session_->heap, each.packet);
         ot_free_out_node(session_, &each.variable);
@@ -36,14 +33,6 @@ hosted_call::~hosted_call() {
 }
 
 // ---- the request
-
-bool hosted_call::make_arguments(std::size_t count) {
-    arguments_ = static_cast<value_record*>(shr_new(count * sizeof(value_record) + 1));
-    if (!arguments_) return false;
-    std::fill_n(arguments_, count, value_record{});
-    count_ = static_cast<std::uint16_t>(count);
-    return true;
-}
 
 bool hosted_call::read(orb::stream& from) {
     const collection_pause pause(session_);

@@ -15,7 +15,7 @@ class component;
 class component_session;
 
 // For the thread that the component's session belongs to meanwhile. What is written lasts longer.
-class OV_INTERFACE hosted_call final : public distrib::marshaler_half {
+class OV_INTERFACE hosted_call final : public distrib::answering_half {
   public:
     hosted_call(component_session& objects, OB_IREMOTE_REFERENCE* target, const member& called,
                 const component& its_component);
@@ -31,32 +31,6 @@ class OV_INTERFACE hosted_call final : public distrib::marshaler_half {
     ob_status writeReply(value_record* result, std::uint32_t free_result) override;
     ob_status writeError(const rt_error_record* error) override;
     ob_status writeException(OB_OBJECT* exception) override;
-    ob_status getTargetReference(OB_IREMOTE_REFERENCE** reference) override {
-        *reference = target_;
-        target_->AddRef();
-        return status::ok;
-    }
-    ob_status getRoutineId(std::uint16_t* routine_id, std::uint32_t* wants_reply) override {
-        *routine_id = called_.number;
-        *wants_reply = 1;
-        return status::ok;
-    }
-    ob_status getPropertyId(std::uint16_t* field) override {
-        *field = called_.number;
-        return status::ok;
-    }
-    ob_status getMemberName(const char16_t** name) override {
-        *name = name_.c_str();
-        return status::ok;
-    }
-    ob_status getArgumentCount(std::uint16_t* count) override {
-        *count = count_;
-        return status::ok;
-    }
-    ob_status getArguments(value_record** arguments) override {
-        *arguments = std::exchange(arguments_, nullptr);
-        return status::ok;
-    }
 
   private:
     // A variable for an argument by reference.
@@ -67,21 +41,15 @@ class OV_INTERFACE hosted_call final : public distrib::marshaler_half {
         ot_refpak* packet = nullptr;
     };
 
-    [[nodiscard]] bool make_arguments(std::size_t count);
     [[nodiscard]] bool read_routine(orb::stream& from);
     [[nodiscard]] bool read_reference(orb::stream& from, std::size_t number,
                                       const objmgr::declared_place& place, bool comes);
     [[nodiscard]] bool write(value_record* result);
 
     component_session& objects_;
-    COB_THIS* const session_;
-    OB_IREMOTE_REFERENCE* const target_;
     const member called_;
     const component& component_;
-    std::u16string name_;
     objmgr::declared_place result_place_{nullptr, type_void};
-    std::uint16_t count_ = 0;
-    value_record* arguments_ = nullptr;
     std::vector<reference> references_;
     std::optional<null_flags> nulls_;
 };

@@ -312,7 +312,8 @@ std::unique_ptr<hosted_object> instance::take_object() {
 // ---- transactions
 
 orb::failure instance::prepare(const std::string& context, std::shared_ptr<transaction>& its_transaction) {
-    if (is_over_) return orb::failure::object_not_exist;
+    const bool has_ended_itself = object_ && !object_->reference()->getObject();
+    if (is_over_ || has_ended_itself) return orb::failure::object_not_exist;
     std::shared_ptr<transaction> found;
     if (!context.empty() && !(found = owner_.transactions().find(context)))
         return orb::failure::invalid_transaction;

@@ -10,6 +10,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/localsession.h"
 #include "shr/textview.h"
+#include "systemtypes.h"
 #include "win/utf8.h"
 
 namespace appserver {
@@ -43,11 +44,13 @@ std::map<ob_class_hndl, std::u16string> hosted_classes(COB_THIS* session) {
     return found;
 }
 
-// Events that the system raises are not for others.
+// Events that the system raises are not for others, nor are those that begin and end an object.
 std::map<std::uint16_t, ob_called_routine> public_routines(COB_THIS* session,
                                                            const OB_RUNTIME_CLASS& its_class) {
     std::map<std::uint16_t, ob_called_routine> found;
+    using slots = system_type::kernobject::slot;
     for (std::uint16_t slot = 0; slot < its_class.record->ext->vtable_count; ++slot) {
+        if (slot == slots::create || slot == slots::destroy) continue;
         const ob_called_routine routine = objmgr::find_routine(session, &its_class, slot);
         if (!routine || is_system_class(class_of(routine.handle()))) continue;
         const ob_prototype& prototype = routine.prototype();

@@ -37,7 +37,8 @@ unsigned places_of_constant(const rt_instruction* ip) {
 // The digits of a constant with so many places.
 std::optional<std::int64_t> constant_with(const rt_instruction* ip, unsigned places) {
     shr::small_decimal::parts number;
-    if (!take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.scale > places ||
+    if (places > shr::small_decimal::max_scale ||
+        !take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.scale > places ||
         !raise(number, places))
         return {};
     return number.digits;

@@ -118,17 +118,12 @@ stretch hot_loops::describe(std::uint32_t first, std::uint32_t last) const {
                  {}};
     for (std::uint32_t i = first; i <= last; ++i) made.steps.push_back(is_counting(i) ? nullptr : step_of(i));
     made.jumps_to.resize(made.steps.size());
-    const auto add_target = [&](std::uint32_t to, int jumps = 2) {
-        if (to < first || to > last) return;
-        std::uint8_t& known = made.jumps_to[to - first];
-        known = static_cast<std::uint8_t>(std::min(known + jumps, 2));
-    };
     for (std::uint32_t jump : jumps_) {
         const std::uint32_t to = target_of(jump);
-        add_target(to, 1);
-        // A step that counts and tests has done the test there already.
-        if (addition_in(step_of(jump - 1)) && std::ranges::count(jumps_, to)) add_target(to + 1);
-        if (to >= first && to <= jump && jump <= last) made.loops.push_back({to - first, jump - first});
+        if (to < first || to > last) continue;
+        std::uint8_t& known = made.jumps_to[to - first];
+        known = static_cast<std::uint8_t>(std::min(known + 1, 2));
+        if (to <= jump && jump <= last) made.loops.push_back({to - first, jump - first});
     }
     return made;
 }

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <atomic>
+#include <span>
+#include <string>
 
 #include "objmgr/marshaling.h"
 #include "objmgr/slots.h"
@@ -47,6 +49,89 @@ class OV_INTERFACE marshaler_half : public OB_IMARSHALING {
 
   private:
     std::atomic<std::uint32_t> count_{0};
+};
+
+// That of the caller.
+class OV_INTERFACE describing_half : public marshaler_half {
+  public:
+    ob_status setRequestKind(std::uint32_t kind) final {
+        kind_ = kind;
+        return status::ok;
+    }
+    ob_status setRoutineId(std::uint16_t routine_id, std::uint32_t wants_reply) final {
+        slot_ = routine_id;
+        is_posted_ = !wants_reply;
+        return status::ok;
+    }
+    ob_status setPropertyId(std::uint16_t field) final {
+        slot_ = field;
+        return status::ok;
+    }
+    ob_status setArguments(std::uint16_t count, value_record* arguments) final {
+        arguments_ = {arguments, count};
+        return status::ok;
+    }
+    ob_status getResult(value_record* result) final;
+
+  protected:
+    explicit describing_half(COB_THIS* session) : session_(session) {}
+    ~describing_half() { free_result(); }
+    void free_result();
+
+    COB_THIS* const session_;
+    std::uint32_t kind_ = 0;
+    std::uint16_t slot_ = no_index;  // of the routine, or number of the field
+    bool is_posted_ = false;
+    std::span<value_record> arguments_;
+    value_record result_{};
+};
+
+// That of the target, which the marshaler does not count.
+class OV_INTERFACE answering_half : public marshaler_half {
+  public:
+    ob_status getTargetReference(OB_IREMOTE_REFERENCE** reference) final;
+    ob_status getRoutineId(std::uint16_t* routine_id, std::uint32_t* wants_reply) final {
+        *routine_id = slot_;
+        *wants_reply = is_awaited_;
+        return status::ok;
+    }
+    ob_status getRoutineName(const char16_t** name, std::uint32_t* wants_reply) final {
+        *name = name_.c_str();
+        *wants_reply = is_awaited_;
+        return status::ok;
+    }
+    ob_status getPropertyId(std::uint16_t* field) final {
+        *field = slot_;
+        return status::ok;
+    }
+    ob_status getMemberName(const char16_t** name) final {
+        *name = name_.c_str();
+        return status::ok;
+    }
+    ob_status getArgumentCount(std::uint16_t* count) final {
+        *count = count_;
+        return status::ok;
+    }
+    ob_status getArguments(value_record** arguments) final {
+        *arguments = std::exchange(arguments_, nullptr);
+        return status::ok;
+    }
+
+  protected:
+    answering_half(COB_THIS* session, OB_IREMOTE_REFERENCE* target, bool is_awaited)
+        : session_(session), target_(target), is_awaited_(is_awaited) {}
+    // Releases the arguments of a call that did not run.
+    ~answering_half();
+    // Empty ones. False when there is no memory.
+    [[nodiscard]] bool make_arguments(std::size_t count);
+
+    COB_THIS* const session_;
+    OB_IREMOTE_REFERENCE* const target_;
+    const bool is_awaited_;
+    std::u16string name_;
+    std::uint16_t slot_ = no_index;  // of the routine, or number of the field
+    std::uint16_t count_ = 0;
+    value_record* arguments_ = nullptr;
 };
 
 }  // namespace distrib

@@ -184,8 +184,11 @@ inline expr_stack_slot* empty_result(COB_THIS* session) {
 inline void drop_last_result(COB_THIS* session) {
     expr_stack_slot* result = std::exchange(session->last_return_record, nullptr);
     if (result && result->value.bits &&
-        (result->value.is_array() || result->value.kind() == storage_kind::heap))
+        (result->value.is_array() || result->value.kind() == storage_kind::heap)) {
         release_result(session, *result);
+        // Destructors may have run, whose result lies where the next call has its own.
+        session->last_return_record = nullptr;
+    }
 }
 
 // Every call lies between these two: the object is current and in use, and the result has a place. Null after

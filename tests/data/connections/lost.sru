@@ -14,5 +14,7 @@ public function string connect_again ()
         told += String(link.connecttoserver()) + " "
         told += String(link.createinstance(there)) + " "
     end for
+    told += String(link.createinstance(there)) + " "
+    told += String(link.disconnectserver())
     return told
 end function

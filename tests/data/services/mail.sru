@@ -64,7 +64,7 @@ public subroutine read ()
     post.mailreadmessage(id, found, maileverything, false) = mailsuccess   // => true
     found.unread                                         // => true
     found.sent                                           // => false
-    Len(found.datereceived)                              // => long 16
+    found.datereceived                                   // => 2026/03/05 14:07
     found.notetext                                       // => text of two
     UpperBound(found.recipients)                         // => long 3
     found.recipients[1].kind = mailoriginator            // => true

@@ -39,6 +39,7 @@ draw::text_options one_line(const view& v, draw::align usual) {
     options.wrap = v.style & BS_MULTILINE;
     options.single = !options.wrap;
     options.marks = draw::ampersands::underlined;
+    options.too_long = draw::shorten::end;
     options.right_to_left = v.right_to_left;
     return options;
 }
@@ -93,7 +94,8 @@ void marked(draw::painter& on, const view& v, theme::part mark) {
                      : options.across == draw::align::centre ? text.left + (text.width() - width) / 2
                                                              : text.left;
     const int top = v.area.top + (v.area.height() - height) / 2;
-    theme::paint(on, theme::part::focus, v.how, {left - 2, top, left + width + 2, top + height});
+    theme::paint(on, theme::part::focus, v.how,
+                 rectangle{left - 2, top, left + width + 2, top + height} & v.area);
 }
 
 // Nothing but line and title: it lies over its radio buttons.
@@ -207,12 +209,15 @@ void paint_picture_button(draw::painter& on, const view& v, const picture_button
                    : how.down == lines::bottom ? draw::level::bottom
                                                : draw::level::top;
     options.marks = draw::ampersands::underlined;
+    options.too_long = draw::shorten::end;
     options.right_to_left = v.right_to_left;
     const places parts = share(v, how, options, content);
     if (const draw::picture* picture = shown_picture(how, enabled(v))) {
         draw::picture_options look;
         if (!how.original_size) look.area = parts.picture.area();
-        look.grey = how.greyed || (!enabled(v) && !how.disabled_picture);
+        const bool is_faded = !enabled(v) && !how.disabled_picture;
+        look.grey = how.greyed || is_faded;
+        look.transparency = is_faded ? 50 : 0;
         look.frame = v.frame;
         on.put(parts.picture.corner(), *picture, look);
     }

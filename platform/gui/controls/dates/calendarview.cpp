@@ -147,13 +147,14 @@ void calendar_control::paint_title(draw::painter& on, int number, const draw::re
     if (colours_[MCSC_TITLEBK]) on.fill(title, colour_of(MCSC_TITLEBK));
     draw::font_request bold = font().request();
     bold.weight = 700;
-    on.write(title, month_text(add_months(month_, number)), *draw::find_font(bold), colour_of(MCSC_TITLETEXT),
-             centred());
+    on.write(title, month_text(add_months(month_, number)), *draw::find_font(bold),
+             enabled() ? colour_of(MCSC_TITLETEXT) : theme::colours().disabled_text, centred());
     const auto arrow = [&](bool forth, const draw::rectangle& where) {
-        const state how = theme::when(hot_.what == (forth ? hit::forth : hit::back), state::hot);
+        const state how = theme::when(hot_.what == (forth ? hit::forth : hit::back), state::hot) |
+                          theme::when(!enabled(), state::disabled);
         // On a title with a colour of its own the arrow needs a ground.
-        theme::paint(on, colours_[MCSC_TITLEBK] ? theme::part::button : theme::part::flat_button, how,
-                     where.shrunk(3));
+        const bool is_coloured = colour_of(MCSC_TITLEBK) != theme::colours().window;
+        theme::paint(on, is_coloured ? theme::part::button : theme::part::flat_button, how, where.shrunk(3));
         theme::paint(on, forth ? theme::part::arrow_right : theme::part::arrow_left, how, where);
     };
     const int wide = title.height();
@@ -166,7 +167,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
     const draw::size each = cell();
     const day month = add_months(month_, number), first = first_cell(month);
     const int left = day_place(number, 0).left, top = place.top + title_height();
-    const draw::colour quiet = theme::colours().quiet_text;
+    const draw::colour quiet = enabled() ? theme::colours().quiet_text : theme::colours().disabled_text;
     for (int column = 0; column < 7; ++column) {
         on.write(draw::rectangle::at({left + column * each.width, top}, each),
                  weekday_name(first + days{column}).substr(0, 2), font(), quiet, centred());

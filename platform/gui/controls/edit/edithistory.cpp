@@ -8,9 +8,11 @@ namespace {
 
 std::size_t size_of(const text_change& change) { return change.removed.size() + change.inserted.size(); }
 
-// Joins a letter with the change before it: typed behind it, or deleted beside it.
+// Joins a letter with the change before it: typed behind it, or deleted beside it. With each line begins a
+// new change, or somebody who has written for long would lose it all.
 bool join(text_change& last, const text_change& next) {
-    if (next.removed.empty() && next.place == last.place + last.inserted.size()) {
+    const bool begins_line = next.inserted.starts_with(u'\r');
+    if (next.removed.empty() && !begins_line && next.place == last.place + last.inserted.size()) {
         last.inserted += next.inserted;
         return true;
     }

@@ -316,7 +316,8 @@ void edit_control::paint(draw::painter& on) {
         options.too_long = draw::shorten::end;
         options.right_to_left = lines_.options().right_to_left;
         if (options.right_to_left) options.across = draw::align::right;
-        on.write(text_area(), cue_, font(), theme::colours().quiet_text, options);
+        on.write(text_area(), cue_, font(),
+                 enabled() ? theme::colours().quiet_text : theme::colours().disabled_text, options);
         return;
     }
     const draw::rectangle seen = on.clipped();

@@ -3,6 +3,7 @@
 #include <chrono>
 #include <cmath>
 
+#include "draw/contrast.h"
 #include "gui/theme/themefile.h"
 #include "ink/curve.h"
 #include "ink/paint.h"
@@ -15,14 +16,6 @@ namespace {
 std::int64_t milliseconds_since_1970() {
     using namespace std::chrono;
     return duration_cast<milliseconds>(system_clock::now().time_since_epoch()).count();
-}
-
-// Black becomes the colour of texts there, and others keep some of what they are.
-draw::colour readable_ink(draw::colour ink, draw::colour ground, draw::colour text) {
-    constexpr int nearly_grey = 32;
-    const draw::colour readable = theme::readable(ink, ground, text);
-    const auto [least, most] = std::minmax({ink.red, ink.green, ink.blue});
-    return readable != ink && most - least < nearly_grey ? text : readable;
 }
 
 }  // namespace
@@ -82,7 +75,7 @@ void paint_ink(draw::painter& on, std::span<const ink::stroke> strokes, draw::co
     for (const ink::stroke& each : strokes) {
         if ((ink::to_units(each.bounds()) & seen).empty()) continue;
         ink::pen with = each.drawn_with();
-        with.colour = readable_ink(with.colour, ground, now.text);
+        with.colour = draw::readable_ink(with.colour, ground, now.text);
         if (with == each.drawn_with())
             ink::paint(on, each);
         else

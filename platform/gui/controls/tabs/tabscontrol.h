@@ -52,6 +52,7 @@ class tabs_control final : public control {
     int row_height() const;
     int length_of(const tabs::item&) const;
     void arrange();
+    static int last_first(const std::vector<int>& lengths, int room);
     void place_rows(const std::vector<int>& lengths, int room, bool several);
     draw::rectangle place_in_strip(int along, int length, int row) const;
     void show(int place);

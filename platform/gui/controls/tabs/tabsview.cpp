@@ -27,9 +27,20 @@ draw::text_options title_options() {
 
 }  // namespace
 
+// The chosen one stays in sight, unless somebody has scrolled it away.
 void tabs_control::changed() {
+    const auto chosen = static_cast<std::size_t>(chosen_);
+    const bool was_in_sight = arranged_ && chosen < places_.size() && !places_[chosen].empty();
     arranged_ = false;
-    arrange();
+    show(was_in_sight ? chosen_ : none);
+}
+
+// The first one from which on there is room for all.
+int tabs_control::last_first(const std::vector<int>& lengths, int room) {
+    std::size_t place = lengths.size();
+    int length = 0;
+    while (place > 0 && (!length || length + lengths[place - 1] <= room)) length += lengths[--place];
+    return static_cast<int>(place);
 }
 
 int tabs_control::row_height() const {
@@ -109,8 +120,8 @@ void tabs_control::arrange() {
         return place_rows(lengths, room, several);
     }
     rows_ = 1;
-    first_ = std::clamp(first_, 0, static_cast<int>(items_.size()) - 1);
     const int end = std::max(0, room - 2 * arrow);
+    first_ = std::clamp(first_, 0, last_first(lengths, end));
     int along = 0;
     for (std::size_t place = 0; place < lengths.size(); ++place) {
         if (!lengths[place]) continue;

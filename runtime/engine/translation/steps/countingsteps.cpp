@@ -5,17 +5,15 @@ namespace engine {
 
 namespace {
 
-// The end of a counting loop is an addition, and a test behind it that jumps back. Where the step is
-// computed, that test asks for its sign, and jumps to the one for the last value. One step does all this for
-// the rounds that go on, and leaves the last one to the tests themselves.
+// The end of a counting loop is an addition, and a test behind it that jumps back. One step does both for the
+// rounds that go on, and leaves the last one to the test itself.
 //
 // A short loop would spend most of its time waiting for the distance of the jump, so there is a step for each
 // small number of instructions that are repeated; 0 stands for all others.
-enum class direction { up, down, by_sign };
+enum class direction { up, down };
 
 template <direction way, operand_form step_form, operand_form end_form, null_form null>
 struct counting {
-    static constexpr bool tests_sign = way == direction::by_sign;
     using operation = std::conditional_t<way == direction::down, subtraction, addition>;
     using goes_on = std::conditional_t<way == direction::down, greater_or_equal, less_or_equal>;
 
@@ -25,12 +23,11 @@ struct counting {
         std::int32_t by = right_operand<type_long, step_form>(ip, at);
         std::int32_t next = operation::of(number_in<type_long>(counter), by).value;
         put_bare<type_long>(counter, next);
-        const rt_instruction* first = length ? ip - length : jump_target(ip + 1) + tests_sign;
-        const rt_instruction* test = tests_sign ? first - 1 : ip + 1;
-        if ((tests_sign && by <= 0) || !goes_on::of(next, right_operand<type_long, end_form>(test, at)) ||
+        const rt_instruction* test = ip + 1;
+        if (!goes_on::of(next, right_operand<type_long, end_form>(test, at)) ||
             (null == nullable && is_null(slot(at, test->b)))) [[unlikely]]
-            NEXT(ip + 1, at);
-        NEXT(first, at);
+            NEXT(test, at);
+        NEXT(length ? ip - length : jump_target(test), at);
     }
 
     static constexpr step* by_length[] = {run<0>, run<1>, run<2>, run<3>, run<4>, run<5>, run<6>, run<7>};
@@ -39,16 +36,12 @@ struct counting {
         return find_operation(way == direction::down ? op_sub_long : op_add_long)->run[step_form][plain];
     }
     static bool join(rt_instruction& last) {
-        step* const sign_test = find_comparison(op_gt_long)->jump[from_instruction][plain][true];
-        step* const end_test = find_comparison(way == direction::down ? op_ge_long : op_le_long)
-                                   ->jump[end_form][null][!tests_sign];
-        const rt_instruction *test = &last + 1, *first = jump_target(test);
-        if (tests_sign && (test->run != sign_test || test->a != last.b || last.a == last.b || test->bits))
-            return false;
-        if (tests_sign) test = first++;
+        step* const end_test =
+            find_comparison(way == direction::down ? op_ge_long : op_le_long)->jump[end_form][null][true];
+        const rt_instruction* test = &last + 1;
         if (last.run != adds() || test->run != end_test) return false;
         if (last.c != last.a || test->a != last.a) return false;
-        auto length = static_cast<std::size_t>(&last - first);
+        auto length = static_cast<std::size_t>(&last - jump_target(test));
         last.run = by_length[length < std::size(by_length) ? length : 0];
         return true;
     }
@@ -69,10 +62,7 @@ constexpr counting_kind kinds[] = {kind_of<up, from_instruction, from_instructio
                                    kind_of<up, from_instruction, from_slot, nullable>,
                                    kind_of<up, from_slot, from_slot, plain>,
                                    kind_of<up, from_slot, from_slot, nullable>,
-                                   kind_of<down, from_instruction, from_instruction, plain>,
-                                   kind_of<by_sign, from_slot, from_instruction, plain>,
-                                   kind_of<by_sign, from_slot, from_slot, plain>,
-                                   kind_of<by_sign, from_slot, from_slot, nullable>};
+                                   kind_of<down, from_instruction, from_instruction, plain>};
 
 }  // namespace
 

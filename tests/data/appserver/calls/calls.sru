@@ -427,6 +427,19 @@ public subroutine test_instances_serve_again ()
     first.customers // => 1
 end subroutine
 
+public subroutine test_who_has_left_is_not_there ()
+    worker other
+    string told
+    link.createinstance(other) // => 0
+    other.leave()
+    try
+        other.add(1, 1)
+    catch (corbaobjectnotexist e)
+        told = e.text
+    end try
+    told // => "CORBA System Exception: CORBA_OBJECT_NOT_EXIST"
+end subroutine
+
 public subroutine test_components_call_each_other ()
     worker other
     link.createinstance(other) // => 0

@@ -6,6 +6,10 @@ global type clerk from nonvisualobject
     event rests ovm_component_canbepooled
 end type
 
+event constructor
+    clerk = 1
+end event
+
 event begins
     if customers = 2 then return -1
     customers++

@@ -266,3 +266,7 @@ public subroutine run_short (boolean tells) throws corbauserexception
     if tells then throw loud
     throw silent
 end subroutine
+
+public subroutine leave ()
+    destroy this
+end subroutine

@@ -58,6 +58,7 @@ subroutine habits ()
   t = 18:30                     //! In place of 18:30 write Time("18:30")
   i = 7 % 2                     //! In place of % write Mod(a, b)
   other = new n_form()          //! In place of new write create
+  super.f(i)                    //! In place of super. write super::
   f(ref i)                      //! In place of ref x write x
   elif i = 1 then               //! In place of elif write elseif
   # a comment                   //! In place of # write //

@@ -33,6 +33,8 @@ public function long f (readonly string fixed, ref long changed)
     i = list                    //! long[] can't be turned into long
     long i                      //! i is declared already
     i = n_scripts               //! n_scripts is a type, not a value
+    i = f                       //! In place of f write f(...)
+    i = other.f + 1             //! In place of f write f(...)
     i = g()                     //! This gives no value
     nowhere(5)                  //! There is no function nowhere
     event nowhere(5)            //! There is no event nowhere

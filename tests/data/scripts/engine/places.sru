@@ -145,7 +145,7 @@ public function long counted (ref long n)
     return n
 end function
 
-// The item is named before the call, and looked for after it.
+// The item is looked for after the call.
 public subroutine test_items_that_calls_fill ()
     long i, n
     places other
@@ -180,7 +180,7 @@ public subroutine test_items_that_calls_fill ()
         IsValid(other.held)                     // => false
         numbers[0] = one()                      // fails 3
         other.numbers[0] = emptied(other, 1)    // fails 3
-        other.number                            // => long 3
+        other.number                            // => long 4
         other.texts[1] = ended(other)           // fails 2
         other = create places
         other.held = create cell

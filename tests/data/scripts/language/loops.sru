@@ -43,6 +43,59 @@ public subroutine test_count_up_to_the_end_of_their_type ()
     rounds                                  // => 2
 end subroutine
 
+// Long enough to become machine code. Gives the rounds, and what the counter has behind them.
+private function string counted (long first, long last, long by)
+    long i, rounds
+    for i = first to last step by
+        rounds++
+        if rounds > 9999 then exit
+    end for
+    return String(rounds) + " " + String(i)
+end function
+private function string counted_by_two (long first, long last)
+    long i, rounds
+    for i = first to last step 2
+        rounds++
+        if rounds > 9999 then exit
+    end for
+    return String(rounds) + " " + String(i)
+end function
+private function string counted_down (long first, long last)
+    long i, rounds
+    for i = first to last step -1
+        rounds++
+        if rounds > 9999 then exit
+    end for
+    return String(rounds) + " " + String(i)
+end function
+private function string counted_wide (longlong first, longlong last, longlong by)
+    longlong i, rounds
+    for i = first to last step by
+        rounds++
+        if rounds > 9999 then exit
+    end for
+    return String(rounds) + " " + String(i)
+end function
+
+public subroutine test_count_up_to_a_computed_end_of_their_type ()
+    counted(2147480001, 2147483647, 1)      // => 3647 2147483647
+    counted(2147480001, 2147483646, 2)      // => 1823 2147483647
+    counted(2147480001, 2147483647, 4)      // => 912 2147483645
+    counted(1, 2147483647, 2147483647)      // => 1 1
+    counted(-2147480001, -2147483648, -1)   // => 3648 -2147483648
+    counted(-2147480001, -2147483648, -3)   // => 1216 -2147483646
+    counted(1, 3000, 2)                     // => 1500 3001
+    counted(3000, 1, -2)                    // => 1500 0
+    counted(1, 3000, 0)                     // => 0 1
+    counted_by_two(2147480001, 2147483647)  // => 1824 2147483647
+    counted_by_two(2147480000, 2147483647)  // => 1824 2147483646
+    counted_by_two(1, 3000)                 // => 1500 3001
+    counted_down(-2147480001, -2147483648)  // => 3648 -2147483648
+    counted_down(3000, 1)                   // => 3000 0
+    counted_wide(9223372036854772001, 9223372036854775807, 1)       // => 3807 9223372036854775807
+    counted_wide(-9223372036854772001, -9223372036854775807, -2)    // => 1904 -9223372036854775807
+end subroutine
+
 public subroutine test_count_down_without_a_sign ()
     uint u
     string seen

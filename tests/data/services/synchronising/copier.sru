@@ -1,14 +1,15 @@
 global type copier from qxsync
     string told
     int result
-    boolean cancels, destroys, tells_runs
+    string does                                      // in its events
 end type
 
 event event28 (string text)
     if Len(text) > 100 then text = String(Len(text))
     told = told + text + ";"
-    if cancels then cancel()
-    if destroys then destroy this
+    if does = "cancel" then cancel()
+    if does = "make anew" then this.event create()
+    if does = "destroy" then destroy this
 end event
 
 event event33 (string text)
@@ -28,7 +29,8 @@ event event26
 end event
 
 event commandline (ref string commandline)
-    if tells_runs then told = told + "run;"
+    if does = "tell" then told = told + "run;"
+    if does = "fail" then fail()
 end event
 
 event errorreported (string errortext)
@@ -38,4 +40,11 @@ end event
 event endofrun (long exitstatus, ref long runagain)
     told = told + "end " + String(exitstatus) + ";"
     if exitstatus = 5 then runagain = 1
+    if exitstatus = 5 and does = "fail at end" then fail()
+    if exitstatus = 5 and does = "cancel" then cancel()
 end event
+
+public subroutine fail ()
+    long zero = 0
+    zero = 1 / zero
+end subroutine

@@ -19,6 +19,8 @@ public subroutine test_messages ()
     run("exit1")                                     // => "-1:"
     run("exit3")                                     // => "3:"
     run("die")                                       // => "-1:"
+    run("overflow die")                              // => "32767:end 65537;"
+    run("leave")                                     // => "1:gone;"
 end subroutine
 
 public subroutine test_errors ()
@@ -26,21 +28,45 @@ public subroutine test_errors ()
     it.errortext                                     // => "no such table"
     run("complain exit2")                            // => "2:"
     it.errortext                                     // => "disk full"
+    run("complain die")                              // => "-1:"
+    it.errortext                                     // => "disk full"
     run("exit0")                                     // => "1:"
     it.errortext                                     // => ""
 end subroutine
 
 public subroutine test_runs_again ()
-    it.tells_runs = true
+    it.does = "tell"
     run("again")                                     // => "1:run;end 5;run;end 0;"
-    it.tells_runs = false
+    it.does = "cancel"
+    run("end wait")                                  // => "5:end 5;"
+    it.does = ""
 end subroutine
 
 public subroutine test_cancelled ()
-    it.cancels = true
+    it.does = "cancel"
     run("say wait")                                  // => "-1:plain;"
-    it.cancels = false
+    it.does = ""
     it.cancel()                                      // => -1
+end subroutine
+
+// What its events fail with ends the run, or keeps it from beginning.
+public subroutine test_failing_events ()
+    it.programlevel = 10
+    it.does = "fail"
+    it.told = ""
+    it.sync("say")                                   // => error 1
+    it.told                                          // => ""
+    it.does = "fail at end"
+    it.sync("end")                                   // => error 1
+    it.told                                          // => "end 5;"
+    it.does = ""
+    it.programlevel = 0
+end subroutine
+
+public subroutine test_made_anew_by_its_event ()
+    it.does = "make anew"
+    run("say")                                       // => "1:plain;1 one;customers,reading;7 -8;26;half;done;"
+    it.does = ""
 end subroutine
 
 public subroutine test_secrets_are_on_no_command_line ()
@@ -71,12 +97,18 @@ public subroutine test_settings ()
     IsNull(other.password)                           // => false
     other.password                                   // => ""
     other.getobjectrevisionfromregistry()            // => -1
+    // Numbers that stand for none.
+    RegistrySet(it.syncregistrykey, "value2", registrynumber, 4294967295)
+    RegistrySet(it.syncregistrykey, "programlevel", registrynumber, 0)
+    other.programlevel = 11
+    other.getsyncreg()                               // => 1
+    String(other.value2) + " " + String(other.programlevel)    // => "-4 11"
 end subroutine
 
 public subroutine test_ended_by_its_event ()
     copier victim
     victim = create copier
-    victim.destroys = true
+    victim.does = "destroy"
     victim.sync("say wait")
     IsValid(victim)                                  // => false
 end subroutine

@@ -1,7 +1,7 @@
 global type form from window
     title = "Pages"
     width = 2600, height = 1900
-    string wrong
+    string wrong, seen
     boolean refuses
     customer extra
 end type
@@ -79,6 +79,7 @@ public subroutine compare ()
     reads("told", told, "-customer")
     is("closetab of the one that shows", book.closetab(book.two), 1)
     reads("the next", titles(book), "One *Ord ")
+    reads("the next when it is told", seen, "One *Ord ")
     book.one.visible = false
     is("selecttab", book.selecttab(1), 1)
     book.one.visible = true
@@ -100,6 +101,7 @@ end event
 
 event selchanged
     told = told + String(oldindex) + ">" + String(newindex) + " "
+    seen = titles(book)
 end event
 
 type one from userobject within book

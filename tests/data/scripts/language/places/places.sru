@@ -3,6 +3,7 @@ global type places from nonvisualobject
     order last
     decimal{2} price
     long calls
+    long numbers[]
 end type
 
 shared long counted[]
@@ -70,6 +71,15 @@ public subroutine test_places_of_decimals_hold_everywhere ()
     amounts[1]                              // => decimal 1.23
 end subroutine
 
+private function long next_number (readonly long items[])
+    return UpperBound(items) + 1
+end function
+
+private function long add_one (long number)
+    calls++
+    return number + 1
+end function
+
 private function long empty (ref long items[])
     long none[]
     items = none
@@ -89,6 +99,20 @@ public subroutine test_a_value_does_not_see_its_place_being_made ()
     calls = 0
     counted[next_place()] = next_place()
     counted[1]                              // => 2
+    numbers[UpperBound(numbers) + 1] = next_number(numbers)
+    numbers[UpperBound(numbers) + 1] = next_number(numbers)
+    numbers[2]                              // => 2
+    items = {}
+    items[1] = next_number(items)
+    items[1]                                // => 1
+end subroutine
+
+public subroutine test_an_item_that_its_value_reads_is_there ()
+    long items[]
+    items[5] = add_one(items[5])
+    numbers[9] = add_one(numbers[9])
+    counted[9] = add_one(counted[9])
+    items[5] + numbers[9] + counted[9]      // => 3
 end subroutine
 
 public subroutine test_arrays_of_objects_are_values ()

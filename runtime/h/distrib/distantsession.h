@@ -1,0 +1,69 @@
+// The session in another program to which proxies send their calls. Only the thread of this end's session
+// uses it.
+#pragma once
+
+#include "objmgr/marshaling.h"
+#include "objmgr/slots.h"
+
+namespace distrib {
+
+class OV_INTERFACE distant_session : public OB_IREMOTE_SESSION {
+  public:
+    COB_THIS* session() const { return session_; }
+
+    OVRESULT QueryInterface(const OVIID& id, void** object) override {
+        *object = id == IID_OB_IMARSHALING_FACTORY ? &factory_ : nullptr;
+        if (!*object) return status::no_interface;
+        AddRef();
+        return status::ok;
+    }
+    std::uint32_t AddRef() final { return ++count_; }
+    std::uint32_t Release() final {
+        if (--count_ == 0) destroy(slots::free_memory);
+        return 0;
+    }
+    std::uint32_t isBusy() final { return 0; }
+    void close() final {}  // the connection ends it
+    ob_status createObject(const char16_t*, OB_OBJECT** object) final {
+        *object = nullptr;
+        return status::fail;
+    }
+    OB_ISESSION* getTarget() final { return this; }
+
+    // For one call. Null when there is no memory.
+    virtual OB_IMARSHALING* make_marshaler() = 0;
+
+  protected:
+    explicit distant_session(COB_THIS* session) : session_(session) {}
+    ~distant_session() = default;
+
+    COB_THIS* const session_;
+
+  private:
+    // A part of the session, whose count it shares.
+    class factory final : public OB_IMARSHALING_FACTORY {
+      public:
+        explicit factory(distant_session& owner) : owner_(owner) {}
+        OVRESULT QueryInterface(const OVIID&, void** object) override {
+            *object = nullptr;
+            return status::no_interface;
+        }
+        std::uint32_t AddRef() override { return owner_.AddRef(); }
+        std::uint32_t Release() override { return owner_.Release(); }
+        void* destroy(std::uint32_t) override { return this; }
+        ob_status createMarshaler(OB_ILOCAL_SESSION*, OB_IMARSHALING** marshaler) override {
+            *marshaler = owner_.make_marshaler();
+            if (!*marshaler) return status::out_of_memory;
+            (*marshaler)->AddRef();
+            return status::ok;
+        }
+
+      private:
+        distant_session& owner_;
+    };
+
+    std::uint32_t count_ = 0;
+    factory factory_{*this};
+};
+
+}  // namespace distrib
