@@ -1,4 +1,5 @@
 #include "scanner.h"
+#include "devtools/compilermessages.h"
 #include "shr/textview.h"
 
 namespace quillon {
@@ -31,7 +32,7 @@ constexpr foreign_sign foreign_signs[] = {
 
 bool begins_name(char16_t unit) {
     return (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z') || unit == u'_' || unit == u'#' ||
-           unit == u'$' || unit == u'%' || unit >= 0xAA;
+           unit == u'$' || unit == u'%' || (unit >= 0xAA && unit != compile_error::unreadable);
 }
 bool continues_name(char16_t unit) { return begins_name(unit) || is_digit(unit); }
 bool is_name(std::u16string_view text) {
@@ -148,7 +149,10 @@ bool scanner::scan_token(token& made) {
         ++at_;
         made.kind = scan_sign(unit);
         if (made.kind != token_kind::end_of_text) return true;
-        errors_.add(line_, message::unknown_character, {u"\"" + std::u16string(1, unit) + u"\""});
+        if (unit == compile_error::unreadable)
+            errors_.add(line_, message::not_utf8);
+        else
+            errors_.add(line_, message::unknown_character, {u"\"" + std::u16string(1, unit) + u"\""});
         return false;
     }
     return true;
@@ -175,6 +179,7 @@ void scanner::scan_text(token& made, char16_t quote) {
             ++at_;
             return;
         }
+        if (text_[at_] == compile_error::unreadable) errors_.add(line_, message::not_utf8);
         if (text_[at_] == u'~' && at(1) != u'\n' && at(1) != u'\r') ++at_;
     }
     at_ = static_cast<std::uint32_t>(std::min<std::size_t>(at_, text_.size()));

@@ -217,7 +217,7 @@ bool call_description::fits(const ot_refpak& packet, value_record& value) {
     if (const auto* const array = variable.is_array() ? variable.pointer<ob_array>() : nullptr;
         array && !array->is_unbounded())
         place.bounds = {array->bounds(), array->dimensions};
-    if (!fits_place(session_, place, value)) return false;
+    if (!fit_into_place(session_, place, value)) return false;
     if (is_class_type(value.type) && !value.is_array()) value.type = packet.type;
     return true;
 }
@@ -250,7 +250,7 @@ bool call_description::fits_result() {
     if (const auto* const array = result_.is_array() ? result_.pointer<ob_array>() : nullptr;
         array && !array->is_unbounded())
         result_place_.bounds = {array->bounds(), array->dimensions};
-    return fits_place(session_, result_place_, result_);
+    return fit_into_place(session_, result_place_, result_);
 }
 
 }  // namespace

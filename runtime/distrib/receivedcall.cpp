@@ -16,6 +16,7 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
 #include "valueforms.h"
+#include "values/any.h"
 #include "values/assign.h"
 #include "values/convert.h"
 
@@ -73,7 +74,7 @@ class serving_marshaler final : public answering_half {
     [[nodiscard]] failure read_reference(message_reader& body, value_reader& reader, value_record* argument);
     [[nodiscard]] failure find_by_signature(const std::u16string& signature);
     bool is_hidden();
-    bool fits(const ob_prototype_argument& parameter, ob_group* group, const value_record& argument);
+    bool fits(const ob_prototype_argument& parameter, ob_group* group, value_record& argument);
 
     conversation& from_;
     objects_in_messages objects_;
@@ -173,17 +174,23 @@ failure serving_marshaler::read_reference(message_reader& body, value_reader& re
 }
 
 bool serving_marshaler::fits(const ob_prototype_argument& parameter, ob_group* group,
-                             const value_record& argument) {
+                             value_record& argument) {
     const declared_place place = declared_place::of_parameter(group, parameter);
     const bool is_packet = argument.is_packet();
-    if (parameter.mode() != pass_reference) return !is_packet && fits_place(session_, place, argument);
+    if (parameter.mode() != pass_reference) return !is_packet && fit_into_place(session_, place, argument);
     if (!is_packet) return false;
-    const value_record& variable = *packet_target(session_, *argument.pointer<ot_refpak>());
+    auto& packet = *argument.pointer<ot_refpak>();
+    value_record& variable = *packet_target(session_, packet);
     // The routine writes what it likes into the variable.
     if (values::takes_any(variable) != (place.type == type_any && !place.is_array)) return false;
+    if (values::is_enumerated(variable)) {
+        packet.class_group = is_system_class(place.type) ? session_->system_typedef_group_id : group->id;
+        packet.type = place.type;
+        return fit_into_place(session_, place, variable);
+    }
     if (!is_object_variable(variable)) return fits_place(session_, place, variable);
-    return ot_types_match(session_, group, parameter.type,
-                          find_group(session_, argument.pointer<ot_refpak>()->class_group), variable.type);
+    return ot_types_match(session_, group, parameter.type, find_group(session_, packet.class_group),
+                          variable.type);
 }
 
 failure serving_marshaler::find_by_signature(const std::u16string& signature) {
@@ -247,7 +254,7 @@ failure serving_marshaler::read_field(message_reader& body) {
         traced.type = type;
         traced.arguments = is_set;
         if (failure error = read_arguments(body, traced); error || !is_set) return error;
-        if (fits_place(session_, declared_place::of_field(object, i), *arguments_)) return {};
+        if (fit_into_place(session_, declared_place::of_field(object, i), *arguments_)) return {};
         break;
     }
     return script_error(session_, error::property_access_failed, name_.c_str());

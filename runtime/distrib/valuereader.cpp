@@ -8,6 +8,7 @@
 #include "systemtypes.h"
 #include "valueforms.h"
 #include "values.h"
+#include "values/any.h"
 #include "valuetrace.h"
 
 namespace distrib {
@@ -148,6 +149,7 @@ failure value_reader::read_enumerated(bool is_null, value_record* place) {
     if (!is_of_kind(session_, its_class, form::enumerated))
         return fail(failures::no_such_enumeration, {name});
     place->type = class_of(its_class);
+    values::name_enumeration(session_, *place, group_of(its_class));
     return {};
 }
 
@@ -236,7 +238,7 @@ failure value_reader::read_items(ob_array* array, ob_class_hndl structures) {
         value_record* const item = array_item(array, i);
         failure error =
             structures == no_class_handle ? read(item, true) : read_structure(structures, item, true);
-        if (!error && !objmgr::fits_place(session_, wanted, *item)) error = malformed();
+        if (!error && !objmgr::fit_into_place(session_, wanted, *item)) error = malformed();
         if (error) return error;
         item->flags |= declaration_of(*item, array->item_flags);
         if (is_class_type(array->item_type)) item->type = array->item_type;

@@ -44,7 +44,7 @@ class value_writer {
 
   private:
     [[nodiscard]] failure write_simple(const value_record& value);
-    [[nodiscard]] failure write_enumerated(const value_record& value);
+    [[nodiscard]] failure write_enumerated(const value_record& value, const char16_t* declared_class);
     [[nodiscard]] failure write_array(const value_record& value, const char16_t* declared_class);
     [[nodiscard]] failure write_object(const value_record& value, const char16_t* declared_class);
     [[nodiscard]] failure write_fields(OB_OBJECT* object);

@@ -6,6 +6,7 @@
 #include "objmgr/loader.h"
 #include "valueforms.h"
 #include "values.h"
+#include "values/any.h"
 #include "valuetrace.h"
 
 namespace distrib {
@@ -30,7 +31,7 @@ failure value_writer::write(const value_record& value, const char16_t* declared_
     trace_value(objects_.trace(), session_, u"Write", value);
     if (value.is_array()) return write_array(value, declared_class);
     if (holds_object(value)) return write_object(value, declared_class);
-    return is_class_type(value.type) ? write_enumerated(value) : write_simple(value);
+    return is_class_type(value.type) ? write_enumerated(value, declared_class) : write_simple(value);
 }
 
 failure value_writer::write_simple(const value_record& value) {
@@ -68,10 +69,12 @@ failure value_writer::write_simple(const value_record& value) {
     return {};
 }
 
-failure value_writer::write_enumerated(const value_record& value) {
+// A value of the program's own enumerations tells its class only in an any.
+failure value_writer::write_enumerated(const value_record& value, const char16_t* declared_class) {
     if (value.is_null()) return to_.write_byte(form::enumerated | form::null_bit), failure();
+    const bool is_declared = !is_system_class(value.type) && declared_class && *declared_class;
     const char16_t* const name =
-        ob_class_name(session_, class_handle(session_->system_typedef_group_id, value.type));
+        is_declared ? declared_class : ob_class_name(session_, values::class_in_any(session_, value));
     if (!name) return fail(failures::no_such_enumeration);
     to_.write_byte(form::enumerated);
     to_.write_text(name);
@@ -92,6 +95,7 @@ failure value_writer::write_array(const value_record& value, const char16_t* dec
         if (!name) return fail(failures::no_such_class);
         to_.write_text(name);
         to_.write_text(declared_class ? declared_class : u"");
+        if (items == form::enumerated) declared_class = name;
     }
     to_.write_uint16(array->item_flags);
     if (!array->is_unbounded()) {

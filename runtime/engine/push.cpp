@@ -193,7 +193,8 @@ OPCODE(push_const_time) { return push_constant_address(session, ip, type_time); 
 
 OPCODE(push_const_enum) {
     push_inline(session, ip[1], value_word::inline16 | value_flag::enumerated, ip[2]);
-    operand(session, 1).group_id = session->system_typedef_group_id;
+    operand(session, 1).group_id =
+        is_group_class(ip[2]) ? current_group_id(session) : session->system_typedef_group_id;
     return go_on;
 }
 

@@ -162,6 +162,8 @@ TEST_F(Programs, TellWhatIsWrong) {
     const std::string source = (colours / "test.sra").string();
     EXPECT_EQ(run(colours), source + ":4: In place of red write colour.red\n" + source +
                                 ":6: In place of green write colour.green\nexit code 1\n");
+    EXPECT_EQ(run(application("// f\xFCr\nevent open\nMessageBox('\xEF\xBF\xBD', 'f\xFCr')\nend event\n")),
+              source + ":5: This is no UTF-8; save the file in that encoding\nexit code 1\n");
     const std::pair<const char*, const char*> refused[] = {
         {"missing", " does not exist"}, {"test/test.sra", " is neither a library nor a folder of sources"}};
     for (const auto& [name, reason] : refused)

@@ -34,7 +34,8 @@ halves decimal_at(writer& code, std::int32_t slot) {
 // The digits of a constant with so many places.
 std::optional<std::uint64_t> constant_with(const rt_instruction* ip, unsigned places) {
     shr::small_decimal::parts number;
-    if (!take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.digits < 0 ||
+    if (places > shr::small_decimal::max_scale ||
+        !take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.digits < 0 ||
         number.scale > places || !raise(number, places))
         return {};
     return static_cast<std::uint64_t>(number.digits);
@@ -74,7 +75,7 @@ constexpr auto divisions = [] {
     std::array<division, most_dropped + 1> all{};
     for (unsigned i = 1; i <= most_dropped; ++i) {
         const auto power = static_cast<std::uint64_t>(shr::small_decimal::power_of_ten[i]);
-        all[i] = {power / 2, UINT64_MAX / power, UINT64_MAX / power + 1};
+        all[i] = {power / 2, UINT64_MAX / power - power / 2, UINT64_MAX / power + 1};
     }
     return all;
 }();
@@ -92,10 +93,10 @@ void round_digits(writer& code, const halves& number, unsigned places, bool is_s
     code.emit(load_address, number.form, memory{number.form, 0, number.form, 1});
     code.load_pointer(way, divisions.data());
     code.emit(load_address, way, memory{way, 0, number.form, 3});
-    code.emit(wide(add), number.digits, memory{way, offsetof(division, half)});
-    if (is_subtracted) code.emit_number(wide(subtract), number.digits, 1);
     code.emit(wide(compare), number.digits, memory{way, offsetof(division, most)});
     code.slow(is_not_below);
+    code.emit(wide(add), number.digits, memory{way, offsetof(division, half)});
+    if (is_subtracted) code.emit_number(wide(subtract), number.digits, 1);
     code.emit(wide(load), rax, memory{way, offsetof(division, reciprocal)});
     code.emit(wide(load), way, at_frame);
     code.emit(wide(multiply_rax), rax, number.digits);

@@ -9,4 +9,7 @@ namespace compile_error {
 #include "../../../resources/compilermessages.def"
 #undef MESSAGE
 
+// Stands in a source for bytes that are no UTF-8. No text has this unit.
+inline constexpr char16_t unreadable = 0xFFFF;
+
 }  // namespace compile_error

@@ -72,6 +72,8 @@ struct declared_place {
 };
 // Whether a value from outside is what compiled code expects in the place.
 bool fits_place(COB_THIS* session, const declared_place& place, const value_record& value);
+// The same for a value that goes there: an item of an enumeration names its class as the place does then.
+bool fit_into_place(COB_THIS* session, const declared_place& place, value_record& value);
 // move_into_field() for such a value.
 bool take_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value_record* value);
 

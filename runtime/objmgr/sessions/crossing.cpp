@@ -5,6 +5,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "values/any.h"
 #include "values/assign.h"
 #include "values/convert.h"
 #include "win/stack.h"
@@ -94,7 +95,7 @@ OB_OBJECT* make_received_copy(COB_THIS* session, value_record* place, OB_RUNTIME
 }
 
 bool take_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value_record* value) {
-    return fits_place(session, declared_place::of_field(object, field), *value) &&
+    return fit_into_place(session, declared_place::of_field(object, field), *value) &&
            move_into_field(object, field, value) >= 0;
 }
 
@@ -141,12 +142,22 @@ static bool fits_array(COB_THIS* session, const declared_place& place, const ob_
                           find_group(session, array.group_of_items(place.group->id)), array.item_type);
 }
 
+// The value tells its class, or has the number of that in the running script's group.
+static bool is_item(COB_THIS* session, const declared_place& place, const value_record& value) {
+    if (value.type == place.type || value.is_null()) return true;
+    if (is_system_class(value.type) || is_system_class(place.type)) return false;
+    const std::uint16_t own_group = place.group->id;
+    const value_record any_item{0, value_word::inline16 | value_flag::enumerated, place.type};
+    return values::class_in_any(session, any_item, own_group) ==
+           values::class_in_any(session, value,
+                                session->current_group ? session->current_group->id : own_group);
+}
+
 static bool fits_class(COB_THIS* session, const declared_place& place, const value_record& value) {
     const ob_class_hndl declared = class_handle(
         is_system_class(place.type) ? session->system_typedef_group_id : place.group->id, place.type);
     const bool is_enumeration = ob_is_class_enum(session, declared);
-    if (!holds_object(value))
-        return is_enumeration && (value.type == place.type || (value.is_null() && value.type == no_class));
+    if (!holds_object(value)) return is_enumeration && is_item(session, place, value);
     if (is_enumeration) return false;
     // A structure is always there.
     if (!value.bits) return !obIsClassAutoinstantiate(session, declared);
@@ -164,6 +175,15 @@ bool fits_place(COB_THIS* session, const declared_place& place, const value_reco
     if (value.is_array()) return value.bits && fits_array(session, place, *value.pointer<ob_array>());
     if (is_class_type(place.type)) return is_class_type(value.type) && fits_class(session, place, value);
     return value.type == place.type;
+}
+
+bool fit_into_place(COB_THIS* session, const declared_place& place, value_record& value) {
+    if (!fits_place(session, place, value)) return false;
+    if (is_class_type(place.type) && !value.is_array() && !holds_object(value)) {
+        value.type = place.type;
+        value.bits = value.as_uint();
+    }
+    return true;
 }
 
 }  // namespace objmgr

@@ -256,7 +256,7 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
             break;
         case operand_note::constant:
             put_number(to, note, nullptr);
-            to.group_id = session->system_typedef_group_id;
+            to.group_id = is_group_class(note.type) ? group_id : session->system_typedef_group_id;
             break;
         case operand_note::text:
             to.value = {note.bits, value_word::heap, type_string};

@@ -199,6 +199,15 @@ public subroutine test_enumeration ()
     IsNull(far.swap_status(variable, first)) and variable = first // => true
 end subroutine
 
+public subroutine test_enumeration_of_the_program ()
+    mood variable = mood.angry, nothing = null
+    far.swap_mood(variable, mood.calm) = mood.angry and variable = mood.calm // => true
+    far.humour = mood.angry
+    variable = far.humour
+    IsNull(far.swap_mood(variable, nothing)) // => false
+    IsNull(variable) // => true
+end subroutine
+
 public subroutine test_called_back_each_time ()
     Len(near.heard) // => 54
     near.heard = ""

@@ -10,6 +10,7 @@ global type worker from nonvisualobject
     any anything
     point place
     listener kept
+    mood humour
     event poked (long amount)
     event unscripted ()
 end type
@@ -22,6 +23,12 @@ end type
 type secret from structure
     long code
 end type
+
+public function mood swap_mood (ref mood variable, mood value)
+    mood old = variable
+    variable = value
+    return old
+end function
 
 // Each gives what the variable had, and leaves the new value in it. The caller is called back in between.
 public function int swap_int (ref int variable, int value)

@@ -1,0 +1,3 @@
+global type mood from enumeration
+    calm, angry
+end type
