@@ -285,9 +285,10 @@ void add_whole(emitter_table& table, std::uint16_t type) {
 
 void add_decimals(emitter_table& table) {
     for (const auto& [code, op] : {std::pair{op_add_dec, add}, {op_sub_dec, subtract}})
-        add_decimal_operation(table, code,
-                              [op](writer& to, const rt_instruction* ip, operand_form form,
-                                   std::optional<unsigned> places) { write_sum(to, ip, form, op, places); });
+        add_decimal_operation(
+            table, code,
+            [op = op](writer& to, const rt_instruction* ip, operand_form form,
+                      std::optional<unsigned> places) { write_sum(to, ip, form, op, places); });
     add_decimal_operation(table, op_mult_dec, write_product);
     for (std::uint16_t type : {type_int, type_uint, type_long, type_ulong, type_longlong})
         add_whole(table, type);
