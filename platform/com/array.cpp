@@ -42,8 +42,8 @@ bool owns_items(const SAFEARRAY& array) {
     return array.fFeatures & (FADF_BSTR | FADF_UNKNOWN | FADF_DISPATCH | FADF_VARIANT);
 }
 
-// For items that own something; leaves bytes of 0.
-void release_item(const SAFEARRAY& array, void* item) {
+// The item's own bytes, for one that owns something.
+VARIANT as_variant(const SAFEARRAY& array, const void* item) {
     VARIANT held{};
     if (array.fFeatures & FADF_VARIANT) {
         std::memcpy(&held, item, sizeof held);
@@ -51,6 +51,12 @@ void release_item(const SAFEARRAY& array, void* item) {
         held.vt = array.fFeatures & FADF_BSTR ? VT_BSTR : VT_UNKNOWN;
         std::memcpy(&held.byref, item, sizeof held.byref);
     }
+    return held;
+}
+
+// For items that own something; leaves bytes of 0.
+void release_item(const SAFEARRAY& array, void* item) {
+    VARIANT held = as_variant(array, item);
     VariantClear(&held);
     std::memset(item, 0, array.cbElements);
 }
@@ -59,13 +65,8 @@ void release_item(const SAFEARRAY& array, void* item) {
 HRESULT copy_item(const SAFEARRAY& array, void* target, const void* source) {
     std::memcpy(target, source, array.cbElements);
     if (!owns_items(array)) return S_OK;
-    VARIANT held{}, copy{};
-    if (array.fFeatures & FADF_VARIANT) {
-        std::memcpy(&held, source, sizeof held);
-    } else {
-        held.vt = array.fFeatures & FADF_BSTR ? VT_BSTR : VT_UNKNOWN;
-        std::memcpy(&held.byref, source, sizeof held.byref);
-    }
+    VARIANT copy{};
+    const VARIANT held = as_variant(array, source);
     const HRESULT result = VariantCopy(&copy, &held);
     if (array.fFeatures & FADF_VARIANT)
         std::memcpy(target, &copy, sizeof copy);

@@ -352,9 +352,6 @@ void FN_ListViewMoveSelected(FN_CTLDATA& list, POINT way) {
 }
 
 std::int32_t FN_ListViewItemAtCursor(FN_CTLDATA& list) {
-    gui::LVHITTESTINFO found{};
-    GetCursorPos(&found.pt);
-    ScreenToClient(list.window, &found.pt);
-    const std::int64_t row = send(list.window, LVM_HITTEST, 0, reinterpret_cast<std::intptr_t>(&found));
+    const std::int64_t row = hit_at_cursor<gui::LVHITTESTINFO>(list.window, LVM_HITTEST);
     return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
 }

@@ -180,5 +180,13 @@ inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first
 inline std::int64_t send(HWND control, std::uint32_t message, std::int64_t first, std::u16string_view text) {
     return send(control, message, first, reinterpret_cast<std::intptr_t>(text.data()));
 }
+// What the message finds under the pointer.
+template <typename Found>
+std::int64_t hit_at_cursor(HWND control, std::uint32_t message) {
+    Found found{};
+    GetCursorPos(&found.pt);
+    ScreenToClient(control, &found.pt);
+    return send(control, message, 0, reinterpret_cast<std::intptr_t>(&found));
+}
 
 }  // namespace ctlmethods

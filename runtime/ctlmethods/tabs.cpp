@@ -324,9 +324,6 @@ void FN_TabPageChosen(FN_CTLDATA& tab) {
 }
 
 std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab) {
-    gui::TCHITTESTINFO found{};
-    GetCursorPos(&found.pt);
-    ScreenToClient(tab.window, &found.pt);
-    const std::int64_t place = send(tab.window, TCM_HITTEST, 0, reinterpret_cast<std::intptr_t>(&found));
+    const std::int64_t place = hit_at_cursor<gui::TCHITTESTINFO>(tab.window, TCM_HITTEST);
     return static_cast<std::int32_t>(place < 0 ? -1 : place + 1);
 }

@@ -258,9 +258,5 @@ void FN_TreeViewForgetData(FN_CTLDATA& tree, std::intptr_t data) {
 }
 
 std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA& tree) {
-    gui::TVHITTESTINFO found{};
-    GetCursorPos(&found.pt);
-    ScreenToClient(tree.window, &found.pt);
-    return static_cast<std::int32_t>(
-        send(tree.window, TVM_HITTEST, 0, reinterpret_cast<std::intptr_t>(&found)));
+    return static_cast<std::int32_t>(hit_at_cursor<gui::TVHITTESTINFO>(tree.window, TVM_HITTEST));
 }

@@ -74,24 +74,16 @@ OV_EXPORT std::uint32_t fnJGCreateJsonArray(COB_THIS* session, std::uint32_t) {
     return begin(session, shr::json::empty_array());
 }
 
-OV_EXPORT std::uint32_t fnJGAddItemString(COB_THIS* session, std::uint32_t count) {
-    return add_value(session, count, [](arguments& given) { return given.text(); });
-}
-OV_EXPORT std::uint32_t fnJGAddItemNumber(COB_THIS* session, std::uint32_t count) {
-    return add_value(session, count, [](arguments& given) { return given.double_number(); });
-}
-OV_EXPORT std::uint32_t fnJGAddItemBoolean(COB_THIS* session, std::uint32_t count) {
-    return add_value(session, count, [](arguments& given) { return given.enumerated() != 0; });
-}
-OV_EXPORT std::uint32_t fnJGAddItemDate(COB_THIS* session, std::uint32_t count) {
-    return add_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_date); });
-}
-OV_EXPORT std::uint32_t fnJGAddItemTime(COB_THIS* session, std::uint32_t count) {
-    return add_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_time); });
-}
-OV_EXPORT std::uint32_t fnJGAddItemBlob(COB_THIS* session, std::uint32_t count) {
-    return add_value(session, count, [](arguments& given) { return item_text(given.blob()); });
-}
+#define ADDER(name, read)                                                  \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return add_value(session, count, read);                            \
+    }
+ADDER(fnJGAddItemString, read_text)
+ADDER(fnJGAddItemNumber, read_number)
+ADDER(fnJGAddItemBoolean, read_boolean)
+ADDER(fnJGAddItemDate, read_date)
+ADDER(fnJGAddItemTime, read_time)
+ADDER(fnJGAddItemBlob, read_blob)
 // As seconds when the last argument wants it.
 OV_EXPORT std::uint32_t fnJGAddItemDateTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);

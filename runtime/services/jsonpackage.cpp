@@ -247,24 +247,16 @@ GETTER(fnJPGGetValueDateTime, u"GetValueDateTime", u"string or longlong", type_d
        error::no_datetime_value)
 GETTER(fnJPGGetValueBlob, u"GetValueBlob", u"string", type_blob)
 
-OV_EXPORT std::uint32_t fnJPGSetValueString(COB_THIS* session, std::uint32_t count) {
-    return set_value(session, count, [](arguments& given) { return given.text(); });
-}
-OV_EXPORT std::uint32_t fnJPGSetValueNumber(COB_THIS* session, std::uint32_t count) {
-    return set_value(session, count, [](arguments& given) { return given.double_number(); });
-}
-OV_EXPORT std::uint32_t fnJPGSetValueBoolean(COB_THIS* session, std::uint32_t count) {
-    return set_value(session, count, [](arguments& given) { return given.enumerated() == 1; });
-}
-OV_EXPORT std::uint32_t fnJPGSetValueDate(COB_THIS* session, std::uint32_t count) {
-    return set_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_date); });
-}
-OV_EXPORT std::uint32_t fnJPGSetValueTime(COB_THIS* session, std::uint32_t count) {
-    return set_value(session, count, [](arguments& given) { return item_text(given.datetime(), type_time); });
-}
-OV_EXPORT std::uint32_t fnJPGSetValueBlob(COB_THIS* session, std::uint32_t count) {
-    return set_value(session, count, [](arguments& given) { return item_text(given.blob()); });
-}
+#define SETTER(name, read)                                                 \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return set_value(session, count, read);                            \
+    }
+SETTER(fnJPGSetValueString, read_text)
+SETTER(fnJPGSetValueNumber, read_number)
+SETTER(fnJPGSetValueBoolean, read_boolean)
+SETTER(fnJPGSetValueDate, read_date)
+SETTER(fnJPGSetValueTime, read_time)
+SETTER(fnJPGSetValueBlob, read_blob)
 OV_EXPORT std::uint32_t fnJPGSetValueDateTime(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view key = given.text();

@@ -27,6 +27,14 @@ std::u16string item_text(std::span<const std::byte> blob);
 // Nothing for a datetime that does not exist.
 std::optional<std::int64_t> item_seconds(const shr_datetime& value);
 
+// What the next argument gives an item, for functions that are named after its type.
+inline std::u16string_view read_text(sysfunc::arguments& given) { return given.text(); }
+inline double read_number(sysfunc::arguments& given) { return given.double_number(); }
+inline bool read_boolean(sysfunc::arguments& given) { return given.enumerated() != 0; }
+inline std::u16string read_date(sysfunc::arguments& given) { return item_text(given.datetime(), type_date); }
+inline std::u16string read_time(sysfunc::arguments& given) { return item_text(given.datetime(), type_time); }
+inline std::u16string read_blob(sysfunc::arguments& given) { return item_text(given.blob()); }
+
 // Functions that both builders of documents have; null for an object without one.
 std::uint32_t give_json_text(COB_THIS* session, const shr::json::document* from);
 std::uint32_t give_json_blob(COB_THIS* session, std::uint32_t count, const shr::json::document* from);

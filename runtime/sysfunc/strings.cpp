@@ -49,6 +49,25 @@ void capitalize_words(std::span<char16_t> text) {
     }
 }
 
+std::uint32_t give_end(COB_THIS* session, std::uint32_t count,
+                       std::u16string_view (*part)(std::u16string_view, std::int32_t)) {
+    arguments given(session, count);
+    std::u16string_view text = given.text();
+    std::int32_t length = given.long_number();
+    if (given.has_null()) return give_null(session, type_string);
+    return give_text(session, part(text, length));
+}
+
+// `usual`: where the search begins when the script does not say it.
+std::uint32_t give_position(COB_THIS* session, std::uint32_t count, std::int32_t usual,
+                            std::int32_t (*find)(std::u16string_view, std::u16string_view, std::int32_t)) {
+    arguments given(session, count);
+    std::u16string_view text = given.text(), sought = given.text();
+    std::int32_t start = given.has_more() ? given.long_number() : usual;
+    if (given.has_null()) return give_null(session, type_long);
+    return give_long(session, find(text, sought, start));
+}
+
 char16_t first_unit(std::u16string_view text) { return text.empty() ? u'\0' : text.front(); }
 
 }  // namespace
@@ -81,19 +100,11 @@ OV_EXPORT std::uint32_t fnFill(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnLastPos(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    std::u16string_view text = given.text(), sought = given.text();
-    std::int32_t end = given.has_more() ? given.long_number() : INT32_MAX;
-    if (given.has_null()) return give_null(session, type_long);
-    return give_long(session, last_position_in(text, sought, end));
+    return give_position(session, count, INT32_MAX, last_position_in);
 }
 
 OV_EXPORT std::uint32_t fnLeft(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    std::u16string_view text = given.text();
-    std::int32_t length = given.long_number();
-    if (given.has_null()) return give_null(session, type_string);
-    return give_text(session, left_part(text, length));
+    return give_end(session, count, left_part);
 }
 
 OV_EXPORT std::uint32_t fnLeftTrim(COB_THIS* session, std::uint32_t count) {
@@ -140,11 +151,7 @@ OV_EXPORT std::uint32_t fnMid(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnPos(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    std::u16string_view text = given.text(), sought = given.text();
-    std::int32_t start = given.has_more() ? given.long_number() : 1;
-    if (given.has_null()) return give_null(session, type_long);
-    return give_long(session, position_in(text, sought, start));
+    return give_position(session, count, 1, position_in);
 }
 
 OV_EXPORT std::uint32_t fnReplace(COB_THIS* session, std::uint32_t count) {
@@ -170,11 +177,7 @@ OV_EXPORT std::uint32_t fnReverse(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnRight(COB_THIS* session, std::uint32_t count) {
-    arguments given(session, count);
-    std::u16string_view text = given.text();
-    std::int32_t length = given.long_number();
-    if (given.has_null()) return give_null(session, type_string);
-    return give_text(session, right_part(text, length));
+    return give_end(session, count, right_part);
 }
 
 OV_EXPORT std::uint32_t fnRightTrim(COB_THIS* session, std::uint32_t count) {

@@ -374,12 +374,6 @@ void list_view_control::set_pictures(int kind, std::shared_ptr<draw::picture_lis
     invalidate();
 }
 
-void list_view_control::set_overlay(int number, int picture) {
-    if (number < 0 || number > 15) return;
-    overlays_[static_cast<std::size_t>(number)] = picture + 1;
-    invalidate();
-}
-
 std::unique_ptr<control> make_list_view(HWND window) { return std::make_unique<list_view_control>(window); }
 
 namespace list_view {

@@ -10,20 +10,19 @@
 #include <string>
 #include <string_view>
 
-#include "gui/control.h"
+#include "gui/controls/labelcontrol.h"
 #include "gui/controls/listview/headerstrip.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/controls/rows.h"
-#include "gui/controls/typeahead.h"
 #include "gui/theme/theme.h"
 
 namespace gui {
 
 struct accessible;
 
-class list_view_control final : public control {
+class list_view_control final : public label_control {
   public:
-    explicit list_view_control(HWND window) : control(window), style_(style()) {}
+    explicit list_view_control(HWND window) : label_control(window) {}
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
@@ -38,7 +37,6 @@ class list_view_control final : public control {
     const std::shared_ptr<draw::picture_list>& pictures(int kind) const {
         return pictures_[static_cast<std::size_t>(kind)];
     }
-    void set_overlay(int number, int picture);
 
   protected:
     void paint(draw::painter&) override;
@@ -46,7 +44,7 @@ class list_view_control final : public control {
 
   private:
     static constexpr int none = -1;
-    static constexpr std::uintptr_t edit_timer = 0xBF10, bars_timer = 0xBF13, label_timer = 0xBF14;
+    static constexpr std::uintptr_t bars_timer = 0xBF13, label_timer = 0xBF14;
     enum view_kind : std::uint32_t { icons, report, small_icons, list };
 
     struct row {
@@ -60,13 +58,6 @@ class list_view_control final : public control {
     };
     using row_list = rows<row>;
 
-    // While the parent is told of one that goes, or compares, there are the same rows.
-    struct hold {
-        explicit hold(int& count) : count(count) { ++count; }
-        ~hold() { --count; }
-        hold(const hold&) = delete;
-        int& count;
-    };
     // A place that goes on naming its row while the parent changes the others, then `none`.
     class followed {
       public:
@@ -106,7 +97,6 @@ class list_view_control final : public control {
     void set_colour(std::uint32_t number, std::uint32_t colour);
     void rows_changed(std::int64_t from, bool moves);
     bool has_row(std::int64_t at) const { return at >= 0 && at < static_cast<std::int64_t>(rows_.size()); }
-    bool is(std::uint32_t bits) const { return (style_ & bits) == bits; }
     bool has_extended(std::uint32_t bits) const { return extended_ & bits; }
     row& at(std::int64_t place) { return rows_[static_cast<std::size_t>(place)]; }
     const row& at(std::int64_t place) const { return rows_[static_cast<std::size_t>(place)]; }
@@ -181,29 +171,24 @@ class list_view_control final : public control {
     row_list rows_;
     header_strip header_;
     std::array<std::shared_ptr<draw::picture_list>, 3> pictures_;
-    std::array<int, 16> overlays_{};  // places from 1 on
-    std::uint32_t style_, extended_ = 0;
+    std::uint32_t extended_ = 0;
     int across_ = 0, down_ = 0;
     int focus_ = none, anchor_ = none, hot_ = none;
     mutable int widest_ = none;  // label; none: must be measured
     int moved_rows_ = 0;         // how many `moved` there are
-    int held_ = 0;               // see `hold`
-    int sorts_ = 0;              // likewise, and texts stay, too
+    int sorts_ = 0;              // as `held_`, and texts stay, too
     order order_ = order::none;
     std::vector<int*> followed_;
-    bool updates_ = false;  // the bars, soon
-    HWND edit_ = nullptr;
+    bool updates_ = false;                 // the bars, soon
     int edited_ = none;                    // the row of the edit
     std::optional<std::u16string> typed_;  // there, when it has ended
 
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;
     int pressed_ = none, right_row_ = none;
-    bool edits_next_ = false;   // a press on the label of the row that was chosen already
     bool keep_others_ = false;  // it was pressed among others; they go when it is released
     draw::point from_, pointer_;
     draw::rectangle band_;  // in the terms of all rows
-    typed_letters letters_;
 };
 
 // The text of a column among those of a row; empty when there are fewer.

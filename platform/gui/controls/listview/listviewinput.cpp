@@ -111,8 +111,8 @@ void list_view_control::release_header(draw::point place) {
 }
 
 void list_view_control::press(draw::point place, bool twice) {
-    edits_next_ = keep_others_ = false;
-    KillTimer(window(), edit_timer);
+    forget_click();
+    keep_others_ = false;
     if (press_header(place, twice)) return;
     const bool had_focus = focused();
     SetFocus(window());
@@ -224,7 +224,7 @@ void list_view_control::release(draw::point place) {
     if (held == holds::band) invalidate();
     if (held == holds::nothing) return;
     if (std::exchange(keep_others_, false) && !choose(pressed_, false, false)) return;
-    if (std::exchange(edits_next_, false)) SetTimer(window(), edit_timer, GetDoubleClickTime(), nullptr);
+    edit_after_click();
     tell(NM_CLICK, pressed_, 0, place);
     if (!gone() && pressed_ != none && has_extended(LVS_EX_ONECLICKACTIVATE)) activate(pressed_);
 }
@@ -295,7 +295,7 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
 }
 
 void list_view_control::type(char16_t letter) {
-    if (letter < u' ' || is_down(VK_CONTROL) || (letter == u' ' && !letters_.typing())) return;
+    if (!is_search(letter)) return;
     const std::int64_t row = letters_.type(letter, rows_.size(), focus_, [this](std::size_t at) {
         return gone() ? std::u16string() : text(static_cast<int>(at), 0);
     });
@@ -373,8 +373,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
                 take_label();
                 return 0;
             }
-            if (first != edit_timer) return std::nullopt;
-            KillTimer(window(), edit_timer);
+            if (!has_waited(first)) return std::nullopt;
             if (focused()) edit(focus_);
             return 0;
         case WM_KEYDOWN:

@@ -243,7 +243,7 @@ void list_view_control::paint_picture(draw::painter& on, int at, const draw::rec
     const auto& from = pictures_[view() == icons ? LVSIL_NORMAL : LVSIL_SMALL];
     const row& own = this->at(at);
     if (!from || own.picture < 0) return;
-    const int overlay = overlays_[own.state >> 8 & 15] - 1;
+    const int overlay = overlay_of(own.state);
     from->put(on, place.corner(), own.picture,
               {.overlay = own.state & LVIS_OVERLAYMASK ? overlay : -1,
                .grey = how & theme::state::disabled,

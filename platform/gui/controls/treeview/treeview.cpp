@@ -330,12 +330,6 @@ void tree_view_control::set_pictures(int kind, std::shared_ptr<draw::picture_lis
     items_changed();
 }
 
-void tree_view_control::set_overlay(int number, int picture) {
-    if (number < 0 || number > 15) return;
-    overlays_[static_cast<std::size_t>(number)] = picture + 1;
-    invalidate();
-}
-
 std::unique_ptr<control> make_tree_view(HWND window) { return std::make_unique<tree_view_control>(window); }
 
 namespace tree_view {

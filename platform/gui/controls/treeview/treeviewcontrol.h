@@ -4,20 +4,17 @@
 // The items that show are listed in `shown_`, which is made anew after a change, when somebody needs it.
 #pragma once
 
-#include <array>
-
-#include "gui/control.h"
+#include "gui/controls/labelcontrol.h"
 #include "gui/controls/treeview/treeitems.h"
-#include "gui/controls/typeahead.h"
 #include "gui/theme/theme.h"
 
 namespace gui {
 
 struct accessible;
 
-class tree_view_control final : public control {
+class tree_view_control final : public label_control {
   public:
-    explicit tree_view_control(HWND window) : control(window), style_(style()) {}
+    explicit tree_view_control(HWND window) : label_control(window) {}
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
@@ -29,26 +26,15 @@ class tree_view_control final : public control {
     const std::shared_ptr<draw::picture_list>& pictures(int kind) const {
         return kind == TVSIL_STATE ? state_pictures_ : pictures_;
     }
-    void set_overlay(int number, int picture);
 
   protected:
     void paint(draw::painter&) override;
     void changed() override;
 
   private:
-    static constexpr std::uintptr_t edit_timer = 0xBF12;
     enum class by : unsigned char { program, pointer, key };
 
-    // While the parent is told of one that goes, or compares, items stay as they are.
-    struct hold {
-        explicit hold(int& count) : count(count) { ++count; }
-        ~hold() { --count; }
-        hold(const hold&) = delete;
-        int& count;
-    };
-
     // treeview.cpp
-    bool is(std::uint32_t bits) const { return (style_ & bits) == bits; }
     std::optional<std::intptr_t> answer_items(std::uint32_t number, std::uintptr_t first,
                                               std::intptr_t second);
     std::optional<std::intptr_t> answer_records(std::uint32_t number, std::uintptr_t first,
@@ -117,19 +103,14 @@ class tree_view_control final : public control {
     bool listed_ = false;
     int widest_ = 0;
     std::shared_ptr<draw::picture_list> pictures_, state_pictures_;
-    std::array<int, 16> overlays_{};  // places from 1 on
-    std::uint32_t style_;
     int indent_ = 19;
     int across_ = 0, first_row_ = 0;
     int chosen_ = 0, drop_ = 0, hot_ = 0;
-    int held_ = 0;          // see `hold`
     bool updates_ = false;  // the bars, soon
-    HWND edit_ = nullptr;
 
     int pressed_ = 0;
-    bool holds_ = false, by_right_ = false, edits_next_ = false;
+    bool holds_ = false, by_right_ = false;
     draw::point from_;
-    typed_letters letters_;
 };
 
 }  // namespace gui

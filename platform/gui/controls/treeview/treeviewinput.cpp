@@ -36,8 +36,7 @@ void tree_view_control::choose_alone(int item, by whom) {
 }
 
 void tree_view_control::press(draw::point place, bool twice) {
-    KillTimer(window(), edit_timer);
-    edits_next_ = false;
+    forget_click();
     const bool had_focus = focused();
     SetFocus(window());
     if (gone()) return;
@@ -101,7 +100,7 @@ void tree_view_control::release(draw::point) {
     const bool held = std::exchange(holds_, false);
     if (GetCapture() == window()) ReleaseCapture();
     if (gone() || !held) return;
-    if (std::exchange(edits_next_, false)) SetTimer(window(), edit_timer, GetDoubleClickTime(), nullptr);
+    edit_after_click();
     notify_parent(NM_CLICK);
 }
 
@@ -175,7 +174,7 @@ bool tree_view_control::press_key(std::uintptr_t key) {
 }
 
 void tree_view_control::type(char16_t letter) {
-    if (letter < u' ' || GetKeyState(VK_CONTROL) < 0 || (letter == u' ' && !letters_.typing())) return;
+    if (!is_search(letter)) return;
     const auto rows = static_cast<std::size_t>(count_shown());
     const std::int64_t row =
         letters_.type(letter, rows, chosen_ ? items_[chosen_].row : -1,
@@ -231,8 +230,7 @@ std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t numbe
             return std::nullopt;  // which opens the context menu
         case WM_CAPTURECHANGED: holds_ = false; return 0;
         case WM_TIMER:
-            if (first != edit_timer) return std::nullopt;
-            KillTimer(window(), edit_timer);
+            if (!has_waited(first)) return std::nullopt;
             if (focused()) edit(chosen_);
             return 0;
         case WM_KEYDOWN:

@@ -217,7 +217,7 @@ void tree_view_control::paint_item(draw::painter& on, int item) {
     const int picture = item == chosen_ && own.selected_picture >= 0 ? own.selected_picture : own.picture;
     if (pictures_ && picture >= 0)
         pictures_->put(on, where.picture.corner(), picture,
-                       {.overlay = overlays_[own.state >> 8 & 15] - 1,
+                       {.overlay = overlay_of(own.state),
                         .grey = how & state::disabled,
                         .transparency = own.state & TVIS_CUT ? 50 : 0});
     const draw::colour ink = how & state::chosen     ? theme::text_colour(theme::part::row, how)
