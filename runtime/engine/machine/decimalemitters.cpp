@@ -153,8 +153,8 @@ struct operands {
 };
 operands take_operands(writer& code, const rt_instruction* ip, operand_form form, const wanted_places& wanted,
                        bool is_subtracted) {
-    const auto [places, rounded, raises_whole] = wanted;
-    const bool rounds = rounded && form == from_slot, raises = places && raises_whole;
+    const std::optional<unsigned> places = wanted.of_both, rounded = wanted.of_result;
+    const bool rounds = rounded && form == from_slot, raises = places && wanted.raises_whole;
     if (rounds) code.claim(rax);
     const halves kept = decimal_at(code, ip->a), left = copied(code, kept);
     for (reg each : {kept.digits, kept.form}) code.release(each);
