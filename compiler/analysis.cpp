@@ -157,6 +157,7 @@ value_type script_compiler::analyse_member(member_use& use) {
         return analyse(use.reader);
     }
     if (named == no_class && (!object.is_object() || is_enumeration(unit_, object))) {
+        if (object.is(type_any)) fail(use.line, message::field_not_known);
         refuse_member(use.line, object);
         return {};
     }

@@ -231,9 +231,10 @@ void script_compiler::settle_all_subscripts(const expression& target) {
         if (each->kind != expression_kind::literal) each = settle(each, {type_long});
 }
 
-// The item that a value is to take the place of is there when the value reads it.
+// The item that a value is to take the place of is there when the value reads it. But the last item is the
+// one from before.
 void script_compiler::make_item(const expression& target, const expression& value) {
-    if (target.kind != expression_kind::item) return;
+    if (target.kind != expression_kind::item || asks_for_bound(value)) return;
     const expression& array = *as<item_use>(target).array;
     if (array.kind != expression_kind::name || as<name_use>(array).place.kind == variable_place::field ||
         !array.type.bounds.empty() || !reads_item_of(array, value))

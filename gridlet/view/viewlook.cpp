@@ -8,6 +8,8 @@ namespace {
 using gui::theme::part;
 using gui::theme::state;
 
+constexpr std::int32_t least_with_button = 50;  // of items that people have made narrower
+
 draw::text_options in_middle(draw::align across) {
     draw::text_options options;
     options.across = across;
@@ -89,13 +91,14 @@ void view_control::paint_frame(draw::painter& on, const band_place& band, const 
     if (band.kind != band_kind::detail || !element.column) return;
     const item_kind& kind = kind_of(*element.of, of_->type_of({element.column}).value_or(type::text));
     const bool edits = can_edit(element), is_now = is_current(band, element) && has_focus();
-    if (edits && of_->shown_definition().whole[property::style] == u"form" &&
-        kind.changes != item_kind::change::by_press)
-        gui::theme::paint(on, part::field, gui::theme::when(!enabled(), state::disabled), element.area);
+    const bool is_field = edits && of_->shown_definition().whole[property::style] == u"form" &&
+                          kind.changes != item_kind::change::by_press;
+    const state how = gui::theme::when(!enabled(), state::disabled);
+    if (is_field) gui::theme::paint(on, part::field, how, element.area);
     if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.framed());
-    if (edits && is_now && has_button(kind) && element.area.width() > 60)
+    if (edits && (is_now || is_field) && has_button(kind) && element.area.width() > least_with_button)
         gui::theme::paint(
-            on, part::drop_button, state::normal,
+            on, part::drop_button, how,
             {element.area.right - 18, element.area.top, element.area.right, element.area.bottom});
 }
 

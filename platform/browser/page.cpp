@@ -145,10 +145,11 @@ void remote_page::leave(std::function<void()> then) {
     constexpr std::chrono::milliseconds moment(300), longest(1000);
     wanted_.clear();
     const auto waits = std::make_shared<bool>(true);
-    const auto go = [waits, then = std::move(then)] {
-        if (std::exchange(*waits, false)) then();
+    const auto go = [this, waits, then = std::move(then), stops = stops_] {
+        if (std::exchange(*waits, false) && stops == stops_) then();
     };
     if (has_crashed_) return go();
+    if (has_dialog_) call("Page.handleJavaScriptDialog", {{"accept", false}});
     call("Page.getLayoutMetrics", json::object(), [go](const json*) { go(); });
     program_.after(moment, [held = shared_from_this(), waits] {
         if (*waits) held->call("Runtime.terminateExecution");
@@ -197,7 +198,12 @@ void remote_page::reload() {
 }
 
 void remote_page::stop() {
-    when_open([this] { call("Page.stopLoading"); });
+    when_open([this] {
+        ++stops_;
+        wanted_.clear();
+        call("Page.stopLoading");
+        if (std::exchange(is_leaving_, false) && !is_loading()) tell_read();
+    });
 }
 
 void remote_page::accept_certificate(std::int64_t number, bool accept) {
@@ -303,7 +309,7 @@ void remote_page::stopped(const json& what) {
     if (text_of(what, "frameId") != frame_ || !progress_) return;
     ask_history();  // not before, or a page that comes back counts as the one that has gone
     progress(done);
-    tell_title();
+    take_title(next_title_);
     tell_read();
 }
 
@@ -366,7 +372,11 @@ void remote_page::read(const json&) {
 void remote_page::take_title(const std::string& title) {
     const bool is_address = address_.find("://" + title) != address_.npos || address_ == title;
     next_title_ = title;
-    if (!is_address || progress_ == done) tell_title();
+    if (!is_address) return tell_title();
+    if (progress_ == done)
+        evaluate("document.title", [this](const json& own) {
+            if (own == "") tell_title();
+        });
 }
 
 void remote_page::tell_title() {

@@ -97,7 +97,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     std::vector<std::function<void()>> later_, when_read_;
     page_settings settings_;
     draw::rectangle place_;
-    int progress_ = 0;
+    int progress_ = 0, stops_ = 0;
     bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
     bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false;
     bool has_key_ = false;  // the last key may still give a letter

@@ -39,8 +39,10 @@ bool set_header(std::u16string& headers, std::u16string_view name, std::u16strin
 std::optional<std::u16string> read_headers(std::u16string_view lines);
 
 // The text of a body, without a byte-order mark. Without an encoding the first bytes tell it: a mark, or the
-// beginning of an XML text; all others are UTF-8.
-std::u16string body_text(std::string_view bytes, std::optional<encoding> which = {});
+// beginning of an XML text; all others are UTF-8. What can't be that has the charset of the headers, if they
+// name one.
+std::u16string body_text(std::string_view bytes, std::optional<encoding> which = {},
+                         std::u16string_view headers = {});
 
 // The bytes of a body. Many lie in a file without a name, not in memory.
 class content {

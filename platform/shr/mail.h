@@ -92,7 +92,7 @@ enum class part : std::uint8_t {
 class session {
   public:
     // Connects to the inbox; a profile without one only remembers the password. A server that says nothing
-    // for so many seconds has failed.
+    // for so many seconds has failed; one that has just got a whole letter has ten times as long.
     static status log_on(const profile& wanted, std::u16string_view password, std::unique_ptr<session>& made,
                          std::uint32_t seconds = 60);
     // Logs off, and removes the files of messages that were read.

@@ -1,6 +1,7 @@
 // The clipboard. What is offered keeps paragraphs of the document, which never change, and is written when
 // somebody asks.
 #include "../document/editing.h"
+#include "../document/texts.h"
 #include "../formats/formats.h"
 #include "../formats/picturefiles.h"
 #include "gui/clipboard.h"
@@ -28,6 +29,20 @@ std::shared_ptr<const inset> single_picture(const story& copied) {
     return found && found->is == inset::kind::picture ? found : nullptr;
 }
 
+// As plain text: cells of a row stand side by side, as spreadsheets have them.
+std::u16string plain_text(const story& of, range where) {
+    std::u16string text;
+    for (place from = where.begin; from <= where.end; from = {from.paragraph + 1, 0}) {
+        const paragraph& each = *of[from.paragraph];
+        const bool is_last = from.paragraph == where.end.paragraph;
+        text += text_of(of, {from, is_last ? where.end : place{from.paragraph, each.text.size()}});
+        if (is_last) break;
+        const paragraph& next = *of[from.paragraph + 1];
+        text += each.row && each.row == next.row && each.cell != next.cell ? u"\t" : u"\r\n";
+    }
+    return text;
+}
+
 }  // namespace
 
 contents rich_control::copy_of_selected() const {
@@ -42,7 +57,7 @@ bool rich_control::copy() {
     std::vector<gui::clipboard_kind> kinds{
         {rtf_kind, [copied] { return bytes_of(write_rtf(*copied, extent::piece)); }},
         {html_kind, [copied] { return bytes_of(write_html(*copied)); }},
-        gui::text_for_clipboard(chosen())};
+        gui::text_for_clipboard(plain_text(edited_story(), selected()))};
     if (const auto shown = single_picture(copied->of(band::body)))
         kinds.push_back({png_kind, [shown] { return bytes_of(png_of_picture(shown->bytes.view())); }});
     gui::put_on_clipboard(std::move(kinds));

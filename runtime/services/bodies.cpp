@@ -25,7 +25,8 @@ std::optional<std::string_view> read_body(arguments& given, std::string& room) {
     return room;
 }
 
-std::uint32_t give_body(COB_THIS* session, arguments& given, std::optional<std::string_view> bytes) {
+std::uint32_t give_body(COB_THIS* session, arguments& given, std::optional<std::string_view> bytes,
+                        std::u16string_view headers) {
     const variable target = given.reference();
     std::optional<shr::encoding> encoding;
     if (given.has_more()) {
@@ -37,7 +38,7 @@ std::uint32_t give_body(COB_THIS* session, arguments& given, std::optional<std::
     if (target.type() == type_blob)
         target.set_blob(std::as_bytes(std::span(given_bytes)));
     else
-        target.set_text(shr::http::body_text(given_bytes, encoding));
+        target.set_text(shr::http::body_text(given_bytes, encoding, headers));
     return give_success(session, bytes.has_value());
 }
 

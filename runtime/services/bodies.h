@@ -17,7 +17,8 @@ std::optional<shr::encoding> read_encoding(sysfunc::arguments& given, shr::encod
 std::optional<std::string_view> read_body(sysfunc::arguments& given, std::string& room);
 
 // Puts the bytes into the variable that is the next argument. One for a text may have an encoding behind it,
-// else the bytes tell it. Without any it becomes empty, and the result is -1.
-std::uint32_t give_body(COB_THIS* session, sysfunc::arguments& given, std::optional<std::string_view> bytes);
+// else the bytes or the headers tell it. Without any it becomes empty, and the result is -1.
+std::uint32_t give_body(COB_THIS* session, sysfunc::arguments& given, std::optional<std::string_view> bytes,
+                        std::u16string_view headers = {});
 
 }  // namespace services

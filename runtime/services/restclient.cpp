@@ -21,7 +21,7 @@ constexpr std::u16string_view json_type = u"application/json";
 std::uint32_t give_answer(COB_THIS* session, web_client& own, const variable& answer, bool is_answered) {
     const bool is_good = is_answered && own.http.response().status < first_error_status;
     const std::optional<std::string> body = is_good ? own.body() : std::nullopt;
-    answer.set_text(shr::http::body_text(body.value_or("")));
+    answer.set_text(shr::http::body_text(body.value_or(""), {}, own.http.response().headers));
     return give_success(session, body.has_value());
 }
 

@@ -216,7 +216,8 @@ void sync_run::wait_until(bool (sync_run::*is_over)() const) {
     has_quit_ = !gui::run_messages_until(
         [](void* argument) {
             auto& it = *static_cast<waiting*>(argument);
-            return std::exchange(it.has_looked, true) && ((it.run->*it.is_over)() || it.run->is_time_over());
+            return std::exchange(it.has_looked, true) &&
+                   ((it.run->*it.is_over)() || it.run->is_time_over() || !it.run->goes_on());
         },
         &wait);
     KillTimer(nullptr, timer);

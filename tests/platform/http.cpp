@@ -64,6 +64,10 @@ TEST(HttpBodies, AreTextsInTheEncodingThatTheyBeginWith) {
                                                                   {"\0<\0?\0\xE4"sv, u"<?ä"},
                                                                   {"", u""}};
     for (const auto& [bytes, text] : cases) EXPECT_EQ(http::body_text(bytes), text) << win::to_utf8(text);
+    constexpr std::u16string_view type = u"Content-Type: text/plain; Charset=\"windows-1252\"; a=b\r\n";
+    EXPECT_EQ(http::body_text("\xE4 \x80", {}, type), u"ä €");
+    EXPECT_EQ(http::body_text("\xC3\xA4", {}, type), u"ä");
+    EXPECT_EQ(http::body_text("\xE4", {}, u"Content-Type: text/plain; charset=nix\r\n"), u"\uFFFD");
     EXPECT_EQ(http::body_text("?a", shr::encoding::ansi), u"?a");
     EXPECT_EQ(http::body_text("\xFE\xFF\0a"sv, shr::encoding::utf16be), u"a");
 }

@@ -372,21 +372,23 @@ TEST_F(MailSessions, TellRefusalsApart) {
     }
 }
 
-// The answer to the letter is waited for once, and not again for the one to QUIT.
-TEST_F(MailSessions, GiveUpOnASilentServerOnce) {
-    const odd_server silent("220 here\r\n", [has_letter = false](const std::string& line) mutable {
-        if (has_letter) return "";
-        has_letter = line.starts_with("DATA");
-        return has_letter ? "354 go\r\n" : "250 done\r\n";
+// It may take long for the whole letter, but nobody waits for the answer to QUIT.
+TEST_F(MailSessions, LetAServerLookThroughTheLetter) {
+    const odd_server slow("220 here\r\n", [has_data = false](const std::string& line) mutable {
+        if (line.starts_with("DATA")) return has_data = true, "354 go\r\n";
+        if (!has_data) return "250 done\r\n";
+        if (line != ".\r\n") return "";
+        std::this_thread::sleep_for(std::chrono::milliseconds(2500));
+        return "250 taken\r\n";
     });
-    const profile wanted{u"", u"anna@example.org", u"", u"", u"smtp://" + silent.place, u"anna"};
+    const profile wanted{u"", u"anna@example.org", u"", u"", u"smtp://" + slow.place, u"anna"};
     std::unique_ptr<session> made;
-    ASSERT_EQ(session::log_on(wanted, u"secret", made, 3), status::success);
+    ASSERT_EQ(session::log_on(wanted, u"secret", made, 1), status::success);
     message sent;
     sent.recipients = {{recipient_class::to, u"", u"bert@example.org"}};
     const auto start = std::chrono::steady_clock::now();
-    EXPECT_EQ(made->send(sent), status::failure);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    EXPECT_EQ(made->send(sent), status::success);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
 }
 
 TEST_F(MailSessions, FailInTime) {

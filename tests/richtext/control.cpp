@@ -221,6 +221,16 @@ TEST(RichControl, FormatsGoOverTheClipboard) {
     EXPECT_FALSE(RTC_UNDOCanUndo(text.control)) << "nobody brings back what a script has replaced";
 }
 
+TEST(RichControl, CellsAreCopiedSideBySide) {
+    written_text text(u"");
+    RTC_PasteRTF(text.control,
+                 u"{\\rtf1 Prices\\par\\trowd\\cellx2000\\cellx4000\\intbl Tea\\cell 1.20\\cell\\row\\trowd"
+                 u"\\cellx2000\\cellx4000\\intbl Milk\\cell 0.80\\cell\\row\\pard end}",
+                 bands::body, 1);
+    text.by.press("Ctrl+A Ctrl+C");
+    EXPECT_EQ(gui::text_on_clipboard(), u"Prices\r\nTea\t1.20\r\nMilk\t0.80\r\nend");
+}
+
 TEST(RichControl, UnfinishedTextIsShownButNotThere) {
     written_text text(u"ab");
     text.by.press("End");

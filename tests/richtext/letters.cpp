@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "folders.h"
 #include "gui/form.h"
 #include "richtext.h"
 #include "richtext/document/fields.h"
@@ -62,7 +63,8 @@ std::string text_of_pdf(const std::string& file) {
 }
 
 std::string text_of_bytes(const std::string& pdf) {
-    const std::string file = testing::TempDir() + "letters.pdf";
+    const temporary_folder folder;
+    const std::string file = folder.path() / "letters.pdf";
     EXPECT_TRUE(win::save_file(win::from_utf8(file), pdf));
     return text_of_pdf(file);
 }
@@ -128,7 +130,8 @@ TEST(Letters, FieldsShowTheCurrentRow) {
     SendMessageW(text, message::rows_may_differ, 0, 0);
     EXPECT_EQ(tests::text_of(text), u"Dear Mary, hello");
 
-    const std::string file = testing::TempDir() + "control.pdf";
+    const temporary_folder folder;
+    const std::string file = folder.path() / "control.pdf";
     EXPECT_EQ(RTC_SaveDocument(text, win::from_utf8(file).c_str(), file_format::pdf), answer::done);
     EXPECT_EQ(text_of_pdf(file), "Dear Ada, hello\n\fDear Grace\nNavy, hello\n\fDear Mary, hello\n\f");
     from->all.clear();

@@ -394,6 +394,15 @@ class program_writer : expression_writer {
 
 }  // namespace
 
-program make_program(unsigned seed) { return program_writer(seed).written(); }
+program make_program(unsigned seed) {
+    program made = program_writer(seed).written();
+    // Amounts have other places in every second program.
+    constexpr std::string_view amount = "decimal{2}";
+    constexpr const char* others[] = {"decimal{0}", "decimal{1}", "decimal{4}", "decimal{8}", "decimal{18}"};
+    const char* const instead = others[seed / 2 % std::size(others)];
+    for (std::size_t at = 0; seed % 2 && (at = made.source.find(amount, at)) != std::string::npos;)
+        made.source.replace(at, amount.size(), instead);
+    return made;
+}
 
 }  // namespace random_programs

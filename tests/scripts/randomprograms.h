@@ -12,5 +12,7 @@ struct program {
     bool may_end_rings;  // objects that only each other lead to, without a difference that scripts see
 };
 program make_program(unsigned seed);
+// Loops over decimals with many or few places, near the borders of what is rounded and of what fits a word.
+program make_sums(unsigned seed);
 
 }  // namespace random_programs

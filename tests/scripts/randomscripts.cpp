@@ -37,13 +37,13 @@ outcome run(const script_program& program, const engine::translation_options& op
     return made;
 }
 
-TEST(RandomScripts, RunAlikeInBothLoops) {
+void compare(random_programs::program (*make)(unsigned seed)) {
     unsigned count = 30, first = 0;
     if (const char* wanted = std::getenv("OV_RANDOM_SCRIPTS")) std::sscanf(wanted, "%u,%u", &count, &first);
-    for (unsigned seed = first; seed < first + count && !HasFailure(); ++seed) {
+    for (unsigned seed = first; seed < first + count && !testing::Test::HasFailure(); ++seed) {
         SCOPED_TRACE("program " + std::to_string(seed));
         temporary_folder folder;
-        const auto [source, may_end_rings] = random_programs::make_program(seed);
+        const auto [source, may_end_rings] = make(seed);
         write_file(folder.path() / "random.sru", source);
         if (const char* kept = std::getenv("OV_RANDOM_SOURCE")) write_file(kept, source);
         script_program program(folder.path() / "random.sru");
@@ -62,5 +62,8 @@ TEST(RandomScripts, RunAlikeInBothLoops) {
         }
     }
 }
+
+TEST(RandomScripts, RunAlikeInBothLoops) { compare(random_programs::make_program); }
+TEST(RandomScripts, CountMoneyAlike) { compare(random_programs::make_sums); }
 
 }  // namespace

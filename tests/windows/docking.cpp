@@ -19,9 +19,8 @@ draw::point title(HWND area, std::u16string_view text) {
 }  // namespace
 
 TEST(Docking, ALayoutComesBackWithTheProgram) {
-    const std::string registry = testing::TempDir() + "docking-registry.db";
-    std::filesystem::remove(registry);
-    setenv("ORVANT_REGISTRY", registry.c_str(), 1);
+    static const temporary_folder folder;  // the tests behind this one use the registry, too
+    setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1);
     tests::user user;
     user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };
     std::u16string layout;

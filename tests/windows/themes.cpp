@@ -161,9 +161,8 @@ TEST(Themes, ElementsReachWhatTheirNamesSay) {
 
 TEST(Themes, OfProgramsThatChangeThemAtOnce) {
     { const tests::user opens_the_screen; }
-    const std::string registry = testing::TempDir() + "theme-registry.db";
-    std::filesystem::remove(registry);
-    setenv("ORVANT_REGISTRY", registry.c_str(), 1);
+    static const temporary_folder folder;  // the tests behind this one use the registry, too
+    setenv("ORVANT_REGISTRY", (folder.path() / "registry.db").c_str(), 1);
     const script_program controls("windows/themes", {{"@THEMES@", test_data("/themes")}}),
         sheets("windows/docking");
     ASSERT_TRUE(controls && sheets);

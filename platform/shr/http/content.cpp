@@ -5,7 +5,10 @@
 #include <cerrno>
 #include <new>
 
+#include "shr/converter.h"
 #include "shr/http.h"
+#include "shr/textview.h"
+#include "win/utf8.h"
 
 namespace shr::http {
 
@@ -28,6 +31,27 @@ bool write_at(int file, std::string_view bytes, std::uint64_t place) {
         place += static_cast<std::uint64_t>(written);
     }
     return true;
+}
+
+// In the charset that the type of the content names.
+std::optional<std::u16string> text_as_declared(std::string_view bytes, std::u16string_view headers) {
+    constexpr std::u16string_view mark = u"charset=";
+    const std::u16string type = folded(find_header(headers, u"Content-Type").value_or(u""));
+    const std::size_t start = type.find(mark);
+    if (start == type.npos || bytes.size() > INT32_MAX) return {};
+    std::string name = win::to_utf8(type.substr(start + mark.size()));
+    std::erase(name, '"');
+    name.resize(std::min(name.find_first_of("; "), name.size()));
+    UErrorCode status = U_ZERO_ERROR;
+    const converter_owner converter(ICU(ucnv_open)(name.c_str(), &status));
+    if (name.empty() || U_FAILURE(status)) return {};
+    std::u16string text(bytes.size() + 1, u'\0');
+    const std::int32_t length =
+        ICU(ucnv_toUChars)(converter.get(), text.data(), static_cast<std::int32_t>(text.size()), bytes.data(),
+                           static_cast<std::int32_t>(bytes.size()), &status);
+    if (U_FAILURE(status)) return {};
+    text.resize(static_cast<std::size_t>(length));
+    return text;
 }
 
 }  // namespace
@@ -76,8 +100,10 @@ std::size_t content::read(std::uint64_t from, std::span<char> bytes) const {
     return done;
 }
 
-std::u16string body_text(std::string_view bytes, std::optional<encoding> which) {
+std::u16string body_text(std::string_view bytes, std::optional<encoding> which, std::u16string_view headers) {
     using namespace std::string_view_literals;
+    const std::string_view whole = bytes;
+    const bool is_told = which.has_value();
     if (!which) {
         which = encoding_by_mark(bytes, encoding::utf8);
         if (bytes.starts_with("<\0?\0"sv)) which = encoding::utf16le;
@@ -85,7 +111,9 @@ std::u16string body_text(std::string_view bytes, std::optional<encoding> which) 
     }
     if (const std::string_view mark = byte_order_mark(*which); bytes.starts_with(mark))
         bytes.remove_prefix(mark.size());
-    return decode(*which, bytes);
+    std::u16string text = decode(*which, bytes);
+    const bool is_damaged = *which == encoding::utf8 && !is_told && text.find(u'\uFFFD') != text.npos;
+    return is_damaged ? text_as_declared(whole, headers).value_or(std::move(text)) : text;
 }
 
 }  // namespace shr::http

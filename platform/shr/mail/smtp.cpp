@@ -11,14 +11,21 @@ namespace shr::mail {
 
 namespace {
 
+// A server that has the whole letter may look through it, or hand it on, before it answers. Who gives up then
+// sends it twice, so it gets the ten times longer that RFC 5321 asks for.
 struct unsent {
-    std::string_view bytes;
+    std::string_view rest;
+    CURL* handle;
+    std::uint32_t seconds;
 
-    static std::size_t give(char* room, std::size_t, std::size_t size, void* self) {
-        std::string_view& rest = static_cast<unsent*>(self)->bytes;
+    std::size_t give(char* room, std::size_t size) {
         const std::size_t count = rest.copy(room, size);
         rest.remove_prefix(count);
-        return count;
+        if (count) return count;
+        const bool is_patient =
+            CURL_CALL(curl_easy_setopt)(handle, CURLOPT_SERVER_RESPONSE_TIMEOUT, 10L * seconds) == CURLE_OK &&
+            CURL_CALL(curl_easy_setopt)(handle, CURLOPT_LOW_SPEED_TIME, 0L) == CURLE_OK;
+        return is_patient ? 0 : CURL_READFUNC_ABORT;
     }
 };
 
@@ -55,7 +62,7 @@ status send_message(const profile& from, std::u16string_view password, std::uint
     }
     char reason[CURL_ERROR_SIZE] = "";
     std::string line;
-    unsent rest{bytes};
+    unsent letter{bytes, handle.get(), seconds};
     bool is_ready = keep_refusal(handle.get(), line);
     const auto set = [&](CURLoption option, auto value) {
         is_ready = is_ready && CURL_CALL(curl_easy_setopt)(handle.get(), option, value) == CURLE_OK;
@@ -64,8 +71,11 @@ status send_message(const profile& from, std::u16string_view password, std::uint
     set(CURLOPT_MAIL_FROM, ("<" + sender + ">").c_str());
     set(CURLOPT_MAIL_RCPT, list.get());
     set(CURLOPT_UPLOAD, 1L);
-    set(CURLOPT_READFUNCTION, &unsent::give);
-    set(CURLOPT_READDATA, &rest);
+    set(
+        CURLOPT_READFUNCTION, +[](char* room, std::size_t, std::size_t size, void* its) {
+            return static_cast<unsent*>(its)->give(room, size);
+        });
+    set(CURLOPT_READDATA, &letter);
     set(CURLOPT_LOW_SPEED_LIMIT, 1L);
     set(CURLOPT_LOW_SPEED_TIME, long{seconds});
     if (!is_ready) return status::failure;

@@ -31,39 +31,41 @@ halves decimal_at(writer& code, std::int32_t slot) {
     return {code.number(cell_of(slot)), code.number(cell_of(slot) + second_half)};
 }
 
+unsigned places_of_constant(const rt_instruction* ip) {
+    return static_cast<const shr_dec*>(ip->data)->flags & unsigned{UINT8_MAX};
+}
 // The digits of a constant with so many places.
-std::optional<std::uint64_t> constant_with(const rt_instruction* ip, unsigned places) {
+std::optional<std::int64_t> constant_with(const rt_instruction* ip, unsigned places) {
     shr::small_decimal::parts number;
     if (places > shr::small_decimal::max_scale ||
-        !take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.digits < 0 ||
-        number.scale > places || !raise(number, places))
+        !take_apart(*static_cast<const shr_dec*>(ip->data), number) || number.scale > places ||
+        !raise(number, places))
         return {};
-    return static_cast<std::uint64_t>(number.digits);
+    return number.digits;
+}
+reg load_constant(writer& code, const rt_instruction* ip, unsigned places) {
+    const std::optional<std::int64_t> digits = constant_with(ip, places);
+    if (!digits) code.slow(always);
+    const reg constant = code.spare();
+    code.load_number(constant, static_cast<std::uint64_t>(digits.value_or(0)));
+    return constant;
 }
 
 // How many places both operands must have: those of the result, where they are known, or of a constant. That
-// is compared with amounts of money, if it has fewer.
+// is used with amounts of money, if it has fewer.
 std::optional<unsigned> common_places(const rt_instruction* ip, operand_form form,
                                       std::optional<unsigned> of_result) {
     constexpr unsigned of_money = 2;
     if (of_result || form == from_slot) return of_result;
-    return std::max(of_money, static_cast<const shr_dec*>(ip->data)->flags & unsigned{UINT8_MAX});
+    return std::max(of_money, places_of_constant(ip));
 }
 
-// The places of the numbers with so many are compared, or at least that they are such amounts.
-void expect_places(writer& code, reg form, std::optional<unsigned> places) {
+// Equal for a number that is not below 0 and has so many places, or any that a word has room for.
+void compare_form(writer& code, reg form, std::optional<unsigned> places) {
     if (places)
         code.emit(wide(compare), form, code.constant(form_of(*places)));
     else
         code.emit(wide(test), form, code.constant(no_amount));
-    code.slow(is_unequal);
-}
-reg load_constant(writer& code, const rt_instruction* ip, unsigned places) {
-    const std::optional<std::uint64_t> digits = constant_with(ip, places);
-    if (!digits) code.slow(always);
-    const reg constant = code.spare();
-    code.load_number(constant, digits.value_or(0));
-    return constant;
 }
 
 // How digits that are too many are taken away: by a multiplication whose upper half is the quotient.
@@ -75,35 +77,34 @@ constexpr auto divisions = [] {
     std::array<division, most_dropped + 1> all{};
     for (unsigned i = 1; i <= most_dropped; ++i) {
         const auto power = static_cast<std::uint64_t>(shr::small_decimal::power_of_ten[i]);
-        all[i] = {power / 2, UINT64_MAX / power, UINT64_MAX / power + 1};
+        all[i] = {power / 2, UINT64_MAX / power - power / 2, UINT64_MAX / power + 1};
     }
     return all;
 }();
-// Both registers are changed, and rax is claimed. Half a unit is left out when the result is subtracted from
-// a larger number.
-void round_digits(writer& code, const halves& number, unsigned places, bool is_subtracted) {
-    const reg way = code.spare();
+// The number is not below 0. All three registers are changed, and rax, too. Half a unit is left out when the
+// result is subtracted from a larger number.
+void round_digits(writer& code, const halves& number, reg way, unsigned places, bool is_subtracted,
+                  assembler::label slow) {
     const assembler::label fits = code.new_label();
     code.shift(wide(shift_right), number.form, shr::small_decimal::flags_shift);
     code.emit_number(subtract, number.form,
                      static_cast<std::int32_t>(shr::small_decimal::always_set | places));
-    code.jump(is_equal, fits);
+    code.assembler::jump(is_equal, fits);
     code.emit_number(compare, number.form, most_dropped);
-    code.slow(is_above);
+    code.assembler::jump(is_above, slow);
     code.emit(load_address, number.form, memory{number.form, 0, number.form, 1});
     code.load_pointer(way, divisions.data());
     code.emit(load_address, way, memory{way, 0, number.form, 3});
+    code.emit(wide(compare), number.digits, memory{way, offsetof(division, most)});
+    code.assembler::jump(is_not_below, slow);
     code.emit(wide(add), number.digits, memory{way, offsetof(division, half)});
     if (is_subtracted) code.emit_number(wide(subtract), number.digits, 1);
-    code.emit(wide(compare), number.digits, memory{way, offsetof(division, most)});
-    code.slow(is_not_below);
     code.emit(wide(load), rax, memory{way, offsetof(division, reciprocal)});
     code.emit(wide(load), way, at_frame);
     code.emit(wide(multiply_rax), rax, number.digits);
     code.emit(wide(load), number.digits, rdx);
     code.emit(wide(load), at_frame, way);
     code.place(fits);
-    code.release(way);
 }
 halves copied(writer& code, const halves& number) {
     const halves copy = {code.spare(), code.spare()};
@@ -111,108 +112,183 @@ halves copied(writer& code, const halves& number) {
     code.emit(wide(load), copy.form, number.form);
     return copy;
 }
-void put_decimal(writer& code, std::int32_t slot, reg digits, unsigned places) {
-    code.put_number(cell_of(slot), digits);
-    code.put_constant(cell_of(slot) + second_half, form_of(places));
+void put_decimal(writer& code, std::int32_t slot, const halves& number) {
+    code.put_number(cell_of(slot), number.digits);
+    code.put_number(cell_of(slot) + second_half, number.form);
 }
 
-// A sum or difference that needs a further bit, or a sign, is left to its step. When the result is rounded,
-// the right number may have more places than that.
+// ---- with a sign: the digits have it while they are computed with
+
+constexpr std::uint64_t sign = std::uint64_t{1} << 63;
+
+// The processor's flags tell whether the digits are below 0.
+void put_signed(writer& code, std::int32_t slot, const halves& number) {
+    code.detour(is_negative, [&code, number](assembler::label) {
+        code.emit(wide(negate), rax, number.digits);
+        code.emit(wide(join), number.form, code.constant(sign));
+    });
+    put_decimal(code, slot, number);
+}
+
+// A whole number that is not below 0 gets so many places.
+void raise_whole(writer& code, const halves& number, unsigned places, assembler::label slow) {
+    if (places > shr::small_decimal::max_scale) return code.assembler::jump(always, slow);
+    compare_form(code, number.form, 0);
+    code.assembler::jump(is_unequal, slow);
+    code.emit(wide(multiply), number.digits,
+              code.constant(static_cast<std::uint64_t>(shr::small_decimal::power_of_ten[places])));
+    code.assembler::jump(overflows, slow);
+    code.load_number(number.form, form_of(places));
+}
+
+struct wanted_places {
+    std::optional<unsigned> of_both;    // none: whatever both have
+    std::optional<unsigned> of_result;  // to which it is rounded
+    bool raises_whole;                  // a whole left number may get those of both
+};
+// The form tells how many places both have. When the result is rounded, the right one may have had more.
+struct operands {
+    halves left;
+    reg right;
+};
+operands take_operands(writer& code, const rt_instruction* ip, operand_form form, const wanted_places& wanted,
+                       bool is_subtracted) {
+    const auto [places, rounded, raises_whole] = wanted;
+    const bool rounds = rounded && form == from_slot, raises = places && raises_whole;
+    if (rounds) code.claim(rax);
+    const halves kept = decimal_at(code, ip->a), left = copied(code, kept);
+    for (reg each : {kept.digits, kept.form}) code.release(each);
+    code.emit(wide(test), left.digits, left.digits);
+    code.slow(is_negative);
+    compare_form(code, left.form, places);
+    code.detour(is_unequal, [&code, left, places, raises](assembler::label slow) {
+        const assembler::label is_signed = code.new_label(), done = code.new_label();
+        code.emit(wide(differ), left.form, code.constant(sign));
+        compare_form(code, left.form, places);
+        code.assembler::jump(is_equal, is_signed);
+        if (raises) {
+            code.emit(wide(differ), left.form, code.constant(sign));
+            raise_whole(code, left, *places, slow);
+        }
+        code.assembler::jump(always, raises ? done : slow);
+        code.place(is_signed);
+        code.emit(wide(negate), rax, left.digits);
+        code.place(done);
+    });
+    if (form == from_instruction)
+        return {left, load_constant(code, ip, places.value_or(shr::small_decimal::max_scale))};
+
+    const halves other = decimal_at(code, ip->b), right = copied(code, other);
+    for (reg each : {other.digits, other.form}) code.release(each);
+    const reg way = code.spare();
+    code.emit(wide(test), right.digits, right.digits);
+    code.slow(is_negative);
+    code.emit(wide(compare), right.form, left.form);
+    code.detour(is_unequal, [=, &code](assembler::label slow) {
+        const assembler::label is_signed = code.new_label(), done = code.new_label();
+        code.emit(wide(load), way, right.form);
+        code.emit(wide(differ), way, code.constant(sign));
+        code.emit(wide(compare), way, left.form);
+        code.assembler::jump(rounds ? is_equal : is_unequal, rounds ? is_signed : slow);
+        if (rounds) {
+            compare_form(code, right.form, {});
+            code.assembler::jump(is_unequal, slow);
+            code.emit(wide(test), left.digits, left.digits);
+            code.assembler::jump(is_negative, slow);
+            round_digits(code, right, way, *rounded, is_subtracted, slow);
+            // Half a unit less than zero becomes a whole one.
+            code.emit(wide(compare), left.digits, right.digits);
+            if (is_subtracted) code.assembler::jump(is_not_above, slow);
+            code.assembler::jump(always, done);
+        }
+        code.place(is_signed);
+        code.emit(wide(negate), rax, right.digits);
+        code.place(done);
+    });
+    for (reg each : {right.form, way}) code.release(each);
+    return {left, right.digits};
+}
+
 void write_sum(writer& code, const rt_instruction* ip, operand_form form, opcode op,
                std::optional<unsigned> rounded) {
-    const bool rounds = rounded && form == from_slot;
-    if (rounds) code.claim(rax);
     const std::optional<unsigned> places = common_places(ip, form, rounded);
-    const halves left = decimal_at(code, ip->a);
-    expect_places(code, left.form, places);
-    reg right = no_register;
-    if (form == from_instruction) {
-        right = load_constant(code, ip, *places);
-    } else {
-        halves other = decimal_at(code, ip->b);
-        if (rounds) {
-            expect_places(code, other.form, {});
-            other = copied(code, other);
-            round_digits(code, other, *rounded, op.byte == subtract.byte);
-            code.release(other.form);
-        } else {
-            code.emit(wide(compare), other.form, left.form);
-            code.slow(is_unequal);
-        }
-        right = other.digits;
-    }
-    const reg sum = code.changed(cell_of(ip->c), left.digits, right);
-    code.emit(wide(op), sum, right);
-    // Half a unit less than zero becomes a whole one.
-    code.slow(rounds && op.byte == subtract.byte ? is_not_above : is_below);
-    code.put_number(cell_of(ip->c), sum);
-    if (ip->c != ip->a) code.put_number(cell_of(ip->c) + second_half, left.form);
+    const bool raises_whole = rounded || (places && places == places_of_constant(ip));
+    const auto [left, right] =
+        take_operands(code, ip, form, {places, rounded, raises_whole}, op.byte == subtract.byte);
+    code.emit(wide(op), left.digits, right);
+    code.slow(overflows);
+    put_signed(code, ip->c, left);
 }
+
+void compare_decimals(writer& code, const rt_instruction* ip, operand_form form) {
+    // Zero goes with all.
+    const bool is_zero = form == from_instruction && constant_with(ip, shr::small_decimal::max_scale) == 0;
+    const std::optional<unsigned> places = is_zero ? std::nullopt : common_places(ip, form, {});
+    const auto [left, right] = take_operands(code, ip, form, {places, {}, true}, false);
+    code.emit(wide(compare), left.digits, right);
+}
+
+// ---- without one
 
 void write_product(writer& code, const rt_instruction* ip, operand_form form,
                    std::optional<unsigned> rounded) {
     if (rounded) code.claim(rax);
     const halves left = decimal_at(code, ip->a);
-    expect_places(code, left.form, {});
+    compare_form(code, left.form, {});
+    code.slow(is_unequal);
     const halves product = copied(code, left);
-    code.release(left.digits);
-    code.release(left.form);
+    for (reg each : {left.digits, left.form}) code.release(each);
     std::uint64_t further = shr::small_decimal::always_set;
     reg right = no_register;
     if (form == from_instruction) {
-        const unsigned places = static_cast<const shr_dec*>(ip->data)->flags & UINT8_MAX;
+        const unsigned places = places_of_constant(ip);
         right = load_constant(code, ip, places);
         further -= form_of(places) >> shr::small_decimal::flags_shift;
     } else {
         const halves other = decimal_at(code, ip->b);
-        expect_places(code, other.form, {});
+        compare_form(code, other.form, {});
+        code.slow(is_unequal);
         code.emit(wide(add), product.form, other.form);
         code.release(other.form);
         right = other.digits;
     }
     code.emit(wide(subtract), product.form, code.constant(further << shr::small_decimal::flags_shift));
-    const reg signs = code.spare();
-    code.emit(wide(load), signs, product.digits);
-    code.emit(wide(join), signs, right);
+    const reg way = code.spare();
+    code.emit(wide(load), way, product.digits);
+    code.emit(wide(join), way, right);
     code.slow(is_negative);
-    code.release(signs);
     code.emit(wide(multiply), product.digits, right);
     code.slow(overflows);
-    code.release(right);
     if (rounded) {
-        round_digits(code, product, *rounded, false);
-        return put_decimal(code, ip->c, product.digits, *rounded);
+        round_digits(code, product, way, *rounded, false, code.slow_way());
+        code.load_number(product.form, form_of(*rounded));
     }
-    code.put_number(cell_of(ip->c), product.digits);
-    code.put_number(cell_of(ip->c) + second_half, product.form);
+    put_decimal(code, ip->c, product);
 }
 
 void write_rounded(writer& code, const rt_instruction* ip, unsigned places) {
     code.claim(rax);
-    const halves number = decimal_at(code, ip->a);
-    expect_places(code, number.form, {});
-    const halves copy = copied(code, number);
-    round_digits(code, copy, places, false);
-    put_decimal(code, ip->c, copy.digits, places);
+    const halves number = copied(code, decimal_at(code, ip->a));
+    const reg way = code.spare();
+    compare_form(code, number.form, places);
+    code.detour(is_unequal, [=, &code](assembler::label slow) {
+        const assembler::label fits = code.new_label();
+        code.emit(wide(load), way, number.form);
+        code.emit(wide(differ), way, code.constant(sign));
+        compare_form(code, way, places);
+        code.assembler::jump(is_equal, fits);
+        compare_form(code, number.form, {});
+        code.assembler::jump(is_unequal, slow);
+        code.emit(wide(test), number.digits, number.digits);
+        code.assembler::jump(is_negative, slow);
+        round_digits(code, number, way, places, false, slow);
+        code.load_number(number.form, form_of(places));
+        code.place(fits);
+    });
+    put_decimal(code, ip->c, number);
 }
 
-void compare_decimals(writer& code, const rt_instruction* ip, operand_form form) {
-    const std::optional<unsigned> places = common_places(ip, form, {});
-    const halves left = decimal_at(code, ip->a);
-    expect_places(code, left.form, places);
-    if (form == from_instruction)
-        return code.emit(wide(compare), left.digits, load_constant(code, ip, *places));
-    const halves right = decimal_at(code, ip->b);
-    code.emit(wide(compare), right.form, left.form);
-    code.slow(is_unequal);
-    code.emit(wide(compare), left.digits, right.digits);
-}
-
-void write_copy(writer& code, const rt_instruction* ip) {
-    const halves number = decimal_at(code, ip->a);
-    code.put_number(cell_of(ip->c), number.digits);
-    code.put_number(cell_of(ip->c) + second_half, number.form);
-}
+void write_copy(writer& code, const rt_instruction* ip) { put_decimal(code, ip->c, decimal_at(code, ip->a)); }
 
 void write_constant(writer& code, const rt_instruction* ip) {
     std::uint64_t parts[2];
@@ -228,19 +304,18 @@ void write_whole_operand(writer& code, const rt_instruction* ip) {
     clear_flags(code, {at_frame, ip->c});
 }
 
-// A whole number that is not below 0.
 void write_whole(writer& code, const rt_instruction* ip, std::uint16_t type, unsigned places) {
-    const reg digits = code.spare();
-    extend(code, digits, code.number(place_of(ip->a, type)), type);
-    code.emit(wide(test), digits, digits);
-    code.slow(is_negative);
     if (places > shr::small_decimal::max_scale) return code.slow(always);
+    const halves number = {code.spare(), code.spare()};
+    extend(code, number.digits, code.number(place_of(ip->a, type)), type);
+    code.load_number(number.form, form_of(places));
     if (places) {
-        code.emit(wide(multiply), digits,
+        code.emit(wide(multiply), number.digits,
                   code.constant(static_cast<std::uint64_t>(shr::small_decimal::power_of_ten[places])));
         code.slow(overflows);
     }
-    put_decimal(code, ip->c, digits, places);
+    code.emit(wide(test), number.digits, number.digits);
+    put_signed(code, ip->c, number);
 }
 
 const ending_steps& rounded_steps(step* plainly) {
@@ -293,10 +368,10 @@ void add_decimals(emitter_table& table) {
         add_whole(table, type);
     add_comparison(table, op_eq_dec, {compare_decimals, is_equal, false, may_come_back});
     add_comparison(table, op_ne_dec, {compare_decimals, is_unequal, false, may_come_back});
-    add_comparison(table, op_gt_dec, {compare_decimals, is_above, false, may_come_back});
-    add_comparison(table, op_ge_dec, {compare_decimals, is_not_below, false, may_come_back});
-    add_comparison(table, op_lt_dec, {compare_decimals, is_below, false, may_come_back});
-    add_comparison(table, op_le_dec, {compare_decimals, is_not_above, false, may_come_back});
+    add_comparison(table, op_gt_dec, {compare_decimals, is_greater, false, may_come_back});
+    add_comparison(table, op_ge_dec, {compare_decimals, is_not_less, false, may_come_back});
+    add_comparison(table, op_lt_dec, {compare_decimals, is_less, false, may_come_back});
+    add_comparison(table, op_le_dec, {compare_decimals, is_not_greater, false, may_come_back});
     add_rounded(table, steps_of(ending::rounded), from_instruction, write_rounded);
     table.add(store_decimal_plain, write_copy);
     table.add(load_decimal, write_constant);

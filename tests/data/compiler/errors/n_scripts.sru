@@ -47,6 +47,7 @@ public function long f (readonly string fixed, ref long changed)
     i = Long(iconstop)          //! long makes nothing of a value of type messageicon
     MessageBox("", this)        //! messagebox makes nothing of a value of type n_scripts
     any something
+    i = something.number        //! What an any holds is known when the program runs: a variable of its class has the fields
     something.f()               //! What an any holds is known when the program runs: write .dynamic f(...)
     f("x", 5)                   //! f changes this argument: it must be a variable
     f("x", s)                   //! f changes this argument: it must be a variable of the parameter's own type

@@ -109,6 +109,7 @@ public subroutine test_ended_by_its_event ()
     copier victim
     victim = create copier
     victim.does = "destroy"
-    victim.sync("say wait")
+    victim.sync("tidy")
     IsValid(victim)                                  // => false
+    FileExists("tidied")                             // => true
 end subroutine

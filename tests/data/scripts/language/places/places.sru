@@ -104,7 +104,10 @@ public subroutine test_a_value_does_not_see_its_place_being_made ()
     numbers[2]                              // => 2
     items = {}
     items[1] = next_number(items)
-    items[1]                                // => 1
+    items[UpperBound(items) + 1] = items[UpperBound(items)]
+    items[2]                                // => 1
+    counted[UpperBound(counted) + 1] = add_one(counted[UpperBound(counted)])
+    counted[2]                              // => 3
 end subroutine
 
 public subroutine test_an_item_that_its_value_reads_is_there ()
