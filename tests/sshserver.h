@@ -17,7 +17,8 @@
 
 class ssh_server {
   public:
-    // The folder is XDG_RUNTIME_DIR and XDG_DATA_HOME for whoever logs in.
+    // The folder is XDG_RUNTIME_DIR and XDG_DATA_HOME for whoever logs in, and HOME, as what the user's own
+    // shell begins with may take long.
     explicit ssh_server(const std::filesystem::path& folder) {
         for (const char* const key : {"host", "user", "other"})
             run({"ssh-keygen", "-q", "-t", "ed25519", "-N", "", "-f", in(key)});
@@ -27,7 +28,8 @@ class ssh_server {
         write_file(in("server"), "Port " + port + "\nListenAddress 127.0.0.1\nHostKey " + in("host") +
                                      "\nAuthorizedKeysFile " + in("user.pub") +
                                      "\nStrictModes no\nUsePAM no\nPidFile none\nSetEnv XDG_RUNTIME_DIR=" +
-                                     folder.string() + " XDG_DATA_HOME=" + folder.string() + "\n");
+                                     folder.string() + " XDG_DATA_HOME=" + folder.string() +
+                                     " HOME=" + folder.string() + "\n");
         write_file(in("known"), "office " + read_file(in("host.pub")));
         write_file(in("outdated"), "office " + read_file(in("other.pub")));
         write_file(in("client"),
