@@ -13,11 +13,7 @@ namespace {
 
 constexpr std::uint32_t look_message = WM_USER;  // to the procedure of the view itself
 
-std::unique_ptr<gui::control> make_view(HWND window) { return std::make_unique<view_control>(window); }
-
-LRESULT view_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    return gui::control_procedure(window, message, first, second, make_view);
-}
+constexpr WNDPROC view_procedure = gui::procedure_of<view_control>;
 
 // A window that nobody sees, so that no script gets its message.
 struct views_of_thread {

@@ -1,7 +1,7 @@
 // Kinds of windows that others than the layer bring.
 #pragma once
 
-#include "win/window.h"
+#include "gui/control.h"
 
 namespace gui {
 
@@ -14,6 +14,15 @@ inline bool register_kind(const char16_t* name, WNDPROC procedure, bool knows_do
     described.lpfnWndProc = procedure;
     described.lpszClassName = name;
     return RegisterClassExW(&described);
+}
+
+// The procedure of windows whose objects are of that type. They are made with the window and what else is
+// given.
+template <class Type, auto... given>
+LRESULT procedure_of(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    return control_procedure(window, message, first, second, [](HWND made) -> std::unique_ptr<control> {
+        return std::make_unique<Type>(made, given...);
+    });
 }
 
 }  // namespace gui

@@ -88,6 +88,20 @@ inline bool find_remainder(parts& a, parts b) {
     return true;
 }
 
+// One of them as it is; the first when they are equal.
+inline bool find_smaller(parts& a, parts b) {
+    parts left = a, right = b;
+    if (!align(left, right)) return false;
+    if (right.digits < left.digits) a = b;
+    return true;
+}
+inline bool find_larger(parts& a, parts b) {
+    parts left = a, right = b;
+    if (!align(left, right)) return false;
+    if (right.digits > left.digits) a = b;
+    return true;
+}
+
 inline void strip_zeros(parts& number) {
     for (; number.scale > 3 && number.digits % 10000 == 0; number.scale -= 4) number.digits /= 10000;
     for (; number.scale > 0 && number.digits % 10 == 0; --number.scale) number.digits /= 10;

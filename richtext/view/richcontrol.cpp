@@ -12,18 +12,9 @@ namespace rich_text {
 
 namespace {
 
-template <bool InGridlet>
-std::unique_ptr<gui::control> make(HWND window) {
-    return std::make_unique<rich_control>(window, InGridlet);
-}
-template <bool InGridlet>
-LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    return gui::control_procedure(window, message, first, second, make<InGridlet>);
-}
-
 // From the moment on when the library is there.
-const bool are_known =
-    gui::register_kind(control_kind, procedure<false>) && gui::register_kind(gridlet_kind, procedure<true>);
+const bool are_known = gui::register_kind(control_kind, gui::procedure_of<rich_control, false>) &&
+                       gui::register_kind(gridlet_kind, gui::procedure_of<rich_control, true>);
 
 }  // namespace
 

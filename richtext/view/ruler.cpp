@@ -230,13 +230,7 @@ void ruler::paint(draw::painter& on) {
     each_mark(format, [&](const found_mark& each) { paint_mark(on, format, each); });
 }
 
-std::unique_ptr<gui::control> make(HWND window) { return std::make_unique<ruler>(window); }
-
-LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    return gui::control_procedure(window, message, first, second, make);
-}
-
-const bool is_known = gui::register_kind(ruler_kind, procedure);
+const bool is_known = gui::register_kind(ruler_kind, gui::procedure_of<ruler>);
 
 }  // namespace
 

@@ -60,13 +60,7 @@ class status_bar final : public gui::control {
     }
 };
 
-std::unique_ptr<gui::control> make(HWND window) { return std::make_unique<status_bar>(window); }
-
-LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    return gui::control_procedure(window, message, first, second, make);
-}
-
-const bool is_known = gui::register_kind(status_bar_kind, procedure);
+const bool is_known = gui::register_kind(status_bar_kind, gui::procedure_of<status_bar>);
 
 }  // namespace
 

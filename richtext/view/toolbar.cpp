@@ -198,13 +198,7 @@ void tool_bar::paint(draw::painter& on) {
         for (const placed_tool& each : tools()) paint_tool(on, *text, each);
 }
 
-std::unique_ptr<gui::control> make(HWND window) { return std::make_unique<tool_bar>(window); }
-
-LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    return gui::control_procedure(window, message, first, second, make);
-}
-
-const bool is_known = gui::register_kind(tool_bar_kind, procedure);
+const bool is_known = gui::register_kind(tool_bar_kind, gui::procedure_of<tool_bar>);
 
 }  // namespace
 

@@ -12,13 +12,6 @@ namespace {
 
 constexpr std::int32_t rows_in_list = 10, edges = 2;
 
-template <class Control>
-LRESULT procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
-    return gui::control_procedure(
-        window, message, first, second,
-        [](HWND made) -> std::unique_ptr<gui::control> { return std::make_unique<Control>(made); });
-}
-
 class offered_kind final : public list_kind {
   public:
     std::optional<std::u16string> text(looks& in, const element& column, const value& item) const override {
@@ -54,8 +47,8 @@ const item_kind& offered_items() {
 }
 
 void register_child_fields() {
-    gui::register_kind(u"ovgt190field", procedure<child_field>);
-    gui::register_kind(u"ovgt190list", procedure<child_list>);
+    gui::register_kind(u"ovgt190field", gui::procedure_of<child_field>);
+    gui::register_kind(u"ovgt190list", gui::procedure_of<child_list>);
 }
 
 gui::theme::state child_list::state_of_row(const band_place& band) {

@@ -153,8 +153,8 @@ struct operands {
 };
 operands take_operands(writer& code, const rt_instruction* ip, operand_form form, const wanted_places& wanted,
                        bool is_subtracted) {
-    const auto [places, rounded, raises_whole] = wanted;
-    const bool rounds = rounded && form == from_slot, raises = places && raises_whole;
+    const std::optional<unsigned> places = wanted.of_both, rounded = wanted.of_result;
+    const bool rounds = rounded && form == from_slot, raises = places && wanted.raises_whole;
     if (rounds) code.claim(rax);
     const halves kept = decimal_at(code, ip->a), left = copied(code, kept);
     for (reg each : {kept.digits, kept.form}) code.release(each);
@@ -360,9 +360,10 @@ void add_whole(emitter_table& table, std::uint16_t type) {
 
 void add_decimals(emitter_table& table) {
     for (const auto& [code, op] : {std::pair{op_add_dec, add}, {op_sub_dec, subtract}})
-        add_decimal_operation(table, code,
-                              [op](writer& to, const rt_instruction* ip, operand_form form,
-                                   std::optional<unsigned> places) { write_sum(to, ip, form, op, places); });
+        add_decimal_operation(
+            table, code,
+            [op = op](writer& to, const rt_instruction* ip, operand_form form,
+                      std::optional<unsigned> places) { write_sum(to, ip, form, op, places); });
     add_decimal_operation(table, op_mult_dec, write_product);
     for (std::uint16_t type : {type_int, type_uint, type_long, type_ulong, type_longlong})
         add_whole(table, type);

@@ -68,6 +68,19 @@ struct modulus {
     }
 };
 
+struct minimum {
+    template <typename T>
+    static numbers::outcome<T> of(const T& a, const T& b) {
+        return {numbers::smaller(a, b)};
+    }
+};
+struct maximum {
+    template <typename T>
+    static numbers::outcome<T> of(const T& a, const T& b) {
+        return {numbers::larger(a, b)};
+    }
+};
+
 // What computes with decimals: on digits that fit a machine word, and on those that this leaves alone. Null
 // where there is no such function.
 using digits_operation = bool(shr::small_decimal::parts& a, shr::small_decimal::parts b);
@@ -90,6 +103,10 @@ template <>
 inline constexpr digits_operation* on_digits<exponentiation> = shr::small_decimal::raise_to;
 template <>
 inline constexpr digits_operation* on_digits<modulus> = shr::small_decimal::find_remainder;
+template <>
+inline constexpr digits_operation* on_digits<minimum> = shr::small_decimal::find_smaller;
+template <>
+inline constexpr digits_operation* on_digits<maximum> = shr::small_decimal::find_larger;
 
 template <typename Steps>
 struct named {

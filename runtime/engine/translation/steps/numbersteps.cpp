@@ -6,19 +6,6 @@ namespace engine {
 
 namespace {
 
-struct minimum {
-    template <typename T>
-    static numbers::outcome<T> of(const T& a, const T& b) {
-        return {numbers::smaller(a, b)};
-    }
-};
-struct maximum {
-    template <typename T>
-    static numbers::outcome<T> of(const T& a, const T& b) {
-        return {numbers::larger(a, b)};
-    }
-};
-
 struct rounding_up {
     template <typename T>
     static numbers::outcome<T> of(const T& a) {
