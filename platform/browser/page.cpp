@@ -309,6 +309,7 @@ void remote_page::stopped(const json& what) {
     if (text_of(what, "frameId") != frame_ || !progress_) return;
     ask_history();  // not before, or a page that comes back counts as the one that has gone
     progress(done);
+    if (told_->zoomed != 100) zoom();  // what was set in `navigated` may have come too early
     take_title(next_title_);
     tell_read();
 }

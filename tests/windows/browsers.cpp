@@ -213,6 +213,10 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
 
         it.ask("chrome://crash", "failed -2 The page has crashed|");
         it.ask(here + "/next", "title /next|");
+        it.ask(
+            "javascript:(function wait() { devicePixelRatio == 1.5 ? orvant('still', 1.5) : setTimeout(wait, "
+            "50) })()",
+            "still=1.5|");
         it.ask("javascript:for(;;);");
         it.ask(here + "/free", "title /free|");
         // The page goes while its script opens the window, in the engine's own time.
