@@ -347,7 +347,7 @@ TEST_F(MailSessions, TellRefusalsApart) {
         {"NO [LIMIT] too many connections", status::too_many_sessions},
         {"NO [UNAVAILABLE] later", status::failure}};
     for (const auto& [said, expected] : logons) {
-        const odd_server refusing("* OK here\r\n", [&](const std::string& line) {
+        const odd_server refusing("* OK here\r\n", [said = said](const std::string& line) {
             return odd_server::done(line, line.find("LOGIN") == line.npos ? "OK done" : said);
         });
         profile wanted = own();
@@ -360,7 +360,7 @@ TEST_F(MailSessions, TellRefusalsApart) {
         {"452 4.5.3 too many recipients", status::too_many_recipients},
         {"451 4.7.1 later", status::failure}};
     for (const auto& [said, expected] : recipients) {
-        const odd_server refusing("220 here\r\n", [&](const std::string& line) {
+        const odd_server refusing("220 here\r\n", [said = said](const std::string& line) {
             return (line.starts_with("RCPT") ? said : "250 done"s) + "\r\n";
         });
         const profile wanted{u"", u"anna@example.org", u"", u"", u"smtp://" + refusing.place, u"anna"};
