@@ -1,8 +1,9 @@
-// Decimals as amounts mostly are: not below 0, with digits that a word holds, and both operands with equally
-// many places. All others are left to their steps.
+// Decimals as amounts mostly are: with digits that a word holds, and both operands with equally many places.
+// Whole numbers get those of the other, and what is rounded may have had more; only sums and comparisons take
+// numbers below 0. All others are left to their steps.
 //
-// The first half of a decimal has the digits. The second one tells sign and places, so it is the same for all
-// such numbers.
+// The first half of a decimal has the digits. The second one tells sign and places, so one comparison shows
+// whether a number is such an amount.
 #include "../opcodes.h"
 #include "../translation/steps/transfersteps.h"
 #include "layouts.h"
