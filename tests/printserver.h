@@ -4,15 +4,15 @@
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <string>
 #include <thread>
+
+#include "endprogram.h"
 
 namespace tests {
 
@@ -67,10 +67,7 @@ class print_server {
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
     ~print_server() {
-        if (process_ > 0) {
-            kill(process_, SIGTERM);
-            waitpid(process_, nullptr, 0);
-        }
+        if (process_ > 0) end_program(process_);
         std::error_code none;
         std::filesystem::remove_all(folder_, none);
         unsetenv("CUPS_SERVER");

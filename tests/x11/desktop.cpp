@@ -2,15 +2,14 @@
 
 #include <fcntl.h>
 #include <gtest/gtest.h>
-#include <signal.h>
 #include <sys/prctl.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <chrono>
 #include <fstream>
 #include <thread>
 
+#include "endprogram.h"
 #include "folders.h"
 #include "win/module.h"
 
@@ -59,9 +58,7 @@ child_process& child_process::operator=(child_process&& other) noexcept {
 }
 
 void child_process::end() {
-    if (!id_) return;
-    kill(id_, SIGTERM);
-    waitpid(std::exchange(id_, 0), nullptr, 0);
+    if (id_) end_program(std::exchange(id_, 0));
 }
 
 // Only Xorg takes drivers of devices; it needs no monitor and no console either.

@@ -1,0 +1,37 @@
+// A test that hangs ends its program, and tells its name and where it waits.
+#include <execinfo.h>
+#include <gtest/gtest.h>
+#include <signal.h>
+#include <unistd.h>
+
+#include <string>
+
+namespace {
+
+constexpr unsigned seconds = 300;  // the longest tests take less than a minute, each, on a slow machine
+
+std::string message;
+void* stack[100];
+
+void stop(int) {
+    const ssize_t written = write(2, message.data(), message.size());
+    backtrace_symbols_fd(stack, backtrace(stack, std::size(stack)), 2);
+    _exit(written > 0 ? 1 : 2);
+}
+
+class limit : public testing::EmptyTestEventListener {
+    void OnTestStart(const testing::TestInfo& test) override {
+        message = std::string(test.test_suite_name()) + "." + test.name() + " hangs:\n";
+        alarm(seconds);
+    }
+    void OnTestEnd(const testing::TestInfo&) override { alarm(0); }
+};
+
+[[maybe_unused]] const bool is_set = [] {
+    backtrace(stack, 1);  // loads what it needs
+    signal(SIGALRM, stop);
+    testing::UnitTest::GetInstance()->listeners().Append(new limit);
+    return true;
+}();
+
+}  // namespace
