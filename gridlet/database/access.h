@@ -48,6 +48,12 @@ class database_access {
     // Ends a retrieval from within an event.
     void cancel() { is_cancelled_ = true; }
 
+    // An update does not begin, since something that people have filled in can't be written.
+    void refuse(std::u16string why) {
+        error_code_ = 0;
+        error_message_ = std::move(why);
+    }
+
     // What the last operation left.
     std::int32_t error_code() const { return error_code_; }
     const std::u16string& error_message() const { return error_message_; }

@@ -78,7 +78,10 @@ std::int32_t object::set_sql_select(std::u16string_view select) {
 }
 
 std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
-    if (accepts.value_or(true) && accept_text() < 0) return answer::refused;
+    if (accepts.value_or(true) && accept_text() < 0) {
+        database_.refuse(edited_.refusal());
+        return answer::refused;
+    }
     if (has_ended() || !is_movable()) return answer::failed;
     take_saved_documents();
     const row_lock lock(data_);

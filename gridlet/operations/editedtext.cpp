@@ -31,7 +31,7 @@ std::int32_t edited_text::set(std::u16string_view text, bool is_offered) {
 }
 
 std::u16string edited_text::text() {
-    if (edited_) return edited_->text;
+    if (is_there()) return edited_->text;
     const column_place column{of_.get_column()};
     const element* its_column = of_.find_column(column);
     if (!its_column) return {};

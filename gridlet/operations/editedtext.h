@@ -28,7 +28,7 @@ class edited_text {
     const std::u16string& message() const { return message_; }
     void tell(std::u16string message) { message_ = std::move(message); }
     // Why the text was refused, as long as it stands there; empty when a script has told it.
-    std::u16string refusal() const { return edited_ ? edited_->refusal : u""; }
+    std::u16string refusal() const { return is_there() ? edited_->refusal : u""; }
 
   private:
     struct edit {
@@ -39,6 +39,10 @@ class edited_text {
         std::u16string refusal = {};
     };
 
+    // Its row goes with others that are retrieved, deleted or filtered.
+    bool is_there() const {
+        return edited_ && of_.get_row_id(of_.get_row(), 0) == static_cast<std::int32_t>(edited_->row);
+    }
     std::int32_t refuse(const element& column, std::u16string message);
     std::int32_t refuse_length(const element& column, const std::u16string& label);
     // Whether the text may stand in the item; its value is then in `item`.

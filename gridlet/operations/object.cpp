@@ -13,7 +13,9 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
     constexpr std::int32_t ends = 1;
     const std::int32_t answer = notify(happened, arguments);
     const bool asks = happened == event::updatestart && answer != ends && window_ && !has_ended();
-    return asks && edited_.check_rows() < 0 ? ends : answer;
+    if (!asks || edited_.check_rows() >= 0) return answer;
+    database_.refuse(edited_.refusal());
+    return ends;
 }
 
 void object::end() {

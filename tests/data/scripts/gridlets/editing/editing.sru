@@ -29,6 +29,7 @@ public subroutine test_typed_texts_are_checked ()
     store.GetMessageText()                              // => Amount takes a number, not much
     store.SetRow(2)                                     // => integer -1
     store.Update()                                      // => integer -1
+    store.DBErrorMessage()                              // => Amount takes a number, not much
     store.SetText("")
     typed("id", "3.5")                                  // => "-1 error id 3.5;"
     store.GetMessageText()                              // => Id takes a whole number, not 3.5
@@ -62,6 +63,11 @@ public subroutine test_mistakes_are_told ()
     store.change_answer = 2
     store.AcceptText()                                  // => integer 1
     store.GetText()                                     // => paid
+    store.change_answer = 0
+    store.error_answer = 0
+    typed("amount", "much")                             // => "-1 error amount much;"
+    store.DeleteRow(1)
+    store.GetText()                                     // => ""
 end subroutine
 
 public subroutine test_states_travel ()
