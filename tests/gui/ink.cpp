@@ -98,6 +98,16 @@ TEST(InkPictures, ErasesByModeAndWithTheOtherEndOfThePen) {
     }
 }
 
+TEST(InkPictures, InkKeepsItsColourOnAPicture) {
+    sheet_on_form on({.pen = {.colour = draw::white, .width = 500},
+                      .always_readable = true,
+                      .fit = ink_picture::fit::corner});
+    ink_picture::show_picture(on.sheet, std::make_shared<draw::picture>(draw::size{100, 100}, draw::black));
+    on.pen.draw({{40, 50}, {160, 50}});
+    EXPECT_EQ(on.user.picture(on.sheet).at({70, 51}), draw::white);
+    EXPECT_NE(on.user.picture(on.sheet).at({130, 51}), draw::white) << "where it could not be seen";
+}
+
 TEST(InkPictures, SelectsMovesAndDeletes) {
     sheet_on_form on;
     for (const int y : {40, 80, 120}) on.pen.draw({{60, y}, {100, y}});

@@ -99,15 +99,20 @@ ink::view ink_board::view(draw::size room, draw::colour ground) const {
 }
 
 void ink_board::paint(draw::painter& on, draw::size room, draw::colour ground) const {
-    if (picture_) {
-        const draw::rectangle place = picture_place(room);
-        on.put(place.corner(), *picture_, {.area = place.area()});
-    }
+    const draw::rectangle place = picture_place(room);
+    if (picture_) on.put(place.corner(), *picture_, {.area = place.area()});
+    std::span<const ink::stroke> drawn;
+    if (is_drawing() && settings_.shows_while_drawn) drawn = {&*hand_.stroke(), 1};
     {
-        const auto inside = on.clip(room_for_ink(room));
-        paint_ink(on, sheet_.strokes(), ground, settings_.always_readable);
-        if (is_drawing() && settings_.shows_while_drawn)
-            paint_ink(on, {&*hand_.stroke(), 1}, ground, settings_.always_readable);
+        draw::region beside(room_for_ink(room));
+        beside.subtract(place);
+        const auto inside = on.clip(beside);
+        for (const auto& strokes : {sheet_.strokes(), drawn})
+            paint_ink(on, strokes, ground, settings_.always_readable);
+    }
+    if (picture_) {  // whose colours the ink was chosen for
+        const auto inside = on.clip(place & room_for_ink(room));
+        for (const auto& strokes : {sheet_.strokes(), drawn}) ink::paint(on, strokes);
     }
     if (hand_ && does_ == doing::looping) {
         std::vector<draw::fine_point> loop;
