@@ -5,11 +5,36 @@
 
 namespace gridlet {
 
+namespace {
+
+// That of a text which people type through a mask names kinds of letters, and each shows what is there.
+std::u16string mask_of(const element& of) {
+    std::u16string mask(of[property::format]);
+    if (of.type.type != type::text || of[property::edit] != u"mask") return mask;
+    char16_t quote = 0;
+    for (std::size_t i = 0; i < mask.size(); ++i) {
+        const char16_t letter = mask[i];
+        if (quote)
+            quote = letter == quote ? u'\0' : quote;
+        else if (letter == u'"' || letter == u'\'')
+            quote = letter;
+        else if (letter == u'\\')
+            ++i;
+        else if (letter == u'#' || letter == u'!' || letter == u'^')
+            mask[i] = u'@';
+    }
+    return mask;
+}
+
+}  // namespace
+
 bool is_stored(const value_pair& pair, const value& item) {
     if (item.is_null) return false;
     value stored;
     return read_item(pair.stored, item.type, stored) && is_equal(stored, item);
 }
+
+item_format::item_format(const element& of) : pairs_(read_pairs(of[property::values])), mask_(mask_of(of)) {}
 
 // One that is wrong shows nothing.
 const char16_t* item_format::mask_for(kind of) {

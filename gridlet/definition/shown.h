@@ -14,8 +14,7 @@ bool is_stored(const value_pair& pair, const value& item);
 // shows many items keeps it.
 class item_format {
   public:
-    explicit item_format(const element& of)
-        : pairs_(read_pairs(of[property::values])), mask_(of[property::format]) {}
+    explicit item_format(const element& of);
 
     std::u16string text(const value& item);
 

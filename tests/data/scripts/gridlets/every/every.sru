@@ -97,6 +97,9 @@ public subroutine test_items ()
     store.SetItem(9, "id", 5)                           // => integer -1
     store.SetItem(1, "day", Today())                    // => integer 1
     store.GetItemDate(1, "day") = Today()               // => boolean true
+    store.Modify("name edit mask format '!!-^#'")       // => ""
+    store.SetItem(1, "name", "ABc2")
+    store.GetItemFormattedString(1, "name")             // => AB-c2
 end subroutine
 
 public subroutine test_statuses ()
