@@ -39,7 +39,7 @@ struct file_filter {
 
 struct file_question {
     enum class kind : unsigned char { open, save, folder } what = kind::open;
-    std::u16string title;
+    std::u16string title;      // empty: what it does, as "Open"
     std::u16string folder;     // where it begins; empty: that of the name, else the current directory
     std::u16string name;       // a file's name or path, for a folder that one
     std::u16string extension;  // of a typed name that has none; without a dot

@@ -271,8 +271,11 @@ TEST(Dialogs, EndWithTheirOwner) {
     user.then([&] { owner.reset(); });
     EXPECT_FALSE(choose_files(owner->window, {.title = u"Open"}));
     owner = std::make_unique<form>();
-    user.then([] { PostQuitMessage(3); });
-    EXPECT_FALSE(choose_files(owner->window, {.title = u"Open"}));
+    user.then([&] {
+        EXPECT_TRUE(user.sees(u"Save as")) << "the title where the program has none";
+        PostQuitMessage(3);
+    });
+    EXPECT_FALSE(choose_files(owner->window, {.what = file_question::kind::save}));
     MSG message;
     EXPECT_TRUE(PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE));
     EXPECT_EQ(message.message, WM_QUIT);

@@ -34,10 +34,20 @@ std::u16string in_quotes(std::u16string_view name) {
     return std::u16string(u"“").append(shown(name)).append(u"”");
 }
 
+std::u16string title_of(const file_question& question) {
+    if (!question.title.empty()) return question.title;
+    switch (question.what) {
+        case file_question::kind::open: return u"Open";
+        case file_question::kind::save: return u"Save as";
+        default: return u"Choose a folder";
+    }
+}
+
 }  // namespace
 
 file_dialog::file_dialog(HWND owner, const file_question& question)
-    : dialog(owner, question.title, {680, 440}, true), question_(question) {
+    : dialog(owner, title_of(question), {680, 440}, true), question_(question) {
+    question_.title = title_of(question);
     if (!IsWindow(window())) return;
     make_controls();
     const std::u16string current = GetCurrentDirectoryW().value_or(u"/");
