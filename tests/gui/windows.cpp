@@ -253,6 +253,14 @@ TEST_F(ShownWindows, VanishWithTheirOwner) {
     ShowWindow(owner, SW_RESTORE);
     EXPECT_TRUE(IsWindowVisible(dialog));
     EXPECT_FALSE(IsWindowVisible(hidden));
+
+    for (const auto state : {gui::surface_state::iconic, gui::surface_state::normal}) {
+        gui::memory_screen::get()->change_state(owner, state);
+        if (state == gui::surface_state::iconic) gui::memory_screen::get()->change_state(dialog, state);
+        user.wait();
+    }
+    EXPECT_TRUE(IsWindowVisible(dialog));
+    EXPECT_FALSE(IsIconic(dialog)) << "the window manager had made icons of both";
 }
 
 TEST_F(ShownWindows, TakeMessagesInTheirOrder) {

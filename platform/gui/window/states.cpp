@@ -83,7 +83,8 @@ bool show_here(HWND window, int how) {
     return was;
 }
 
-// The windows that belong to one that becomes an icon vanish with it.
+// The windows that belong to one that becomes an icon vanish with it. A window manager may have made icons of
+// them, too: they come back as windows, or the owner would be an icon again.
 void show_owned(HWND owner, bool show) {
     enum : LPARAM { owner_closes = 1, owner_opens = 3 };
     for (HWND owned : owned_by(owner)) {
@@ -93,6 +94,7 @@ void show_owned(HWND owner, bool show) {
             show ? std::exchange(its_part->hidden_with_owner, false) : facts_of(owned).has(WS_VISIBLE);
         if (!changes) continue;
         its_part->hidden_with_owner = !show;
+        if (show && IsIconic(owned)) restore_as(owned, its_part->was_maximised ? WS_MAXIMIZE : 0);
         SendMessageW(owned, WM_SHOWWINDOW, show, show ? owner_opens : owner_closes);
         SetWindowPos(owned, nullptr, 0, 0, 0, 0,
                      unmoved | SWP_NOZORDER | SWP_NOACTIVATE | (show ? SWP_SHOWWINDOW : SWP_HIDEWINDOW));
