@@ -275,6 +275,11 @@ void display::add(toplevel& window) {
     windows_[window.number()] = &window;
     pens_.watch(window.number());
 }
+// Window managers only take an owner that is shown, and windows may be there before theirs is.
+void display::tell_owned(const toplevel& owner) {
+    for (const auto& [number, one] : windows_)
+        if (one->owner() == owner.window()) one->owner(owner.window());
+}
 void display::remove(toplevel& window) { windows_.erase(window.number()); }
 
 toplevel* display::find(xcb_window_t number) const {

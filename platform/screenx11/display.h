@@ -68,6 +68,7 @@ class display {
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
     void add(toplevel&);
+    void tell_owned(const toplevel& owner);
     void remove(toplevel&);
     toplevel* find(HWND) const;
     void grab_for(toplevel&, bool grab);

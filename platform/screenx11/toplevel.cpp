@@ -236,6 +236,7 @@ void toplevel::handle(const xcb_generic_event_t& event) {
             place_moved_ = state_moved_ = true;
             if (activate_ && !popup() && !display_.managed()) activate();
             activate_ = false;
+            display_.tell_owned(*this);
             display_.grab_again();
             break;  // what can be seen of it is exposed next
         case XCB_UNMAP_NOTIFY: shown_ = false; break;

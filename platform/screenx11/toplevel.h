@@ -51,6 +51,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
 
     xcb_window_t number() const { return number_; }
     HWND window() const { return request_.window; }
+    HWND owner() const { return request_.owner; }
     bool popup() const { return request_.kind == gui::surface_kind::popup; }
     bool shown() const { return shown_; }
     // Logical places, as the program knows those of its window: of a point in the window as it stands, and as

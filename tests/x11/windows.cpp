@@ -209,6 +209,15 @@ TEST(X11Windows, ModalWindowStaysAboveItsOwner) {
     desk.next(input_kind::key_down, two);
 }
 
+TEST(X11Windows, PanelStaysAboveAnOwnerThatComesLater) {
+    desktop desk;
+    const auto panel = desk.show(two, {220, 120, 400, 250}, surface_kind::tool, one, red);
+    const auto owner = desk.show(one, {200, 100, 800, 600}, surface_kind::window, nullptr, blue);
+    owner->activate();
+    wait_a_moment();
+    EXPECT_TRUE(desk.shows(300, 200, red));
+}
+
 TEST(X11Windows, PopupTakesClicksOutside) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 400});
