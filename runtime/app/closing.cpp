@@ -61,10 +61,15 @@ bool lies_in(HWND outer, HWND window) {
     return IsChild(outer, window) || (record && record->as_window && record->as_window->is_sheet());
 }
 
+// A sheet that refuses comes to the front, or people would not see why their window stays.
 bool inner_window_refuses(const kept_control& window) {
     const HWND outer = window->window;
     return std::ranges::any_of(FN_CtlDataListWindows(window->session, outer), [outer](HWND each) {
-        return IsWindow(each) && lies_in(outer, each) && !agree(each);
+        if (!IsWindow(each) || !lies_in(outer, each) || agree(each)) return false;
+        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(each);
+        if (record && record->as_window && record->as_window->is_sheet())
+            SendMessageW(GetParent(each), WM_MDIACTIVATE, reinterpret_cast<WPARAM>(each), 0);
+        return true;
     });
 }
 

@@ -57,8 +57,11 @@ TEST(Sheets, ShareMenuAndHelpLineOfTheirFrame) {
 
         user.click(u"Full");
         EXPECT_TRUE(user.sees(u"Full up"));
+        user.press("Ctrl+Tab");
+        EXPECT_EQ(bar_of(desk), of_desk);
         user.close(desk);
         EXPECT_TRUE(IsWindow(desk)) << "a sheet has refused";
+        EXPECT_EQ(bar_of(desk), of_page) << "and shows itself";
         user.click(u"Full");
         user.click(u"Done");  // the page's toolbar goes, and what lies below it moves only then
         EXPECT_FALSE(user.sees(u"Done"));
