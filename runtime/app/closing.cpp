@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "app/sessionwindows.h"
 #include "controls/controls.h"
+#include "controls/pageholder.h"
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
 #include "procedures.h"
@@ -45,13 +46,15 @@ void take_typed_text(const kept_control& window) {
         }
 }
 
-// Gridlets may have rows that are not stored yet.
+// Gridlets may have rows that are not stored yet. People see why on the page of a tab.
 bool gridlet_refuses(const kept_control& holder) {
     const std::vector<kept_control> parts(holder->parts.begin(), holder->parts.end());
     return std::ranges::any_of(parts, [](const kept_control& part) {
         if (!part) return false;
         if (part->class_id() == system_type::gridlet::id) return part->window && !agree(part->window);
-        return gridlet_refuses(part);
+        if (!gridlet_refuses(part)) return false;
+        if (part && page_holder_of(*part).shows_one()) page_holder_of(*part).go_to(*part);
+        return true;
     });
 }
 

@@ -77,6 +77,25 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
     EXPECT_EQ(tests::run("windows/ledger"), 2) << "what was typed last counts when the window closes";
 }
 
+TEST(Gridlets, ShowOnTheirPageWhyAWindowStays) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Cards");
+        user.click({window, {30, 62}});
+        user.press("Ctrl+A Delete");
+        user.click({window, {80, 12}});  // the title of the other page
+        EXPECT_TRUE(user.sees(u"Other"));
+        user.close(window);
+        EXPECT_TRUE(IsWindow(window));
+        EXPECT_FALSE(user.sees(u"Other"));
+        show(user, "page");
+        user.press("Escape Escape");
+        user.close(window);
+        EXPECT_FALSE(IsWindow(window));
+    });
+    tests::run("windows/cards");
+}
+
 TEST(Gridlets, AreReadCellByCell) {
     tests::user user;
     user.then([&] {

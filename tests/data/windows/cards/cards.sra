@@ -1,0 +1,7 @@
+global type cards from application
+end type
+
+event open
+    form it
+    Open(it)
+end event
