@@ -291,6 +291,12 @@ void sql::roll_back_all(COB_THIS* session) {
         if (!each->is_borrowed) (void)end_transaction(*each, false);  // what fails is given up by the server
 }
 
+void sql::end_work(COB_THIS* session) {
+    for (const transaction& each : connected_records(session))
+        if (!each->is_borrowed)
+            (void)end_transaction(*each, each->connection->can().commits_at_disconnect);  // nobody is told
+}
+
 sql::common_end sql::commit_all(std::span<COB_THIS* const> sessions) {
     bool is_refused = false, has_committed = false;
     for (COB_THIS* const session : sessions)

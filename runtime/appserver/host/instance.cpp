@@ -332,6 +332,13 @@ orb::failure instance::prepare(const std::string& context, std::shared_ptr<trans
     return orb::failure::none;
 }
 
+void instance::give_up_work(const transaction& of) {
+    const std::unique_lock lock(lock_, std::try_to_lock);
+    if (!lock || transaction_.get() != &of) return;
+    const thread_use use(object_->session());
+    sql::roll_back_all(object_->session());
+}
+
 transaction_share::transaction_share(std::shared_ptr<instance> member)
     : member_(std::move(member)), lock_(member_->lock_) {
     use_.emplace(session());

@@ -117,6 +117,8 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     // Whoever takes the object out has ended it for the client; null when somebody has, and when a
     // transaction still needs it, whose end lets it rest. Waits for a call.
     std::unique_ptr<hosted_object> take_object();
+    // Rolls back what it has done in that transaction, whose end is still to come; not while a call runs.
+    void give_up_work(const transaction& of);
 
     held_reference own;
 

@@ -14,6 +14,7 @@
 #include "place.h"
 #include "plainservant.h"
 #include "shr/textview.h"
+#include "sql/transactions.h"
 #include "systemtypes.h"
 #include "win/utf8.h"
 
@@ -263,6 +264,7 @@ void server::rest(std::unique_ptr<hosted_object> object) {
         const thread_use use(object->session());
         server_host::of_hosted(object->session()).vote(true, false);
         can_serve_again = object->deactivate() && !wanted_.live_library && object->may_be_pooled();
+        if (can_serve_again) sql::end_work(object->session());
     }
     const component* const made_of = &object->its_component;
     const std::scoped_lock lock(lock_);

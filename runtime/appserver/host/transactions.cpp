@@ -96,13 +96,18 @@ void transaction::end_call() {
 }
 
 void transaction::roll_back() {
-    {
-        const std::scoped_lock lock(lock_);
-        if (state_ != state::active) return;
-        state_ = calls_ ? state::must_end : state::ending;
-        if (calls_) return;
+    std::unique_lock lock(lock_);
+    if (state_ != state::active) return;
+    state_ = calls_ ? state::must_end : state::ending;
+    if (!calls_) {
+        lock.unlock();
+        end(false);
+        return;
     }
-    end(false);
+    const std::vector<std::shared_ptr<instance>> members = members_;
+    lock.unlock();
+    // The running call may wait for rows that another member has changed.
+    for (const std::shared_ptr<instance>& each : members) each->give_up_work(*this);
 }
 
 // Whoever calls it from within would wait for itself, so nobody may while a call runs.

@@ -37,7 +37,7 @@ class transaction final : public plain_servant, public std::enable_shared_from_t
     [[nodiscard]] bool begin_call(const std::shared_ptr<instance>& called, bool is_first);
     // The instance is free again.
     void end_call();
-    // Waits for no call: the last one that runs does it.
+    // Waits for no call: the last one that runs ends it. What no call uses is rolled back at once.
     void roll_back();
 
     const std::string id;

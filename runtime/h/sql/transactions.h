@@ -75,6 +75,8 @@ shr::db::settings settings_of(OB_OBJECT* object);
 
 // An error that nobody handled ends the run, whose work is only half done.
 void roll_back_all(COB_THIS* session);
+// As `disconnect` would, but everything stays connected: whoever used the session has left it to others.
+void end_work(COB_THIS* session);
 // Ends the transactions of several sessions as one, for the host of their components. The databases commit
 // one after the other. The first that refuses gives up its work, and so do those after it, but those before
 // it have committed: then it is in part.

@@ -154,4 +154,20 @@ public subroutine test_time_limit ()
     counted() // => "5 3"
     one.book(9) // => ""
     counted() // => "6 3"
+    link.createinstance(other)
+    other.open(1)
+    current.begintransaction()
+    one.change_all() // => ""
+    other.change_all() // => ""
+    current.committransaction(1) // => -1
+end subroutine
+
+public subroutine test_pooled_work_is_done ()
+    link.createinstance(other)
+    other.open(1)
+    other.leave_to_others()
+    other.book(10) // => ""
+    one.how_many() // => 6
+    destroy other
+    one.how_many() // => 7
 end subroutine

@@ -1,6 +1,17 @@
 // Works in one of two databases, in the transactions of its clients.
 global type seat from nonvisualobject
+    event rests ovm_component_canbepooled
+    private int is_for_others = 0
 end type
+
+event rests
+    return is_for_others
+end event
+
+public subroutine leave_to_others ()
+    sqlca.autocommit = false
+    is_for_others = 1
+end subroutine
 
 private subroutine log_in (long database)
     if database = 1 then
@@ -28,6 +39,12 @@ end function
 
 public function string book (long number)
     insert into booked values (:number);
+    return status()
+end function
+
+// Waits for whoever has changed the rows.
+public function string change_all ()
+    update booked set a = a;
     return status()
 end function
 
