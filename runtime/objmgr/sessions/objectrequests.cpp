@@ -3,6 +3,7 @@
 #include "engine/pendingexception.h"
 #include "engine/runstate.h"
 #include "objmgr/calls.h"
+#include "objmgr/remoteobject.h"
 #include "parcel.h"
 
 using namespace objmgr;
@@ -142,9 +143,14 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
     if (done < 0) return done;
 
     std::uint32_t outer_caller = std::exchange(session->native_caller, 1);
-    bool is_event = name && name[0] == u'+';
-    done = name ? object->invokeDynamic(nullptr, is_event, name + is_event, count, arguments, nullptr)
-                : object->invokeStatic(nullptr, routine_id, count, arguments, nullptr);
+    const bool is_event = name && name[0] == u'+';
+    // A posted call goes on as one: waiting for a third session, which may wait for this one, helps nobody.
+    if (!wants_reply && as_proxy(object))
+        done = name ? object->invokeDynamicAsync(nullptr, is_event, name + is_event, count, arguments)
+                    : object->invokeStaticAsync(nullptr, routine_id, count, arguments);
+    else
+        done = name ? object->invokeDynamic(nullptr, is_event, name + is_event, count, arguments, nullptr)
+                    : object->invokeStatic(nullptr, routine_id, count, arguments, nullptr);
     session->native_caller = outer_caller;
     return done;
 }

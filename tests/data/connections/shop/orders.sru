@@ -69,3 +69,16 @@ end subroutine
 public subroutine call_back (orders partner)
     partner.leave_in_call()
 end subroutine
+
+// Through a third session.
+public subroutine post_by_other (orders partner)
+    orders third
+    SharedObjectRegister("orders", "third")
+    SharedObjectGet("third", third)
+    third.post_count(partner)
+    SharedObjectUnregister("third")
+end subroutine
+
+public subroutine post_count (orders partner)
+    partner.post count()
+end subroutine

@@ -143,6 +143,19 @@ public subroutine test_clients_are_called_until_they_have_left ()
     anna.drivererrorcodeget() // => 0
 end subroutine
 
+// Nobody on the way waits for the client, who waits himself.
+public subroutine test_posted_calls_pass_through_sessions ()
+    connection anna = connect("anna", "")
+    orders o, own = create orders
+    anna.createinstance(o)
+    o.post_by_other(own)
+    o.count() // => 1
+    while own.calls = 0
+        Yield()
+    end while
+    anna.disconnectserver() // => 0
+end subroutine
+
 public subroutine test_classes_of_the_system_are_not_served ()
     connection anna = connect("anna", "")
     nonvisualobject any_object
