@@ -162,7 +162,10 @@ bool is_plain(const value_record& value) {
 
 value_record objmgr::null_of_type(COB_THIS* session, const ob_group* group, std::uint16_t type,
                                   bool is_array) {
-    if (is_array) return {0, value_word::array | value_flag::null, type};
+    if (is_array) {
+        const std::uint16_t places = type == type_decimal ? value_flag::detail : 0;
+        return {0, static_cast<std::uint16_t>(value_word::array | value_flag::null | places), type};
+    }
     if (type == type_any) return {0, value_word::inline32 | value_flag::null | value_flag::takes_any, type};
     const std::uint16_t flags = ot_flags_for_type(session, class_handle(group->id, type));
     return {0, static_cast<std::uint16_t>(flags | value_flag::null), type};

@@ -11,6 +11,7 @@ end event
 
 public subroutine test_values ()
     string texts[]
+    decimal prices[]
     order.echo_byte(200)                        // => byte 200
     order.echo_boolean(true)                    // => boolean true
     order.echo_int(-3)                          // => integer -3
@@ -31,6 +32,8 @@ public subroutine test_values ()
     order.echo_any(70000)                       // => long 70000
     texts = order.echo_strings({"a", "b"})
     texts[2]                                    // => b
+    prices = order.echo_decimals({1.5, 12.25})
+    prices[2]                                   // => 12.25
     IsNull(order.nothing())                     // => boolean true
     IsNull(order.note)                          // => boolean true
     order.host()                                // => OVActXSvr

@@ -68,6 +68,9 @@ end function
 public function long[] echo_longs (long value[])
     return value
 end function
+public function decimal[] echo_decimals (decimal value[])
+    return value
+end function
 public function string[] echo_strings (string value[])
     return value
 end function
