@@ -124,10 +124,11 @@ class the_engine final : public engine {
   private:
     // Its screen is as large as the user's, so that pages can stand at the same places.
     std::shared_ptr<program> make_program() const {
-        draw::rectangle all{0, 0, 1280, 1024};
-        gui::screen* const users = gui::the_screen();
+        draw::rectangle all;
+        gui::screen* const users = gui::open_screen();
         if (users)
             for (const gui::monitor& each : users->monitors()) all = all | each.whole;
+        if (all.empty()) all = {0, 0, 1280, 1024};
         const double scale = users ? users->scale() : 1;
         const auto pixels = [scale](int length) { return static_cast<int>(length * scale); };
         return std::make_shared<program>(settings_, draw::size{pixels(all.right), pixels(all.bottom)}, scale);

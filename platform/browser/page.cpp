@@ -318,7 +318,7 @@ void remote_page::navigated(const json& what) {
     const json& frame = what.at("frame");
     if (frame.contains("parentId")) return;
     frame_ = text_of(frame, "id");
-    has_crashed_ = false;
+    has_crashed_ = has_dialog_ = false;
     const std::string failed = text_of(frame, "unreachableUrl");
     const std::string address =
         failed.empty() ? text_of(frame, "url") + text_of(frame, "urlFragment") : failed;
@@ -340,6 +340,8 @@ void remote_page::moved_within(const json& what) {
 void remote_page::tell_failure(const std::string& address) {
     when_read([this, address] {
         evaluate(failure_told, [this, address](const json& told) {
+            // A page without any text is shown below the question for a password.
+            if (told.is_array() && told.empty()) return (void)(has_dialog_ = true);
             std::string name, reason;
             if (told.is_array() && told.size() == 2)
                 name = told[0].get<std::string>(), reason = told[1].get<std::string>();

@@ -73,6 +73,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void take_call(const json& what);
     void take_key(const gui::input& what);
     void press_key(const gui::input& what);
+    // Whether keys are for a dialog or menu of the engine.
+    bool is_outside();
 
     void started(const json& what);
     void stopped(const json& what);
@@ -100,7 +102,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     int progress_ = 0, stops_ = 0;
     bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
     bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false;
-    bool has_key_ = false;  // the last key may still give a letter
+    bool has_key_ = false;         // the last key may still give a letter
+    bool is_key_outside_ = false;  // and whom it was for
     std::int64_t file_field_ = 0;
     certificate_fault fault_{};
 };

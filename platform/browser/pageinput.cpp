@@ -47,10 +47,8 @@ void remote_page::place(const draw::rectangle& pixels) {
 
 void remote_page::focus(bool has_it) {
     // A list or menu that is left open would take the next click.
-    if (!has_it && program_.has_popup() && program_.screen()) {
-        program_.screen()->press_key(VK_ESCAPE, true);
-        program_.screen()->press_key(VK_ESCAPE, false);
-    }
+    if (!has_it && program_.has_popup() && program_.screen())
+        program_.screen()->press_key(VK_ESCAPE, false, false);
     if (state_ != state::open) return;
     call("Emulation.setFocusEmulationEnabled", {{"enabled", has_it}});
     if (has_it) program_.use(*this);
@@ -62,18 +60,31 @@ void remote_page::choose_files(const std::vector<std::u16string>& files) {
     if (!files.empty()) call("DOM.setFileInputFiles", {{"files", names}, {"backendNodeId", file_field_}});
 }
 
+// Dialogs and menus are the engine's, and take no keys of pages. The page gets nothing of a key that has
+// closed one, either.
 void remote_page::press_key(const gui::input& what) {
     const bool down = what.kind == gui::input_kind::key_down;
     has_key_ = down;
-    // Dialogs are the engine's, and take no keys of pages.
-    if (has_dialog_ && (what.key == VK_RETURN || what.key == VK_ESCAPE))
-        return down ? call("Page.handleJavaScriptDialog", {{"accept", what.key == VK_RETURN}}) : void();
-    if (program_.has_menu() && program_.screen()->press_key(what.key, down)) return;
+    if (down) {
+        const bool opens_menu = what.key == VK_APPS || (what.key == VK_F10 && what.modifiers & MK_SHIFT);
+        if (opens_menu && !settings_.has_menu) return;
+        if (opens_menu) program_.expect_menu(true);
+        is_key_outside_ = is_outside();
+        if (is_key_outside_)
+            program_.screen()->press_key(what.key, what.modifiers & MK_SHIFT, what.modifiers & MK_CONTROL);
+    }
+    if (is_key_outside_) return;
     call("Input.dispatchKeyEvent", {{"type", down ? "rawKeyDown" : "keyUp"},
                                     {"windowsVirtualKeyCode", what.key},
                                     {"key", name_of_key(what.key)},
                                     {"autoRepeat", what.repeated},
                                     {"modifiers", engine_modifiers(what)}});
+}
+
+bool remote_page::is_outside() {
+    const bool is_so = has_dialog_ || program_.has_menu();
+    if (is_so) program_.screen()->focus(window_);
+    return is_so;
 }
 
 void remote_page::take(const gui::input& what) {
@@ -93,6 +104,7 @@ void remote_page::take(const gui::input& what) {
     constexpr int numbers[]{0, 1, 3, 2};
     switch (what.kind) {
         case gui::input_kind::pointer_moved: return screen.point_at(place);
+        case gui::input_kind::pointer_left: return program_.has_popup() ? void() : screen.point_away();
         case gui::input_kind::wheel:
             screen.point_at(place);
             return screen.turn_wheel(what.wheel / step, what.wheel_across);
@@ -114,13 +126,19 @@ void remote_page::take_key(const gui::input& what) {
     switch (what.kind) {
         case gui::input_kind::key_down:
         case gui::input_kind::key_up: return press_key(what);
-        case gui::input_kind::text:
-            if (program_.has_menu()) return;
+        case gui::input_kind::text: {
             // What comes without a key is from an input method.
-            if (!std::exchange(has_key_, false))
-                return call("Input.insertText", {{"text", to_utf8(what.text)}});
+            const bool has_key = std::exchange(has_key_, false);
+            if (!has_key) is_key_outside_ = is_outside();
+            if (is_key_outside_) {
+                const bool is_key = has_key && (what.text == u" " || what.text == u"\r");
+                return has_dialog_ && !is_key ? program_.type(what.text) : void();
+            }
+            if (!has_key) return call("Input.insertText", {{"text", to_utf8(what.text)}});
             return call("Input.dispatchKeyEvent", {{"type", "char"}, {"text", to_utf8(what.text)}});
+        }
         case gui::input_kind::composing: {
+            if (is_outside()) return;  // the text comes when it is whole
             const auto length = what.text.size();
             return call("Input.imeSetComposition",
                         {{"text", to_utf8(what.text)}, {"selectionStart", length}, {"selectionEnd", length}});

@@ -87,6 +87,7 @@ void private_screen::answer_clipboard(const xcb_selection_request_event_t& event
     else
         answer.property = XCB_ATOM_NONE;
     xcb_send_event(connection_, 0, event.requestor, 0, reinterpret_cast<const char*>(&answer));
+    if (typed_ && std::ranges::count(texts, event.target)) watcher_.caught_up(std::exchange(typed_, 0));
 }
 
 }  // namespace browser

@@ -12,6 +12,7 @@
 #include <cstdlib>
 
 #include "gui/keys.h"
+#include "win/utf8.h"
 
 namespace browser {
 
@@ -129,7 +130,7 @@ bool private_screen::prepare() {
 
     own_ = xcb_generate_id(connection_);
     const std::uint32_t own_events = XCB_EVENT_MASK_PROPERTY_CHANGE;
-    xcb_create_window(connection_, XCB_COPY_FROM_PARENT, own_, root_, -1, -1, 1, 1, 0,
+    xcb_create_window(connection_, XCB_COPY_FROM_PARENT, own_, root_, 0, 0, 1, 1, 0,
                       XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, XCB_CW_EVENT_MASK, &own_events);
     xcb_xfixes_select_selection_input(connection_, own_, atom("CLIPBOARD"),
                                       XCB_XFIXES_SELECTION_EVENT_MASK_SET_SELECTION_OWNER);
@@ -140,9 +141,20 @@ bool private_screen::prepare() {
         connection_,
         xcb_get_keyboard_mapping(connection_, setup->min_keycode, static_cast<std::uint8_t>(count)),
         nullptr));
-    for (int code = 0; mapping && code < count; ++code)
-        keys_.emplace(xcb_get_keyboard_mapping_keysyms(mapping.get())[code * mapping->keysyms_per_keycode],
-                      static_cast<xcb_keycode_t>(setup->min_keycode + code));
+    std::uint32_t missing = 0xA1;  // the letters of western languages, which an American keyboard lacks
+    for (int each = 0; mapping && each < count; ++each) {
+        const xcb_keysym_t* const its =
+            xcb_get_keyboard_mapping_keysyms(mapping.get()) + each * mapping->keysyms_per_keycode;
+        std::uint32_t symbols[]{its[0], mapping->keysyms_per_keycode > 1 ? its[1] : 0};
+        const auto code = static_cast<xcb_keycode_t>(setup->min_keycode + each);
+        constexpr std::uint32_t first_for_media = 0x1008FF00;
+        if ((!symbols[0] || symbols[0] >= first_for_media) && missing < 0xFF) {
+            for (std::uint32_t& symbol : symbols) symbol = missing++;
+            xcb_change_keyboard_mapping(connection_, 1, code, std::size(symbols), symbols);
+        }
+        keys_.emplace(symbols[0], private_key{code, false});
+        keys_.emplace(symbols[1], private_key{code, true});
+    }
     return xcb_flush(connection_) > 0;
 }
 
@@ -315,7 +327,11 @@ void private_screen::fetch(xcb_window_t window, tracked& shown) {
     watcher_.painted(window, shown, all, {memory_, count});
 }
 
+// Beside all windows, as when somebody selects a text and gets beyond the page, it keeps its shape.
 void private_screen::read_pointer() {
+    const answer_of<xcb_query_pointer_reply_t> place(
+        xcb_query_pointer_reply(connection_, xcb_query_pointer(connection_, root_), nullptr));
+    if (!place || !windows_.contains(place->child)) return;
     const answer_of<xcb_xfixes_get_cursor_image_reply_t> found(
         xcb_xfixes_get_cursor_image_reply(connection_, xcb_xfixes_get_cursor_image(connection_), nullptr));
     if (!found || !found->width || !found->height) return;
@@ -341,8 +357,17 @@ void private_screen::raise(std::uint32_t window) {
 }
 
 void private_screen::point_at(draw::point where) {
+    if (std::exchange(is_away_, false)) xcb_unmap_window(connection_, own_);
     xcb_test_fake_input(connection_, XCB_MOTION_NOTIFY, 0, XCB_CURRENT_TIME, root_,
                         static_cast<std::int16_t>(where.x), static_cast<std::int16_t>(where.y), 0);
+}
+
+// Above all others.
+void private_screen::point_away() {
+    point_at({});
+    xcb_map_window(connection_, own_);
+    raise(own_);
+    is_away_ = true;
 }
 
 void private_screen::press(int button, bool down) {
@@ -351,13 +376,17 @@ void private_screen::press(int button, bool down) {
 }
 
 // As window managers ask whether a program still answers: it does so in turn.
-void private_screen::ask(std::uint32_t window, std::uint32_t number) {
+void private_screen::ask(std::uint32_t window, std::uint32_t number) { tell(window, "_NET_WM_PING", number); }
+
+void private_screen::end(std::uint32_t window) { tell(window, "WM_DELETE_WINDOW", XCB_CURRENT_TIME); }
+
+void private_screen::tell(std::uint32_t window, const char* what, std::uint32_t number) {
     xcb_client_message_event_t message{};
     message.response_type = XCB_CLIENT_MESSAGE;
     message.format = 32;
     message.window = window;
     message.type = atom("WM_PROTOCOLS");
-    message.data.data32[0] = atom("_NET_WM_PING");
+    message.data.data32[0] = atom(what);
     message.data.data32[1] = number;
     message.data.data32[2] = window;
     xcb_send_event(connection_, 0, window, 0, reinterpret_cast<const char*>(&message));
@@ -368,20 +397,50 @@ void private_screen::turn_wheel(int steps, bool across) {
     for (int step = std::abs(steps); step > 0; --step) press(button, true), press(button, false);
 }
 
-bool private_screen::press_key(std::uint16_t key, bool down) {
+void private_screen::press_key(std::uint16_t key, bool shift, bool control) {
     struct row {
         std::uint16_t key;
         std::uint32_t symbol;
     };
     constexpr row rows[]{{VK_ESCAPE, 0xFF1B}, {VK_RETURN, 0xFF0D}, {VK_SPACE, 0x20},   {VK_UP, 0xFF52},
                          {VK_DOWN, 0xFF54},   {VK_LEFT, 0xFF51},   {VK_RIGHT, 0xFF53}, {VK_HOME, 0xFF50},
-                         {VK_END, 0xFF57},    {VK_TAB, 0xFF09}};
+                         {VK_END, 0xFF57},    {VK_TAB, 0xFF09},    {VK_BACK, 0xFF08},  {VK_DELETE, 0xFFFF}};
     const auto found = std::ranges::find(rows, key, &row::key);
-    const auto code = found == std::end(rows) ? keys_.end() : keys_.find(found->symbol);
-    if (code == keys_.end()) return false;
-    xcb_test_fake_input(connection_, down ? XCB_KEY_PRESS : XCB_KEY_RELEASE, code->second, XCB_CURRENT_TIME,
-                        root_, 0, 0, 0);
-    return true;
+    if (found != std::end(rows))
+        tap(found->symbol, shift, control);
+    else if (control && key >= 'A' && key <= 'Z')
+        tap(key | 0x20U, shift, control);
+}
+
+void private_screen::tap(std::uint32_t symbol, bool shift, bool control) {
+    constexpr std::uint32_t shift_key = 0xFFE1, control_key = 0xFFE3;
+    const auto found = keys_.find(symbol);
+    if (found == keys_.end()) return;
+    const xcb_keycode_t all[]{shift || found->second.is_shifted ? keys_[shift_key].code : xcb_keycode_t{0},
+                              control ? keys_[control_key].code : xcb_keycode_t{0}, found->second.code};
+    for (const std::uint8_t kind : {XCB_KEY_PRESS, XCB_KEY_RELEASE})
+        for (const xcb_keycode_t each : all)
+            if (each) xcb_test_fake_input(connection_, kind, each, XCB_CURRENT_TIME, root_, 0, 0, 0);
+}
+
+// What its keyboard does not have is pasted.
+bool private_screen::type(const std::u16string& text, std::uint32_t number) {
+    constexpr std::uint32_t insert = 0xFF63;
+    const bool has_keys = std::ranges::all_of(text, [this](char16_t each) {
+        return each <= 0xFF && keys_.contains(each);  // others have other numbers as symbols
+    });
+    if (has_keys) {
+        for (const char16_t each : text) tap(each, false, false);
+        return true;
+    }
+    offer(win::to_utf8(text));
+    typed_ = number;
+    tap(insert, true, false);
+    return false;
+}
+
+void private_screen::focus(std::uint32_t window) {
+    xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_POINTER_ROOT, window, XCB_CURRENT_TIME);
 }
 
 }  // namespace browser

@@ -69,11 +69,18 @@ class private_screen {
     void place(std::uint32_t window, const draw::rectangle& where);
     void raise(std::uint32_t window);
     void point_at(draw::point where);
+    // The pointer is nowhere that programs know.
+    void point_away();
     void press(int button, bool down);
     void turn_wheel(int steps, bool across);
-    // For menus, which take no other keys. False for one that they don't need.
-    bool press_key(std::uint16_t key, bool down);
+    // For menus and dialogs, which take no other keys.
+    void press_key(std::uint16_t key, bool shift, bool control);
+    // For dialogs. False when `caught_up` will tell that they have taken it.
+    bool type(const std::u16string& text, std::uint32_t number);
+    // Which window gets the keys.
+    void focus(std::uint32_t window);
     void ask(std::uint32_t window, std::uint32_t number);
+    void end(std::uint32_t window);
     void offer(std::string text);
 
   private:
@@ -95,6 +102,8 @@ class private_screen {
     void take(const xcb_generic_event_t&);
     void take_configured(const xcb_configure_notify_event_t&);
     void fetch(xcb_window_t window, tracked&);
+    void tell(std::uint32_t window, const char* what, std::uint32_t number);
+    void tap(std::uint32_t symbol, bool shift, bool control);
     void ask_clipboard();
     void read_clipboard(const xcb_selection_notify_event_t&);
     void read_clipboard_piece();
@@ -125,7 +134,13 @@ class private_screen {
     std::map<std::string, xcb_atom_t> atoms_;
     std::string offered_, arriving_;
     bool arrives_in_pieces_ = false;
-    std::map<std::uint32_t, xcb_keycode_t> keys_;  // by their symbol
+    struct private_key {
+        xcb_keycode_t code;
+        bool is_shifted;
+    };
+    std::map<std::uint32_t, private_key> keys_;  // by their symbol
+    std::uint32_t typed_ = 0;
+    bool is_away_ = false;  // the pointer
 };
 
 }  // namespace browser

@@ -338,6 +338,15 @@ void program::clicked(remote_page& page) {
     if (screen_) screen_->ask(page.window(), ++clicks_);
 }
 
+void program::type(const std::u16string& text) {
+    constexpr std::chrono::milliseconds patience(500);  // a dialog may have no place for texts
+    if (screen_->type(text, clicks_ + 1)) return;
+    ++clicks_;
+    after(patience, [this, number = clicks_] {
+        if (taken_clicks_ < number) caught_up(number);
+    });
+}
+
 void program::after_clicks(std::function<void()> call) {
     if (clicks_ == taken_clicks_) return call();
     after_clicks_.push_back(std::move(call));
@@ -346,9 +355,9 @@ void program::after_clicks(std::function<void()> call) {
 // What happens on its screen.
 
 void program::caught_up(std::uint32_t number) {
-    taken_clicks_ = number;
+    taken_clicks_ = std::max(taken_clicks_, number);
     if (clicks_ == taken_clicks_)
-        for (const auto& each : std::exchange(after_clicks_, {})) each();
+        for (auto& each : std::exchange(after_clicks_, {})) after_clicks(std::move(each));
 }
 
 void program::titled(std::uint32_t window, const std::string& title) {
@@ -357,6 +366,8 @@ void program::titled(std::uint32_t window, const std::string& title) {
             return each->take_title(title);
         else if (!each->window() && each->first_title() == title)
             return each->got_window(window);
+    // Nobody would see those for developers, which the menu opens, and they would take the clicks.
+    if (title.starts_with("DevTools")) screen_->end(window);
 }
 
 void program::painted(std::uint32_t window, const private_window& its, const draw::rectangle& part,

@@ -43,6 +43,7 @@ class program final : private screen_watcher {
     // Keys go another way than clicks, and must not come before them.
     void after_clicks(std::function<void()> call);
     void clicked(remote_page& page);
+    void type(const std::u16string& text);  // into a dialog
     bool has_popup() const { return !popups_.empty(); }
     bool has_menu() const { return has_menu_ && has_popup(); }
     downloads& all_downloads() { return downloads_; }

@@ -86,7 +86,9 @@ class reader {
         user_.click(u"Go");
         expect(answer);
     }
-    tests::spot at(int top) const { return {GetDlgItem(window_, 1000), draw::point{40, top + 12}}; }
+    tests::spot at(int top, int left = 40) const {
+        return {GetDlgItem(window_, 1000), draw::point{left, top + 12}};
+    }
     // What has just come may not take clicks and keys yet, so people try again.
     void try_until(const std::function<void()>& act, const std::function<bool()>& happens) {
         constexpr std::uint32_t patience = 3000;
@@ -178,9 +180,9 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         it.try_until([&] { user.press("Escape"); }, [] { return !reader::has_popup(); });
         user.click(it.at(210));
         it.see_dialog();
+        user.type(u"Jörg A");
         user.press("Enter");
-
-        it.expect("was=careful|");
+        it.expect("was=Jörg A|");
         user.click(it.at(170));
         it.expect("window about:blank true|goes=on|");
         it.try_until([&] { user.click(it.at(250)); }, [&] { return it.has_heard("title /sent?a=Send|"); });
@@ -210,6 +212,20 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         it.ask(encrypted + "/refused", "ERR_CERT_AUTHORITY_INVALID|failed -202 ");
         user.click(u"Trusts");
         it.ask(encrypted + "/trusted", "title /trusted|");
+
+        it.ask(here + "/private", "read|");
+        it.see_dialog();
+        it.try_until(
+            [&] {
+                user.click(it.at(95, 300));
+                user.press("Ctrl+A");
+                user.type(u"Ann");
+                user.press("Tab");
+                user.type(u"B c/1");
+                user.press("Enter");
+            },
+            [&] { return it.has_heard("title /private|"); });
+        EXPECT_FALSE(it.has_heard("failed"));
 
         it.ask("chrome://crash", "failed -2 The page has crashed|");
         it.ask(here + "/next", "title /next|");
@@ -316,6 +332,8 @@ TEST_F(RealWebPages, AreSeenInTheirPlaces) {
         gui::memory_screen::get()->place(desk, {300, 200, 1000, 650});
         user.click(tests::spot(box_of(red).corner() + draw::point{100, 50}));
         expect("moved", [&] { return tests::text_of(desk) == u"clicked 100 50"; });
+        user.point_at({desk, draw::point{5, 5}});
+        expect("left", [&] { return tests::text_of(desk) == u"left"; });
         user.close(desk);
     });
     EXPECT_EQ(run("windows/browserplaces", ""), 0);

@@ -13,7 +13,7 @@ FIRST = f"""<title>First</title>{STYLE}
 <select style='top: 90px' onchange='orvant("chosen", value)'><option>one<option>two<option>three</select>
 <a style='top: 130px' href=/second target=_blank>Another window</a>
 <p style='top: 170px' onclick='window.open("about:blank"); orvant("goes", "on")'>Empty window</p>
-<p style='top: 210px' onclick='alert("Careful"); orvant("was", "careful")'>Alert</p>
+<button style='top: 210px' onclick='orvant("was", prompt("Who?", "nobody"))'>Ask</button>
 <form style='top: 250px' action=/sent target=other><input type=submit name=a value=Send></form>
 """
 MORE = f"""<title>More</title>{STYLE}
@@ -24,7 +24,8 @@ MORE = f"""<title>More</title>{STYLE}
 # One colour in two corners, another one between them: /filled/COLOUR/CORNERS.
 FILLED = """<title>{0}</title>
 <style>div {{position: fixed; width: 20px; height: 20px; background: {2}}}</style>
-<body style='background: {1}' onclick='document.title = `clicked ${{event.clientX}} ${{event.clientY}}`'>
+<body style='background: {1}' onclick='document.title = `clicked ${{event.clientX}} ${{event.clientY}}`'
+ onmouseleave='document.title = "left"'>
 <div style='left: 0; top: 0'></div><div style='right: 0; bottom: 0'></div>
 """
 # The second half of a slow file comes once somebody asks for /rest.
@@ -42,6 +43,10 @@ class Pages(http.server.BaseHTTPRequestHandler):
             rest_wanted.wait()
             self.wfile.write(b'x' * (SIZE // 2))
             return
+        if path == '/private' and self.headers['Authorization'] != 'Basic QW5uOkIgYy8x':  # Ann:B c/1
+            self.send_response(401)
+            self.send_header('WWW-Authenticate', 'Basic realm=private')
+            return self.end_headers()
         if path == '/rest':
             rest_wanted.set()
         if path.startswith('/filled/'):
