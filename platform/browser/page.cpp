@@ -101,7 +101,7 @@ void remote_page::lost(const char16_t* reason) {
     has_own_history_ = has_dialog_ = is_leaving_ = has_crashed_ = false;
     wanted_.clear();
     later_.clear();
-    when_read_.clear();
+    forget_document(questions_);
     progress_ = 0;
     told_->tell(load_failed{failed, reason, from_utf8(address_.empty() ? "about:blank" : address_)});
 }
@@ -123,9 +123,9 @@ void remote_page::navigate(const std::u16string& typed) {
         return when_read([this, code = shr::without_escapes(
                                     std::string_view(address).substr(script.size()))] { run_script(code); });
     address_ = address;
-    when_open([this, address] {
+    when_open([this, address, asked = questions_] {
         is_used_ = is_leaving_ = true;
-        when_read_.clear();
+        forget_document(asked);
         leave([this, address] {
             call("Page.navigate", {{"url", address}}, [this, address](const json* result) {
                 is_leaving_ = false;
@@ -214,28 +214,40 @@ void remote_page::accept_certificate(std::int64_t number, bool accept) {
             load_failed{number_of_failure(to_utf8(fault_.error)), fault_.explanation, fault_.address});
 }
 
+void remote_page::tell_answer(answer found) {
+    if (questions_.erase(found.question)) told_->tell(std::move(found));
+}
+
+// Its document goes: nobody shall wait for what can't come any more.
+void remote_page::forget_document(std::set<int> questions) {
+    when_read_.clear();
+    for (const int each : questions) tell_answer({each, outcome::failed, {}, {}});
+}
+
 void remote_page::answer_source(int question) {
+    questions_.insert(question);
     when_read([this, question] {
         constexpr char whole[] =
             "(document.doctype ? new XMLSerializer().serializeToString(document.doctype) + '\\n' : '') + "
             "document.documentElement.outerHTML";
         evaluate(whole, [this, question](const json& value) {
             const bool is_there = value.is_string();
-            told_->tell(answer{question,
-                               is_there ? outcome::done : outcome::failed,
-                               is_there ? from_utf8(value.get<std::string>()) : std::u16string(),
-                               {}});
+            tell_answer({question,
+                         is_there ? outcome::done : outcome::failed,
+                         is_there ? from_utf8(value.get<std::string>()) : std::u16string(),
+                         {}});
         });
     });
 }
 
 void remote_page::answer_pdf(int question, const paper& sheet) {
+    questions_.insert(question);
     when_read([this, question, sheet] {
         const auto tell = [this, question](const json* data) {
             const auto bytes =
                 data && data->is_string() ? shr::from_base64(data->get<std::string>()) : std::nullopt;
-            told_->tell(
-                answer{question, bytes ? outcome::done : outcome::failed, {}, bytes.value_or(std::string())});
+            tell_answer(
+                {question, bytes ? outcome::done : outcome::failed, {}, bytes.value_or(std::string())});
         };
         evaluate("document.contentType", [this, sheet, tell](const json& type) {
             // The engine would print what it shows around the document.
@@ -440,7 +452,7 @@ void remote_page::wants_files(const json& what) {
 void remote_page::crashed(const json&) {
     has_crashed_ = true;
     progress_ = 0;
-    when_read_.clear();
+    forget_document(questions_);
     told_->tell(load_failed{failed, u"The page has crashed", from_utf8(address_)});
 }
 

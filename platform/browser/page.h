@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <functional>
 #include <memory>
+#include <set>
 #include <string>
 #include <utility>
 #include <vector>
@@ -64,6 +65,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void leave(std::function<void()> then);
     void when_read(std::function<void()> call);
     void tell_read();
+    void tell_answer(answer found);
+    void forget_document(std::set<int> questions);
     bool is_loading() const { return progress_ && progress_ < read_whole; }
     void run_script(const std::string& script);
     void tell_failure(const std::string& address);
@@ -97,6 +100,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     std::string wanted_;  // the address of a window that a script opens, until the script has gone on
     std::uint32_t window_ = 0;
     std::vector<std::function<void()>> later_, when_read_;
+    std::set<int> questions_;  // that wait for their answers
     page_settings settings_;
     draw::rectangle place_;
     int progress_ = 0, stops_ = 0;

@@ -213,6 +213,10 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         user.click(u"Trusts");
         it.ask(encrypted + "/trusted", "title /trusted|");
 
+        it.ask(here + "/late");
+        user.then([&] { it.ask(here + "/rest", "title /rest|"); });
+        it.ask("pdf " + pdf, "-1|");
+
         it.ask(here + "/private", "read|");
         it.see_dialog();
         it.try_until(

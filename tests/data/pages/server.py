@@ -47,6 +47,9 @@ class Pages(http.server.BaseHTTPRequestHandler):
             self.send_response(401)
             self.send_header('WWW-Authenticate', 'Basic realm=private')
             return self.end_headers()
+        if path == '/late':
+            rest_wanted.clear()
+            rest_wanted.wait()
         if path == '/rest':
             rest_wanted.set()
         if path.startswith('/filled/'):
