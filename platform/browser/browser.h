@@ -137,6 +137,8 @@ class page {
     virtual void choose_files(const std::vector<std::u16string>&) = 0;  // none: the user has declined
     // What is to be pasted next.
     virtual void put_on_clipboard(std::u16string_view text) = 0;
+    // How many of its pixels a logical one has. It stays when that of the user's screen changes.
+    virtual double scale() const = 0;
     // Calls with the pixels of the page, 0, or of one of its popups. Not when there are none yet.
     virtual void look(std::uint32_t popup, const std::function<void(const draw::picture&)>&) const = 0;
 };

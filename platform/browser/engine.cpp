@@ -76,6 +76,7 @@ class near_page final : public page {
             if (with->screen()) with->screen()->offer(text);
         });
     }
+    double scale() const override { return program_->scale(); }
     void look(std::uint32_t popup, const std::function<void(const draw::picture&)>& call) const override {
         told_->look(popup, call);
     }

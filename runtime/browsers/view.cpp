@@ -74,10 +74,12 @@ void hold_pointer(HWND window, const gui::input& what) {
     if (what.kind == gui::input_kind::button_up && GetCapture() == window) ReleaseCapture();
 }
 
-void put_page(draw::painter& on, const draw::picture& pixels) {
-    const double scale = on.pixels_per_unit();
-    const auto units = [scale](int length) { return static_cast<int>(std::lround(length / scale)); };
-    on.put({}, pixels, {.area = {units(pixels.area().width), units(pixels.area().height)}});
+// 0, or one of its popups.
+void put_page(draw::painter& on, const browser::page& page, std::uint32_t number) {
+    page.look(number, [&on, scale = page.scale()](const draw::picture& pixels) {
+        const auto units = [scale](int length) { return static_cast<int>(std::lround(length / scale)); };
+        on.put({}, pixels, {.area = {units(pixels.area().width), units(pixels.area().height)}});
+    });
 }
 
 class popup_control final : public gui::control {
@@ -96,7 +98,7 @@ class popup_control final : public gui::control {
 
   protected:
     void paint(draw::painter& on) override {
-        if (page_) page_->page().look(number_, [&](const draw::picture& pixels) { put_page(on, pixels); });
+        if (page_) put_page(on, page_->page(), number_);
     }
 
   private:
@@ -164,7 +166,7 @@ class view_control final : public gui::control, private page_view {
     void paint(draw::painter& on) override {
         take_place();
         on.fill(area(), draw::white);
-        if (page_) page_->page().look(0, [&](const draw::picture& pixels) { put_page(on, pixels); });
+        if (page_) put_page(on, page_->page(), 0);
     }
 
   private:

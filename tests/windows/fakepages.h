@@ -66,6 +66,7 @@ class fake_page final : public browser::page {
     void focus(bool) override {}
     void choose_files(const std::vector<std::u16string>&) override {}
     void put_on_clipboard(std::u16string_view) override {}
+    double scale() const override { return 1; }
     void look(std::uint32_t, const std::function<void(const draw::picture&)>&) const override {}
 
   private:
