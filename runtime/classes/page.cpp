@@ -102,6 +102,7 @@ void write_class(std::ostream& out, const numbered_class& each, const page_calls
             by_functions.push_back({one.where, field{.name = own->name, .type = own->type}, one.note});
     }
     for (const member& one : by_functions) fields.push_back(&one);
+    if (each.ancestor->declared->name == u"dragobject") font += calls.told_as_missing(declared);
     if (!font.empty()) out << font.substr(0, font.size() - 1) << "\n\n";
     if (!begins.empty()) out << "    " << begins << "\n";
     write_fields(out, fields);

@@ -74,6 +74,15 @@ void page_calls::write_events(std::ostream& out, const class_declaration& declar
             if (auto text = text_of_event(*each)) lines.add(*text);
 }
 
+std::string page_calls::told_as_missing(const class_declaration& declared) const {
+    std::string names;
+    for (const std::u16string_view name : common_events)
+        if (std::ranges::none_of(all_of<event>(declared),
+                                 [&](const event* each) { return each->name == name; }))
+            names += (names.empty() ? "`" : ", `") + narrow(std::u16string(name)) + "`";
+    return names.empty() ? "" : "It lacks these events that others have: " + names + ". ";
+}
+
 void page_calls::write(std::ostream& out, const class_declaration& declared) const {
     write_events(out, declared, false);
     std::vector<const function*> functions = all_of<function>(declared);

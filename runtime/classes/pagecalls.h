@@ -43,6 +43,7 @@ class page_calls {
     void write(std::ostream& out, const class_declaration& declared) const;
     // The events of the class that all controls share, or the others. Lists add to some that all share.
     void write_events(std::ostream& out, const class_declaration& declared, bool common) const;
+    std::string told_as_missing(const class_declaration&) const;
 
   private:
     std::optional<std::string> text_of_event(const event& each) const;
