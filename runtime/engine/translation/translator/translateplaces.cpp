@@ -198,6 +198,7 @@ bool translator::use_item(const std::uint16_t* words, item_kind kind) {
     const auto how =
         grows ? as_record : static_cast<reading>(std::ranges::find(item_readings, *words) - item_readings);
     if (how == reading_count) return false;
+    if (grows) make_items();
     operand subscript = pop(), array = pop();
     restart before = spare_load(array, subscript, kind);
     read(subscript, stack_.size() + 1);

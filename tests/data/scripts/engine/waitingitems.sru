@@ -3,6 +3,15 @@ type marked from nonvisualobject
     string name
 end type
 
+type weight from structure
+    decimal{2} net
+end type
+
+type box from structure
+    weight load
+end type
+
+shared box boxes[]
 shared string seen
 shared marked members[]
 
@@ -12,6 +21,7 @@ end on
 
 global type waitingitems from nonvisualobject
     private double amounts[]
+    private date days[]
 end type
 
 private function double renew (double amount)
@@ -68,5 +78,21 @@ public subroutine test_the_array_ends_with_the_call ()
         seen                                    // => (a.(b.
         used(members[1], refill("d") / 0)       // => error 1
         seen                                    // => (a.(b.c.
+    end for
+end subroutine
+
+private function long weigh (ref date day, ref decimal{2} net)
+    return 1
+end function
+
+public subroutine test_nothing_is_made_behind_a_missing_array ()
+    box none[]
+    long i
+    days = null
+    for i = 1 to 4
+        boxes[1].load.net = 1
+        boxes = none
+        weigh(days[1], boxes[1].load.net)       // => error 46
+        UpperBound(boxes)                       // => long 0
     end for
 end subroutine
