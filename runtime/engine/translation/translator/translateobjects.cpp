@@ -162,7 +162,9 @@ bool translator::may_lose_objects(const operand& given) const {
 
 // A variable that the routine has made itself, and nobody reads any more from that word of the p-code on.
 bool translator::is_used_up(std::int32_t variable, std::uint32_t from) const {
-    return variable >= static_cast<std::int32_t>(out_.parameters) &&
+    if (variable < static_cast<std::int32_t>(out_.parameters)) return false;
+    const auto& [type, flags, nullable, shared] = variables_[static_cast<std::size_t>(variable)];
+    return values::ends_unseen(session_, out_.group, {0, flags, type}) &&
            is_last_use(*out_.code, from, static_cast<std::uint16_t>(variable));
 }
 

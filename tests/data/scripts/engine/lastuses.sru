@@ -1,4 +1,14 @@
 // A routine gives an array away when it never looks at it again, wherever it goes on.
+type guard from nonvisualobject autoinstantiate
+end type
+
+shared guard guards[]
+shared long ended
+
+on guard.destroy
+    ended++
+end on
+
 global type lastuses from nonvisualobject
     string kept[]
 end type
@@ -45,4 +55,19 @@ public subroutine test_a_finally_block_comes_back ()
         kept_at_last()      // => abc
         joined(kept)        // => abc
     end for
+end subroutine
+
+public function long keep_guards ()
+    guard made[]
+    made[2] = made[1]
+    ended = 0
+    guards = made
+    return UpperBound(guards)
+end function
+
+public subroutine test_copies_with_a_destructor_are_made ()
+    keep_guards()       // => long 2
+    ended               // => 2
+    keep_guards()       // => long 2
+    ended               // => 4
 end subroutine
