@@ -89,8 +89,9 @@ std::int32_t transform(COB_THIS* session, bool free_source, Convert convert) {
 // What an any holds is used up.
 template <typename Convert>
 std::int32_t transform_any(COB_THIS* session, Convert convert) {
-    make_owned(session, operand(session, 1));
-    return transform(session, false, convert);
+    expr_stack_slot& slot = operand(session, 1);
+    make_owned(session, slot);
+    return compute_any(session, slot, [&] { return transform(session, false, convert); });
 }
 
 struct array_bounds {

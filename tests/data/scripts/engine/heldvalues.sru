@@ -103,3 +103,12 @@ public subroutine test_the_blob_of_a_field_grows_alone ()
     data += read_and_emptied("d")
     String(data)                                                    // => dabbbabbbabbbabbb
 end subroutine
+
+public subroutine test_an_object_that_is_no_array_ends ()
+    any value = made(1)
+    string texts[]
+    ended = 0
+    texts = value   // fails 47
+    value = 1
+    ended           // => 1
+end subroutine
