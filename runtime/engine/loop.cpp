@@ -151,9 +151,15 @@ class activation {
     const rt_instruction* translated_entry() const {
         bool busy = session_->pending_exception || session_->stop_requested || session_->routine_failed ||
                     session_->routine_done || engine::is_watched(session_);
-        if (busy || !translation_ || session_->pcode_pc >= code_end()) return nullptr;
+        if (busy || !translation_ || session_->pcode_pc >= code_end() || lacks_operands()) return nullptr;
         const rt_translation* code = engine::fitting_translation(session_);
         return code ? code->entry(session_->pcode_pc) : nullptr;
+    }
+
+    // The rest of a `finally` block that has failed goes on without what could not be computed.
+    bool lacks_operands() const {
+        const rt_exception_record* record = session_->run->exception_stack;
+        return record && record->level == session_->nesting_depth && record->state == try_state::finished;
     }
 
     // False when it did nothing but jump, for the debugger.
