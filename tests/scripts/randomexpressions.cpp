@@ -8,17 +8,24 @@ namespace random_programs {
 namespace {
 
 // Frequent ones stand here more than once.
-const std::vector<std::string> held_types{"long",    "int",    "string", "string", "double", "decimal",
-                                          "boolean", "string", "date",   "node",   "long"};
+const std::vector<std::string> held_types{"long",     "int",    "string", "string", "double",  "decimal",
+                                          "boolean",  "string", "date",   "node",   "long",    "time",
+                                          "datetime", "color",  "char",   "blob",   "longlong"};
 
 }  // namespace
 
 const std::vector<std::string> numbers{"long", "int", "longlong", "double", "decimal", "decimal{2}"};
-const std::vector<std::string> single_types{"long",       "int",     "longlong", "double", "decimal",
-                                            "decimal{2}", "boolean", "string",   "any",    "blob",
-                                            "date",       "part",    "node"};
+const std::vector<std::string> single_types{
+    "long", "int",  "longlong", "double", "decimal", "decimal{2}", "boolean",  "string",
+    "any",  "blob", "date",     "part",   "node",    "time",       "datetime", "color"};
 const std::map<std::string, std::vector<variable>> members{
-    {"part", {{"n", "long"}, {"d", "decimal"}, {"texts", "string[]"}, {"owner", "node"}, {"plain", "entry"}}},
+    {"part",
+     {{"n", "long"},
+      {"d", "decimal"},
+      {"texts", "string[]"},
+      {"owner", "node"},
+      {"plain", "entry"},
+      {"rows", "entry[]"}}},
     {"entry", {{"s", "string"}, {"m", "decimal{2}"}, {"x", "double"}, {"b", "boolean"}, {"day", "date"}}},
     {"mixed", {{"v", "any"}, {"n", "long"}, {"list", "any[]"}}},
     {"guard", {{"n", "long"}, {"s", "string"}}},
@@ -54,6 +61,9 @@ std::string whole(const std::string& type) {
            : type == "char"                  ? "'a'"
            : type == "blob"                  ? "Blob('c')"
            : type == "date"                  ? "Date('2026-02-03')"
+           : type == "time"                  ? "Time('08:30:15')"
+           : type == "datetime"              ? "DateTime('2026-02-03 23:59:58')"
+           : type == "color"                 ? "green"
            : type == "boolean"               ? "true"
                                              : "3";
 }
@@ -125,19 +135,27 @@ std::string expression_writer::filled(std::string_view pattern, const std::vecto
 }
 
 std::string expression_writer::condition(int depth) {
+    if (chance(4))
+        return "(" + place("any", false) + one_of({" and ", " or "}) + value("boolean", depth - 1) + ")";
     if (chance(25))
         return filled(one_of({"(% and %)", "(% or %)", "(not %)"}), {"boolean", "boolean"}, depth);
     if (chance(15)) return filled(one_of({"IsValid(%)", "(% = %)"}), {"node", "node"}, depth);
     if (chance(10))
         return "(" + place("any", false) + one_of({" = ", " <> ", " < "}) +
                value(one_of({"any", "string", "long", "double"}), depth - 1) + ")";
+    if (chance(10))
+        return filled(one_of({"(% = %)", "(% <> %)"}),
+                      std::vector<std::string>(
+                          2, one_of({"color", "entry", "part", "blob", "boolean", "long[]", "string[]"})),
+                      depth);
     if (chance(8))
         return filled(one_of({"IsNumber(%)", "IsDate(%)", "IsTime(%)", "Match(%, '^[ -m]+ ?[^a]$')"}),
                       {"string"}, depth);
     if (chance(8))
         return filled(one_of({"(Left(%, %) = %)", "(Mid(%, %) <> %)", "(Right(%, %) = %)"}),
                       {"string", "long", "string"}, depth);
-    std::string type = chance(30) ? one_of({"string", "string", "date", "char"}) : one_of(numbers);
+    std::string type =
+        chance(30) ? one_of({"string", "string", "date", "char", "time", "datetime"}) : one_of(numbers);
     return filled(one_of({"(% < %)", "(% = %)", "(% <> %)", "(% >= %)", "IsNull(%)"}), {type, type}, depth);
 }
 
@@ -150,6 +168,14 @@ std::string expression_writer::computed_text(int depth) {
             one_of({"Left(%, %)", "Mid(%, %)", "Right(%, %)", "Mid(%, %, 1)", "Fill(%, Mod(%, 30))",
                     "Replace(%, %, 1, 'xy')", "(% + Space(Mod(%, 9)))", "(% + Char(Mod(%, 300) + 300))"}),
             {"string", "long"}, depth);
+    if (chance(10)) {
+        const std::string type = one_of({"long", "double", "string", "node", "entry", "date"});
+        return filled(one_of({"over(%)", "me.over(%)", "String(me.dynamic over(%))"}), {type}, depth);
+    }
+    if (chance(10))
+        return chance(20)
+                   ? "String(" + place("any", false) + ")"
+                   : filled("String(%)", {one_of({"date", "time", "datetime", "boolean", "blob"})}, depth);
     return filled(one_of({"(% + %)", "(% + %)", "Left(% + %, 9)", "(Upper(%) + Right(%, 2))", "Trim(%)",
                           "Reverse(%)", "(LeftTrim(%) + RightTrim(%))", "(Lower(Left(%, 1)) + %)"}),
                   {chance(80) ? "string" : "char", "string"}, depth);
@@ -165,6 +191,9 @@ std::string expression_writer::computed_number(const std::string& type, int dept
                               "SecondsAfter(Time(8, 0, Day(%)), RelativeTime(Time('7:30'), 99))",
                               "Minute(Time(DateTime(%, Time(23, Day(%), 59))))"}),
                       {"date", "date"}, depth);
+    if (!is_steady_ && chance(7))
+        return filled(one_of({"SecondsAfter(%, %)", "Hour(%)", "Minute(%)", "Second(%)"}), {"time", "time"},
+                      depth);
     if (type.starts_with("decimal") && chance(12))
         return filled(one_of({"(% / 100)", "(% / 4)", "(% / 10)", "(% / 8)", "(% / 7)"}),
                       {one_of({"long", "int", "longlong"})}, depth);
@@ -176,6 +205,9 @@ std::string expression_writer::computed_number(const std::string& type, int dept
                                   "(% / %)",
                                   "Mod(%, % + 9)",
                                   "Mod(%, 7)",
+                                  "(% + 2147483647)",
+                                  "(% - 9223372036854775807)",
+                                  "(% * 1e200)",
                                   "Mod(%, -2)",
                                   "Max(%, %)",
                                   "Abs(%)",
@@ -204,12 +236,20 @@ std::string expression_writer::computed_number(const std::string& type, int dept
 
 std::string expression_writer::computed(const std::string& type, int depth) {
     if (is_array(type)) return filled("{%, %}", {item_of(type), item_of(type)}, depth);
+    if (type == "any" && callable_ && chance(15)) {
+        // The exact loop copies an array whenever it looks at an `any` that holds one, which guards notice.
+        const function& called = functions_[random_() % callable_];
+        if (called.result != "guard[]") return call(called, depth, one_of({"me.dynamic ", "this.dynamic "}));
+    }
     if (type == "any")
         return chance(20)
                    ? "(" + place(type, false) + one_of({" + ", " - ", " * "}) + place(type, false) + ")"
                    : value(one_of(held_types), depth);
     if (type == "blob") return filled("BlobMid(% + %, 2, 9)", {type, type}, depth);
     if (type == "boolean") return condition(depth);
+    if (type == "time")
+        return filled(one_of({"RelativeTime(%, %)", "RelativeTime(%, Mod(%, 99))"}), {type, "long"}, depth);
+    if (type == "datetime") return filled("DateTime(%, %)", {"date", "time"}, depth);
     if (type == "date" && chance(15)) return filled("Date('2026-02-' + %)", {"string"}, depth);
     if (type == "date" && chance(70))
         return filled(one_of({"RelativeDate(%, Mod(%, 99))", "Date(DateTime(%, Time(%, 0, 0)))",
@@ -224,6 +264,8 @@ std::string expression_writer::literal(const std::string& type) {
     if (type == "string") return one_of({"'a'", "''", "' Some more '", "'~n'"});
     if (type.starts_with("decimal")) return one_of({"1.25", "0.005", "-7.5", "0", "3.037000499971"});
     if (type == "double") return "25e-1";
+    if (type == "color") return one_of({"red", "green", "blue"});
+    if (!is_steady_ && is_number(type) && chance(20)) return one_of({"most", "least", "huge", "far"});
     return is_number(type) ? std::to_string(random_() % 5) : whole(type);
 }
 
@@ -245,6 +287,11 @@ std::string expression_writer::value(const std::string& type, int depth) {
             if (each.result == type || (is_number(each.result) && is_number(type) && chance(30)))
                 return call(each, depth);
     bool can_compute = !is_array(type) || !is_number(item_of(type));
+    if (depth > 0 && chance(6))
+        for (const function& each : std::span(functions_).first(callable_))
+            if (members.contains(each.result))
+                for (const variable& part : members.at(each.result))
+                    if (part.type == type) return call(each, depth) + "." + part.name;
     if (depth > 0 && chance(55) && can_compute) return computed(type, depth);
     return chance(15) && !is_array(type) ? literal(type) : place(type, false);
 }

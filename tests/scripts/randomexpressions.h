@@ -48,6 +48,7 @@ class expression_writer {
     std::string one_of(std::initializer_list<const char*> all) { return all.begin()[random_() % all.size()]; }
 
     std::string value(const std::string& type, int depth);
+    std::string literal(const std::string& type);
     // A variable, or a part of one.
     std::string place(const std::string& type, bool is_written);
     std::string call(const function& called, int depth, std::string text = {});
@@ -74,7 +75,6 @@ class expression_writer {
     std::string computed_text(int depth);
     std::string computed_number(const std::string& type, int depth);
     std::string computed(const std::string& type, int depth);
-    std::string literal(const std::string& type);
 
     bool is_steady_ = false;
 };

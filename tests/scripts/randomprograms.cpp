@@ -1,5 +1,7 @@
 #include "randomprograms.h"
 
+#include <regex>
+
 #include "randomexpressions.h"
 
 namespace random_programs {
@@ -43,6 +45,26 @@ constexpr char always_there[] = R"(
     public function worker itself ()
         return me
     end function
+    public function string over (long value)
+        return 'l' + String(value)
+    end function
+    public function string over (double value)
+        return 'd' + String(value)
+    end function
+    public function string over (string value)
+        return 's' + value
+    end function
+    public function string over (node value)
+        value.n++
+        return 'n'
+    end function
+    public function string over (entry value)
+        value.s += 'e'
+        return value.s
+    end function
+    public function string over (date value)
+        return String(value)
+    end function
     public subroutine note (any value)
         if IsNull(value) then seen += '-' else seen += Left(String(value), 40) + ' '
     end subroutine
@@ -54,7 +76,7 @@ constexpr char noisy_class[] = R"(
         seen += ','
         s7 = 'n'
         n = fuel
-        if Mod(fuel, 8) = 7 then throw create runtimeerror
+        if Mod(nodes, 150) = 0 then throw create runtimeerror
     end on
 )";
 // What a ring has held may end earlier than in the exact loop, which leaves rings alone: programs with this
@@ -88,8 +110,13 @@ class program_writer : expression_writer {
             for (const variable& each : fields) line(declared(each));
             line("end type");
         }
+        line(
+            "type color from enumeration\nred, green\nblue = 10\nend type\ntype trouble from "
+            "runtimeerror\nend type");
         line("// many objects\nshared worker me\nshared node last\nshared string seen");
-        line("shared long fuel, nodes, two = 2");
+        line(
+            "shared long fuel, nodes, two = 2, most = 2147483647, least\nshared longlong huge = "
+            "9223372036854775807\nshared double far = 1e19");
         declare("shared ", "s");
         text_ += noisy_class;
         line("on guard.destroy\nseen += ';'\nend on");
@@ -183,6 +210,15 @@ class program_writer : expression_writer {
         line("public subroutine fill ()");
         for (const variable& each : variables_) line(each.name + " = " + whole(each.type));
         line("end subroutine");
+        line("public subroutine tell ()");
+        for (const variable& each : variables_)
+            if (is_array(each.type))
+                line("note(UpperBound(" + each.name + "))");
+            else if (each.type == "entry" || each.type == "part")
+                line("note(" + each.name + (each.type == "part" ? ".d)" : ".s)"));
+            else if (!members.contains(each.type) && each.type != "any" && each.type != "color")
+                line("note(" + each.name + ")");
+        line("end subroutine");
         for (callable_ = 0; callable_ < functions_.size(); ++callable_)
             if (!functions_[callable_].is_event || chance(70)) write_function(functions_[callable_]);
     }
@@ -214,7 +250,8 @@ class program_writer : expression_writer {
     void write_run() {
         std::vector<variable> lasting = variables_;
         line(
-            "public function string run ()\nseen = ''\nnodes = 0\nfuel = 0\nworker other = create "
+            "public function string run ()\nseen = ''\nlast = null\nnodes = 0\nfuel = 0\nleast = "
+            "Long('-2147483648')\nworker other = create "
             "worker\nother.fill()\nfill()");
         declare("", "l");
         declare_steady();
@@ -225,7 +262,7 @@ class program_writer : expression_writer {
             line(chance(70) ? "me = this" : "me = other");
             line("fuel = 40\ntry\n" + call(one_of(functions_), 2));
             for (int j = 0; j < 4; ++j) write_note();
-            line("catch (runtimeerror e)\nnote(e.number * 10000 + e.line)\nnote(e.text)\nend try");
+            line("catch (runtimeerror e)\nnote(e.number * 10000 + e.line)\nnote(e.text)\nend try\ntell()");
         }
         line("me = null\nlast = null\nreturn seen\nend function");
     }
@@ -259,7 +296,13 @@ class program_writer : expression_writer {
 
     void write_block(int depth, bool in_loop) {
         for (unsigned i = random_() % (depth + 2) + 1; i--;)
-            depth&& chance(40) ? write_nested(depth, in_loop) : write_simple(in_loop);
+            if (depth && chance(40))
+                write_nested(depth, in_loop);
+            else if (chance(40))
+                write_simple(in_loop);
+            else
+                line("try"), write_simple(in_loop),
+                    line("catch (runtimeerror failed)\nnote(failed.number)\nend try");
     }
 
     std::string loop_head(const std::string& counter) {
@@ -313,7 +356,25 @@ class program_writer : expression_writer {
             line(text);
             write_block(depth - 1, is_loop);
         };
-        switch (random_() % 8) {
+        switch (random_() % 10) {
+            case 9:
+                line("i" + number + " = 0\nwhile i" + number + " < 3" +
+                     (chance(50) ? " and " + value("boolean", 2) : ""));
+                line("i" + number + "++");
+                counters_.push_back("i" + number);
+                write_block(depth - 1, true);
+                counters_.pop_back();
+                return line("end while");
+            case 8: {
+                const std::string type =
+                    one_of({"decimal", "date", "double", "int", "time", "char", "color", "longlong"});
+                line("case " + value(type, 2));
+                part("when " + literal(type), in_loop);
+                part("when " + value(type, 1) + ", " + value(type, 1), in_loop);
+                if (type != "color") part("when " + value(type, 1) + " to " + value(type, 1), in_loop);
+                part("else", in_loop);
+                return line("end case");
+            }
             case 7: return write_moves("i" + number);
             case 0:
                 part("if " + value("boolean", 2) + " then", in_loop);
@@ -342,7 +403,10 @@ class program_writer : expression_writer {
                 return line("end case");
             default:
                 part("try", in_loop);
+                if (chance(40)) part("catch (dividebyzeroerror d" + number + ")", in_loop);
+                if (chance(40)) part("catch (trouble t" + number + ")", in_loop);
                 part("catch (runtimeerror e" + number + ")\nnote(e" + number + ".number)", in_loop);
+                if (chance(20)) line("throw e" + number);
                 if (chance(40)) line("finally\nnote(fuel)"), write_assignment();
                 return line("end try");
         }
@@ -359,10 +423,14 @@ class program_writer : expression_writer {
             return line("if " + test + " then " +
                         (in_loop      ? one_of({"exit", "continue"})
                          : chance(70) ? "return " + value(result_, 2)
+                         : chance(50) ? "throw create trouble"
                                       : "throw create runtimeerror"));
         }
         if (kind == 6 && chance(30)) return line("destroy " + place("node", false));
         if (kind == 7 && chance(40)) return write_orders();
+        if (kind == 8 && chance(20))
+            return line("BlobEdit(" + place("blob", true) + ", " + place("long", false) + ", " +
+                        value(one_of({"long", "string", "date", "decimal", "double", "blob"}), 1) + ")");
         kind < 9 ? write_steady_assignment() : write_assignment();
     }
 
@@ -370,6 +438,7 @@ class program_writer : expression_writer {
         std::string type = one_of(numbers), target = steady_variable(type);
         target += one_of({" = ", " = ", " += "});
         line(target + steady_value(chance(70) ? type : one_of(numbers), 2));
+        if (type == "long") line("if k0 > 99 then k0 = 3");
     }
 
     void write_assignment() {
@@ -377,7 +446,15 @@ class program_writer : expression_writer {
         unsigned kind = random_() % 14;
         if (kind == 0 && !is_array(type) && !is_structure(type)) return line(target + " = null");
         if (kind == 1 && (is_number(type) || type == "any")) return line(target + one_of({"++", "--"}));
-        if (is_held_by_any(type) && chance(12)) return line(target + " = " + place("any", false));
+        if (type.ends_with("[]") && chance(20))
+            for (const std::string& other : types_)
+                if (has_bounds(other) && item_of(other) == item_of(type))
+                    return line(chance(50) ? target + " = " + place(other, false)
+                                           : place(other, true) + " = " + place(type, false));
+        if (type == "any" && chance(15))
+            return line(target + " = " + place(one_of({"long[]", "string[]"}), false));
+        if ((is_held_by_any(type) || type == "long[]" || type == "string[]") && chance(12))
+            return line(target + " = " + place("any", false));
         std::string how = kind > 5                       ? " = "
                           : is_number(type)              ? one_of({" += ", " += ", " -= ", " *= "})
                           : type == "string" && kind > 3 ? " = " + target + " + "
@@ -400,6 +477,15 @@ program make_program(unsigned seed) {
     constexpr std::string_view amount = "decimal{2}";
     constexpr const char* others[] = {"decimal{0}", "decimal{1}", "decimal{4}", "decimal{8}", "decimal{18}"};
     const char* const instead = others[seed / 2 % std::size(others)];
+    const auto replace_word = [&](const std::string& word, const std::string& by) {
+        made.source = std::regex_replace(made.source, std::regex("\\b" + word + "\\b"), by);
+    };
+    constexpr const char* wholes[] = {"int", "uint", "byte", "ulong", "longptr"};
+    const std::string whole = wholes[seed / 3 % std::size(wholes)];
+    replace_word("int", whole);
+    if (seed / 3 % std::size(wholes) % 4)
+        made.source = std::regex_replace(made.source, std::regex("([ (,])-([0-9(])"), "$1two - $2");
+    if (seed % 5 == 4) replace_word("double", "real");
     for (std::size_t at = 0; seed % 2 && (at = made.source.find(amount, at)) != std::string::npos;)
         made.source.replace(at, amount.size(), instead);
     return made;

@@ -14,5 +14,7 @@ struct program {
 program make_program(unsigned seed);
 // Loops over decimals with many or few places, near the borders of what is rounded and of what fits a word.
 program make_sums(unsigned seed);
+// The same over numbers of all types, near the borders of each.
+program make_numbers(unsigned seed);
 
 }  // namespace random_programs

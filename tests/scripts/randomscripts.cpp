@@ -65,5 +65,6 @@ void compare(random_programs::program (*make)(unsigned seed)) {
 
 TEST(RandomScripts, RunAlikeInBothLoops) { compare(random_programs::make_program); }
 TEST(RandomScripts, CountMoneyAlike) { compare(random_programs::make_sums); }
+TEST(RandomScripts, ComputeNumbersAlike) { compare(random_programs::make_numbers); }
 
 }  // namespace
