@@ -69,8 +69,8 @@ std::int32_t step_any(COB_THIS* session, std::uint16_t form,
         bool is_number = !current->is_array() && !current->is_null() && ot_type_attr(current->type) == 1;
         expr_stack_slot changed{};
         changed.value = *current;
-        // A value that is refused is used up.
-        if (!is_number) ot_duplicate_any(session, &changed.value);
+        // A value that is refused is used up, but for an array.
+        if (!is_number && !current->is_array()) ot_duplicate_any(session, &changed.value);
         status = operation(session, &changed);
         if (status != go_on || !is_number)
             ;

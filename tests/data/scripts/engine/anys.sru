@@ -145,3 +145,16 @@ public subroutine test_dates_that_take_their_own_place ()
     String(values[1], "yyyy-mm-dd")     // => 2024-01-31
     String(values[2], "hh:mm:ss")       // => 10:20:30
 end subroutine
+
+public subroutine test_a_list_is_no_number ()
+    ended last[], none[]
+    any list
+    last[1] = create ended
+    last[1].owner = this
+    list = last
+    ends = 0
+    list++      // fails 29
+    last = none
+    list = 1
+    ends        // => long 1
+end subroutine
