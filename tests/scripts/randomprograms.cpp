@@ -65,6 +65,17 @@ constexpr char always_there[] = R"(
     public function string over (date value)
         return String(value)
     end function
+    public subroutine later (long n, string s, part p, any v, string texts[])
+        try
+            note(n)
+            note(s)
+            note(p.d)
+            note(UpperBound(texts))
+            note(v)
+        catch (runtimeerror e)
+            note(e.number)
+        end try
+    end subroutine
     public subroutine note (any value)
         if IsNull(value) then seen += '-' else seen += Left(String(value), 40) + ' '
     end subroutine
@@ -262,7 +273,9 @@ class program_writer : expression_writer {
             line(chance(70) ? "me = this" : "me = other");
             line("fuel = 40\ntry\n" + call(one_of(functions_), 2));
             for (int j = 0; j < 4; ++j) write_note();
-            line("catch (runtimeerror e)\nnote(e.number * 10000 + e.line)\nnote(e.text)\nend try\ntell()");
+            line(
+                "catch (runtimeerror e)\nnote(e.number * 10000 + e.line)\nnote(e.text)\nend "
+                "try\nYield()\ntell()");
         }
         line("me = null\nlast = null\nreturn seen\nend function");
     }
@@ -428,6 +441,10 @@ class program_writer : expression_writer {
         }
         if (kind == 6 && chance(30)) return line("destroy " + place("node", false));
         if (kind == 7 && chance(40)) return write_orders();
+        if (kind == 8 && chance(15))
+            return line(chance(20) ? "Yield()"
+                                   : filled("me.post later(%, %, %, %, %)",
+                                            {"long", "string", "part", "any", "string[]"}, 2));
         if (kind == 8 && chance(20))
             return line("BlobEdit(" + place("blob", true) + ", " + place("long", false) + ", " +
                         value(one_of({"long", "string", "date", "decimal", "double", "blob"}), 1) + ")");
