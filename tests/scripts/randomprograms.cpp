@@ -490,21 +490,17 @@ class program_writer : expression_writer {
 
 program make_program(unsigned seed) {
     program made = program_writer(seed).written();
-    // Amounts have other places in every second program.
-    constexpr std::string_view amount = "decimal{2}";
-    constexpr const char* others[] = {"decimal{0}", "decimal{1}", "decimal{4}", "decimal{8}", "decimal{18}"};
-    const char* const instead = others[seed / 2 % std::size(others)];
-    const auto replace_word = [&](const std::string& word, const std::string& by) {
-        made.source = std::regex_replace(made.source, std::regex("\\b" + word + "\\b"), by);
+    const auto replace = [&made](const char* pattern, const std::string& by) {
+        made.source = std::regex_replace(made.source, std::regex(pattern), by);
     };
-    constexpr const char* wholes[] = {"int", "uint", "byte", "ulong", "longptr"};
-    const std::string whole = wholes[seed / 3 % std::size(wholes)];
-    replace_word("int", whole);
-    if (seed / 3 % std::size(wholes) % 4)
-        made.source = std::regex_replace(made.source, std::regex("([ (,])-([0-9(])"), "$1two - $2");
-    if (seed % 5 == 4) replace_word("double", "real");
-    for (std::size_t at = 0; seed % 2 && (at = made.source.find(amount, at)) != std::string::npos;)
-        made.source.replace(at, amount.size(), instead);
+    // Those from the third on take no literals below zero.
+    constexpr const char* wholes[] = {"int", "longptr", "uint", "byte", "ulong"};
+    constexpr const char* amounts[] = {"decimal{0}", "decimal{1}", "decimal{4}", "decimal{8}", "decimal{18}"};
+    const std::size_t whole = seed / 3 % std::size(wholes);
+    replace("\\bint\\b", wholes[whole]);
+    if (whole > 1) replace("([ (,])-([0-9(])", "$1two - $2");
+    if (seed % 5 == 4) replace("\\bdouble\\b", "real");
+    if (seed % 2) replace("decimal\\{2\\}", amounts[seed / 2 % std::size(amounts)]);
     return made;
 }
 
