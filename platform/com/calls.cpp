@@ -100,15 +100,26 @@ outgoing_call::~outgoing_call() { CloseHandle(answered_); }
 
 void outgoing_call::answered() { SetEvent(answered_); }
 
+std::uint32_t outgoing_call::ask_filter(PENDINGTYPE pending) const {
+    const auto filter = calls.filter;
+    return filter ? filter->MessagePending(0, GetTickCount() - begun_, pending) : PENDINGMSG_WAITNOPROCESS;
+}
+
 HRESULT outgoing_call::wait() {
     home::here();
     const auto go_on = [this] {
-        const auto filter = calls.filter;
-        const std::uint32_t pending = calls.serving > 0 ? PENDINGTYPE_NESTED : PENDINGTYPE_TOPLEVEL;
-        return !filter ||
-               filter->MessagePending(0, GetTickCount() - begun_, pending) != PENDINGMSG_CANCELCALL;
+        return ask_filter(calls.serving > 0 ? PENDINGTYPE_NESTED : PENDINGTYPE_TOPLEVEL) !=
+               PENDINGMSG_CANCELCALL;
     };
     return wait_serving(answered_, INFINITE, go_on) ? S_OK : RPC_E_CALL_CANCELED;
+}
+
+void outgoing_call::wait_to_the_end() {
+    home::here();
+    wait_serving(answered_, INFINITE, [this] {
+        ask_filter(PENDINGTYPE_NESTED);  // of which nobody expects that it ends early
+        return true;
+    });
 }
 
 bool outgoing_call::wait_to_retry() {

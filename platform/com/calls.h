@@ -81,10 +81,14 @@ class outgoing_call {
     // S_OK when it was answered. RPC_E_CALL_CANCELED when the message filter has given up, which each
     // `thread_use` has: the call may have run all the same, so never repeat it.
     [[nodiscard]] HRESULT wait();
+    // For what can't be given up, whatever the filter says.
+    void wait_to_the_end();
     // The other side was too busy to begin. Waits as long as the filter wants, and says whether to ask again.
     [[nodiscard]] bool wait_to_retry();
 
   private:
+    std::uint32_t ask_filter(PENDINGTYPE pending) const;
+
     HANDLE answered_;
     std::uint32_t begun_;
 };

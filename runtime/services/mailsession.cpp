@@ -1,9 +1,10 @@
 // Mail for scripts. A mail session holds one of the layer's as its native part while it is logged on.
 //
-// Dialogs, and the wait for the desktop's mail program, run scripts, which may log the session off: nothing
-// that was asked of it before counts after that.
+// Dialogs, and the waits for a server and for the desktop's mail program, run scripts, which may log the
+// session off or destroy any object: nothing that was asked of these before counts after that.
 #include "services/mail.h"
 
+#include "askingthread.h"
 #include "gui/maildialogs.h"
 #include "mailrecords.h"
 #include "objmgr/backing.h"
@@ -23,8 +24,9 @@ using outcome = mail::status;
 using mail_session = system_type::mailsession;
 using code = system_type::mailreturncode::item;
 
+// Whoever waits for its server has a share.
 struct mail_part {
-    std::unique_ptr<mail::session> session;
+    std::shared_ptr<mail::session> session;
 };
 
 // Each function tells some of the layer's outcomes by a code of their own, and all others as a failure.
@@ -55,10 +57,10 @@ class mail_call {
           object_(its_session, its_session->current_object) {}
 
     // Null while the object is logged off.
-    mail::session* mail() const {
+    std::shared_ptr<mail::session> mail() const {
         if (!object_.exists() || !ob_get_longptr_field(session, object_, mail_session::field::session))
             return nullptr;
-        return sysfunc::part_of<mail_part>(session, object_, mail_session::field::session)->session.get();
+        return sysfunc::part_of<mail_part>(session, object_, mail_session::field::session)->session;
     }
     OB_OBJECT* object() const { return object_; }
 
@@ -66,7 +68,7 @@ class mail_call {
     template <class Work>
     std::uint32_t answer(const char16_t* name, outcomes told, const Work& work) const {
         return answer_any(name, told, [&] {
-            mail::session* const found = mail();
+            const std::shared_ptr<mail::session> found = mail();
             return found ? work(*found) : outcome::failure;
         });
     }
@@ -93,7 +95,8 @@ class mail_call {
 // A session that was there before is logged off only now, when it has a successor.
 outcome log_on(const mail_call& call, const mail::profile& profile, const std::u16string& password) {
     std::unique_ptr<mail::session> made;
-    const outcome result = mail::session::log_on(profile, password, made);
+    const outcome result =
+        asking_thread::wait_for(call.session, [&] { return mail::session::log_on(profile, password, made); });
     if (result == outcome::success && call.object())
         sysfunc::parts_of<mail_part>(call.session)
             .make(call.session, call.object(), mail_session::field::session)
@@ -212,13 +215,14 @@ OV_EXPORT std::uint32_t fnmailGetMessages(COB_THIS* session, std::uint32_t count
     mail_call call(session, count);
     const std::u16string type(call.given.next_type() == type_string ? call.given.text() : u"");
     const bool only_unread = call.given.has_more() && call.given.enumerated();
-    return call.answer(u"mailGetMessage", {outcome::given_up, outcome::no_messages},
-                       [&](mail::session& mail) {
-                           std::vector<std::u16string> ids;
-                           const outcome result = mail.list(type, only_unread, ids);
-                           set_texts(session, call.object(), mail_session::field::messageids, ids);
-                           return result;
-                       });
+    return call.answer(
+        u"mailGetMessage", {outcome::given_up, outcome::no_messages}, [&](mail::session& mail) {
+            std::vector<std::u16string> ids;
+            const outcome result =
+                asking_thread::wait_for(session, [&] { return mail.list(type, only_unread, ids); });
+            if (call.object()) set_texts(session, call.object(), mail_session::field::messageids, ids);
+            return result;
+        });
 }
 
 OV_EXPORT std::uint32_t fnmailReadMessage(COB_THIS* session, std::uint32_t count) {
@@ -227,34 +231,37 @@ OV_EXPORT std::uint32_t fnmailReadMessage(COB_THIS* session, std::uint32_t count
     const variable message = call.given.reference();
     const std::int16_t option = call.given.enumerated();
     const bool marks_as_read = call.given.enumerated();
-    return call.answer(u"mailReadMessage", {outcome::too_many_files, outcome::too_many_recipients},
-                       [&](mail::session& mail) {
-                           const bool is_known =
-                               option > 0 && option <= system_type::mailreadoption::item::mailbodyasfile;
-                           mail::message found;
-                           const outcome result = mail.read(
-                               id, is_known ? static_cast<mail::part>(option) : mail::part::everything,
-                               marks_as_read, found);
-                           if (result != outcome::success) return result;
-                           OB_OBJECT* const target = sysfunc::object_in(message);
-                           if (target) put_message(session, target, found);
-                           return target ? outcome::success : outcome::failure;
-                       });
+    return call.answer(
+        u"mailReadMessage", {outcome::too_many_files, outcome::too_many_recipients},
+        [&](mail::session& mail) {
+            const bool is_known = option > 0 && option <= system_type::mailreadoption::item::mailbodyasfile;
+            const mail::part part = is_known ? static_cast<mail::part>(option) : mail::part::everything;
+            const objmgr::object_in_use target(session, sysfunc::object_in(message));
+            mail::message found;
+            const outcome result =
+                asking_thread::wait_for(session, [&] { return mail.read(id, part, marks_as_read, found); });
+            if (result != outcome::success) return result;
+            if (target.exists()) put_message(session, target, found);
+            return target.exists() ? outcome::success : outcome::failure;
+        });
 }
 
 OV_EXPORT std::uint32_t fnmailSaveMessage(COB_THIS* session, std::uint32_t count) {
     mail_call call(session, count);
     const std::u16string id(call.given.text());
     OB_OBJECT* const message = call.given.object();
-    return call.answer(u"mailSaveMessage", {outcome::given_up},
-                       [&](mail::session& mail) { return mail.save(id, message_in(session, message)); });
+    return call.answer(u"mailSaveMessage", {outcome::given_up}, [&](mail::session& mail) {
+        const mail::message changed = message_in(session, message);
+        return asking_thread::wait_for(session, [&] { return mail.save(id, changed); });
+    });
 }
 
 OV_EXPORT std::uint32_t fnmailDeleteMessage(COB_THIS* session, std::uint32_t count) {
     mail_call call(session, count);
     const std::u16string id(call.given.text());
-    return call.answer(u"mailDeleteMessage", {outcome::given_up},
-                       [&](mail::session& mail) { return mail.remove(id); });
+    return call.answer(u"mailDeleteMessage", {outcome::given_up}, [&](mail::session& mail) {
+        return asking_thread::wait_for(session, [&] { return mail.remove(id); });
+    });
 }
 
 OV_EXPORT std::uint32_t fnmailSend(COB_THIS* session, std::uint32_t count) {
@@ -267,7 +274,8 @@ OV_EXPORT std::uint32_t fnmailSend(COB_THIS* session, std::uint32_t count) {
          outcome::too_many_recipients, outcome::attachment_not_found, outcome::unknown_recipient},
         [&](mail::session& mail) {
             const mail::message sent = has_message ? message_in(session, message) : mail::message();
-            return is_for_the_mail_program(sent) ? compose(sent) : mail.send(sent);
+            if (is_for_the_mail_program(sent)) return compose(sent);
+            return asking_thread::wait_for(session, [&] { return mail.send(sent); });
         });
 }
 

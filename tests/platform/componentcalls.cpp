@@ -111,14 +111,20 @@ TEST_F(CallThreads, PaintWindowsMeanwhile) {
     RegisterClassW(&made);
     const HWND window =
         CreateWindowExW(0, u"painted", u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
-    com::outgoing_call waiting;
-    peer other;
-    other.run([&] {
+    const auto answer_after_painting = [window](com::outgoing_call& call) {
+        paints = 0;
         win::set_update_pending(window, true);
         for (int i = 0; i < 2000 && paints == 0; ++i) Sleep(5);
-        waiting.answered();
-    });
+        call.answered();
+    };
+    com::outgoing_call waiting, endless;
+    peer other;
+    other.run([&] { answer_after_painting(waiting); });
     EXPECT_EQ(waiting.wait(), S_OK);
+    EXPECT_GE(paints, 1);
+    com::thread_use::current()->set_time_out(1);
+    other.run([&] { answer_after_painting(endless); });
+    endless.wait_to_the_end();
     EXPECT_GE(paints, 1);
     DestroyWindow(window);
     UnregisterClassW(u"painted", nullptr);

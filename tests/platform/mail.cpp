@@ -262,6 +262,15 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     ASSERT_EQ(session->list(u"orders", false, ids), status::success);
     EXPECT_EQ(ids.size(), 1U);
     EXPECT_EQ(session->list(u"others", false, ids), status::no_messages);
+
+    // With the second envelope the third has come along, but it counts no longer.
+    ASSERT_EQ(session->list(u"", false, ids), status::success);
+    ASSERT_EQ(ids.size(), 3U);
+    for (int i = 0; i < 2; ++i)
+        ASSERT_EQ(session->read(ids[i], part::envelope, false, changed), status::success);
+    EXPECT_EQ(changed.subject, u"three");
+    EXPECT_EQ(session->remove(ids[2]), status::success);
+    EXPECT_EQ(session->read(ids[2], part::envelope, false, changed), status::failure);
 }
 
 TEST_F(MailSessions, CheckCertificates) {

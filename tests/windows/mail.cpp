@@ -62,11 +62,14 @@ TEST_F(MailDialogs, LogOn) {
         show("logon");
         user.press("Enter");
     });
-    user.then([&] {
-        EXPECT_TRUE(user.sees(u"The server has refused this password."));
-        user.type(u"secret");
-        show("logon-again");
-        user.press("Enter");
+    // Timers wait until the program has asked the server.
+    static auto* const test = this;
+    SetTimer(nullptr, 0, 10, [](HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
+        if (!test->user.sees(u"The server has refused this password.")) return;
+        KillTimer(nullptr, timer);
+        test->user.type(u"secret");
+        test->show("logon-again");
+        test->user.press("Enter");
     });
     EXPECT_EQ(run.call("log_on"), "item 0");
     user.then([&] { user.press("Escape"); });

@@ -77,10 +77,17 @@ struct session::inside {
     file_folder files;
     std::map<std::u16string, std::u16string> successors;  // of messages that were saved again
     std::map<std::u16string, part, std::less<>> known;    // how much of a message was read
+    std::vector<std::uint32_t> listed;                    // by the last list
+    std::ptrdiff_t last_envelope = -1;                    // the place there of the last one that was read
+    std::map<std::uint32_t, fetched> ahead;               // envelopes that came along with others
+    steady::time_point ahead_since;
 
     status connect();
     std::optional<std::uint32_t> find(std::u16string_view id) const;
-    std::optional<fetched> fetch(std::uint32_t uid, const std::string& items);
+    // By their numbers, which commas part.
+    std::map<std::uint32_t, fetched> fetch(const std::string& uids, const char* items);
+    std::optional<fetched> fetch_envelope(std::uint32_t uid);
+    std::optional<fetched> fetch_whole(std::uint32_t uid);
     status append(const std::string& bytes, const std::string& marks, std::u16string& id);
     status remove(std::uint32_t uid);
 };
@@ -123,12 +130,38 @@ std::optional<std::uint32_t> session::inside::find(std::u16string_view id) const
     return uid_of(now, connection->validity());
 }
 
-std::optional<fetched> session::inside::fetch(std::uint32_t uid, const std::string& items) {
-    const auto reply = connection->ask("UID FETCH " + std::to_string(uid) + " (" + items + ")");
-    if (!reply.is_ok) return std::nullopt;
-    for (const std::string& answer : reply.answers)
-        if (auto found = read_fetch(answer); found && found->uid == uid && found->bytes) return found;
-    return std::nullopt;
+std::map<std::uint32_t, fetched> session::inside::fetch(const std::string& uids, const char* items) {
+    std::map<std::uint32_t, fetched> all;
+    for (const std::string& answer :
+         connection->ask("UID FETCH " + uids + " (UID FLAGS INTERNALDATE " + items + ")").answers)
+        if (auto found = read_fetch(answer); found && found->bytes)
+            all.emplace(found->uid, std::move(*found));
+    return all;
+}
+
+// Programs that list letters read one envelope after the other, and each would take the way to the server and
+// back. So the next ones come along, in the direction of the last two, and count for a moment.
+std::optional<fetched> session::inside::fetch_envelope(std::uint32_t uid) {
+    constexpr auto moment = std::chrono::seconds(5);
+    constexpr int most = 100;
+    const std::ptrdiff_t place = std::ranges::lower_bound(listed, uid) - listed.begin(),
+                         step = place - std::exchange(last_envelope, place);
+    if (steady::now() - ahead_since > moment) ahead.clear();
+    if (!ahead.contains(uid)) {
+        std::string uids = std::to_string(uid);
+        for (std::ptrdiff_t i = 1; std::abs(step) == 1 && i < most; ++i)
+            if (const auto next = static_cast<std::size_t>(place + i * step); next < listed.size())
+                uids += "," + std::to_string(listed[next]);
+        ahead = fetch(uids, "BODY.PEEK[HEADER]");
+        ahead_since = steady::now();
+    }
+    auto found = ahead.extract(uid);
+    return found ? std::optional(std::move(found.mapped())) : std::nullopt;
+}
+
+std::optional<fetched> session::inside::fetch_whole(std::uint32_t uid) {
+    auto found = fetch(std::to_string(uid), "BODY.PEEK[]").extract(uid);
+    return found ? std::optional(std::move(found.mapped())) : std::nullopt;
 }
 
 // A server that doesn't tell the number of the new message is asked for the last one.
@@ -149,6 +182,7 @@ status session::inside::append(const std::string& bytes, const std::string& mark
 // The answer tells whether there is such a message.
 status session::inside::remove(std::uint32_t uid) {
     const std::string number = std::to_string(uid);
+    ahead.erase(uid);
     const auto marked = connection->ask("UID STORE " + number + " +FLAGS (\\Deleted)");
     const bool is_there =
         std::any_of(marked.answers.begin(), marked.answers.end(), [&](const std::string& each) {
@@ -200,6 +234,8 @@ status session::list(std::u16string_view type, bool only_unread, std::vector<std
     for (const std::string& answer : reply.answers) add_search(answer, numbers);
     std::sort(numbers.begin(), numbers.end());
     for (const std::uint32_t each : numbers) ids.push_back(id_of(inside_->connection->validity(), each));
+    inside_->listed = std::move(numbers);
+    inside_->ahead.clear();
     return ids.empty() ? status::no_messages : status::success;
 }
 
@@ -207,9 +243,8 @@ status session::read(std::u16string_view id, part wanted, bool marks_as_read, me
     const std::scoped_lock guard(inside_->use);
     if (const status failed = inside_->connect(); failed != status::success) return failed;
     const auto uid = inside_->find(id);
-    const char* items = wanted == part::envelope ? "UID FLAGS INTERNALDATE BODY.PEEK[HEADER]"
-                                                 : "UID FLAGS INTERNALDATE BODY.PEEK[]";
-    const auto got = uid ? inside_->fetch(*uid, items) : std::nullopt;
+    if (!uid) return status::failure;
+    const auto got = wanted == part::envelope ? inside_->fetch_envelope(*uid) : inside_->fetch_whole(*uid);
     if (!got) return status::failure;
     message made;
     if (const status failed = read_message(*got->bytes, wanted, inside_->files, made);
@@ -219,6 +254,7 @@ status session::read(std::u16string_view id, part wanted, bool marks_as_read, me
     made.is_unread = !got->has("\\Seen");
     const recipient self{recipient_class::originator, {}, inside_->profile.address};
     made.is_sent = !got->has("\\Draft") && same_name(made.originator.address, self.address);
+    if (marks_as_read) inside_->ahead.erase(*uid);
     if (marks_as_read && made.is_unread &&
         !inside_->connection->ask("UID STORE " + std::to_string(*uid) + " +FLAGS.SILENT (\\Seen)").is_ok)
         return status::failure;
@@ -233,7 +269,7 @@ status session::save(std::u16string_view id, const message& changed) {
     fetched former;
     if (!id.empty()) {
         const auto uid = inside_->find(id);
-        auto got = uid ? inside_->fetch(*uid, "UID FLAGS INTERNALDATE BODY.PEEK[]") : std::nullopt;
+        auto got = uid ? inside_->fetch_whole(*uid) : std::nullopt;
         if (!got) return status::failure;
         former = std::move(*got);
     }
