@@ -2,6 +2,7 @@ global type folders from window
     title = "Bring up to date"
     width = 2000, height = 900
     copier it
+    boolean stopped
 end type
 
 event open
@@ -45,9 +46,16 @@ event clicked
     enabled = false
     state.text = ""
     progress.position = 0
+    stopped = false
     result = it.sync('"' + source.text + '" "' + target.text + '"')
     if not IsValid(shown) then return              // closed meanwhile
-    if result = 1 then state.text = "Up to date" else state.text = it.errortext
+    if result = 1 then
+        state.text = "Up to date"
+    elseif stopped then
+        state.text = "Stopped"
+    else
+        state.text = it.errortext
+    end if
     enabled = true
 end event
 
@@ -57,7 +65,7 @@ type stop from commandbutton within folders
 end type
 
 event clicked
-    it.cancel()
+    stopped = it.cancel() = 1
 end event
 
 type state from statictext within folders

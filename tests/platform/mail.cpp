@@ -79,6 +79,13 @@ TEST(MailMessages, HaveTheTextThatPeopleRead) {
     }
 }
 
+TEST(MailMessages, MayHaveNoHead) {
+    file_folder files;
+    EXPECT_EQ(read("", files).text, u"");
+    EXPECT_EQ(read("only\ntext\n", files).text, u"only\ntext");
+    EXPECT_EQ(read("From b@x.org Tue Dec 29 04:05:00 2026\nSubject: s\n\ntext\n", files).subject, u"s");
+}
+
 TEST(MailMessages, KeepTheirFilesInOneFolder) {
     const std::string long_name(300, 'n');
     std::string bytes = "Content-Type: multipart/mixed; boundary=x\n\n--x\n\ntext\n";
@@ -367,6 +374,7 @@ TEST_F(MailSessions, TellRefusalsApart) {
     const std::pair<const char*, status> recipients[] = {
         {"550 5.1.1 nobody of that name", status::unknown_recipient},
         {"452 4.5.3 too many recipients", status::too_many_recipients},
+        {"552 5.2.2 mailbox full", status::failure},
         {"451 4.7.1 later", status::failure}};
     for (const auto& [said, expected] : recipients) {
         const odd_server refusing("220 here\r\n", [said = said](const std::string& line) {
@@ -398,6 +406,21 @@ TEST_F(MailSessions, LetAServerLookThroughTheLetter) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(made->send(sent), status::success);
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
+}
+
+TEST_F(MailSessions, SayGoodbyeToNobodyWhoIsSilent) {
+    const odd_server hanging("220 here\r\n", [](const std::string& line) {
+        return line.starts_with("EHLO") ? "250 done\r\n" : "";
+    });
+    const profile wanted{u"", u"anna@example.org", u"", u"", u"smtp://" + hanging.place, u"anna"};
+    std::unique_ptr<session> made;
+    constexpr int patience = 5;
+    ASSERT_EQ(session::log_on(wanted, u"secret", made, patience), status::success);
+    message sent;
+    sent.recipients = {{recipient_class::to, u"", u"bert@example.org"}};
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(made->send(sent), status::failure);
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2 * patience));
 }
 
 TEST_F(MailSessions, FailInTime) {

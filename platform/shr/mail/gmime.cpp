@@ -17,7 +17,9 @@ bool has_gmime() {
 object<GMimeMessage> parse(std::string_view bytes) {
     const object<GMimeStream> stream(GMIME(g_mime_stream_mem_new_with_buffer)(bytes.data(), bytes.size()));
     const object<GMimeParser> parser(GMIME(g_mime_parser_new_with_stream)(stream.get()));
-    return object<GMimeMessage>(GMIME(g_mime_parser_construct_message)(parser.get(), nullptr));
+    object<GMimeMessage> whole(GMIME(g_mime_parser_construct_message)(parser.get(), nullptr));
+    // Without a head it is all text.
+    return whole || bytes.starts_with('\n') ? std::move(whole) : parse("\n" + std::string(bytes));
 }
 
 std::string_view written(GMimeStream* memory) {

@@ -204,7 +204,7 @@ status add_files(const parts& body, part wanted, file_folder& folder, message& f
 status read_message(std::string_view bytes, part wanted, file_folder& files, message& found) {
     found = {};
     if (!has_gmime()) return status::failure;
-    const object<GMimeMessage> whole = parse(bytes.empty() ? "\n" : bytes);  // some are empty
+    const object<GMimeMessage> whole = parse(bytes);
     if (!whole) return status::failure;
     found.subject = text_of(GMIME(g_mime_message_get_subject)(whole.get()));
     found.type = header_of(whole.get(), type_header);

@@ -36,11 +36,17 @@ status status_of(CURLcode code, const char* reason, const std::string& line) {
     if (code == CURLE_LOGIN_DENIED) return is_for_good ? status::logon_refused : status::failure;
     if (!std::strstr(reason, "RCPT failed")) return status::failure;
     if (line.find(".5.3 ") != line.npos) return status::too_many_recipients;
-    return is_for_good ? status::unknown_recipient : status::failure;
+    const bool is_full = line.starts_with("552");  // the recipient's mailbox
+    return is_for_good && !is_full ? status::unknown_recipient : status::failure;
 }
 
-// libcurl says QUIT when the connection ends. The answer would be waited for, which takes long when the
-// server hangs.
+// libcurl says QUIT when the connection ends, also to a server that has been silent for too long. The answer
+// would be waited for as long again.
+int hurry(CURL* handle, curl_infotype kind, char* bytes, std::size_t size, void*) {
+    if (kind == CURLINFO_HEADER_OUT && std::string_view(bytes, size).starts_with("QUIT"))
+        CURL_CALL(curl_easy_setopt)(handle, CURLOPT_SERVER_RESPONSE_TIMEOUT, 1L);
+    return 0;
+}
 void hear_no_more(CURL* handle) {
     curl_socket_t socket = CURL_SOCKET_BAD;
     CURL_CALL(curl_easy_getinfo)(handle, CURLINFO_ACTIVESOCKET, &socket);
@@ -68,6 +74,8 @@ status send_message(const profile& from, std::u16string_view password, std::uint
         is_ready = is_ready && CURL_CALL(curl_easy_setopt)(handle.get(), option, value) == CURLE_OK;
     };
     set(CURLOPT_ERRORBUFFER, &reason[0]);
+    set(CURLOPT_VERBOSE, 1L);  // to tell `hurry`
+    set(CURLOPT_DEBUGFUNCTION, hurry);
     set(CURLOPT_MAIL_FROM, ("<" + sender + ">").c_str());
     set(CURLOPT_MAIL_RCPT, list.get());
     set(CURLOPT_UPLOAD, 1L);
