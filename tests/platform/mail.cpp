@@ -123,6 +123,23 @@ TEST(MailMessages, NestedThousandfoldDoNoHarm) {
 }
 
 // Sent by scripts of others, so a line end in a field must not make another header.
+TEST(MailMessages, KeepRecipientsWithoutAddress) {
+    message draft;
+    draft.recipients = {{recipient_class::to, u"nobody yet", u""},
+                        {recipient_class::to, u"Ek, Dora", u""},
+                        {recipient_class::copy, u"Дора", u""},
+                        {recipient_class::originator, u"", u""}};
+    std::string bytes;
+    ASSERT_EQ(write_message(draft, purpose::saving, {}, {}, bytes), status::success);
+    file_folder files;
+    const message found = read(bytes, files);
+    ASSERT_EQ(found.recipients.size(), 3U) << bytes;
+    for (std::size_t i = 0; i < 3; ++i) {
+        EXPECT_EQ(found.recipients[i].name, draft.recipients[i].name);
+        EXPECT_EQ(found.recipients[i].address, u"");
+    }
+}
+
 TEST(MailMessages, HoldNoHeadersThatWereNotMeant) {
     message sent;
     sent.subject = u"a\r\nBcc: x@example.org";
@@ -145,6 +162,7 @@ TEST(MailAnswers, AreReadWithTheirLiterals) {
     EXPECT_EQ(found->uid, 7U);
     EXPECT_TRUE(found->has("\\seen") && !found->has("\\Se"));
     EXPECT_EQ(found->bytes, "a)\r\nb\"");
+    EXPECT_FALSE(read_fetch("* 3 FETCH (UID 7 BODY[] NIL)")->bytes);
     EXPECT_EQ(moment_of(found->date), 836732665);
     EXPECT_EQ(code_values(reader.next().value(), "APPENDUID"), (std::vector<std::uint32_t>{5, 9}));
 }

@@ -140,6 +140,7 @@ std::optional<fetched> read_fetch(std::string_view answer) {
     word_reader items(words.rest().substr(open + 1));
     fetched found;
     while (const auto name = items.next()) {
+        const bool is_there = !items.rest().starts_with(" NIL");  // a message that has just gone
         auto value = items.next();
         if (!value) return std::nullopt;
         if (same_word(*name, "UID")) found.uid = number_in(*value).value_or(0);
@@ -147,7 +148,7 @@ std::optional<fetched> read_fetch(std::string_view answer) {
             found.flags = std::move(*value);
         else if (same_word(*name, "INTERNALDATE"))
             found.date = std::move(*value);
-        else if (same_word(std::string_view(*name).substr(0, 5), "BODY["))
+        else if (is_there && same_word(std::string_view(*name).substr(0, 5), "BODY["))
             found.bytes = std::move(value);
     }
     return found;

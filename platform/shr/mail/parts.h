@@ -34,6 +34,9 @@ struct parts {
 // In any character set that mail comes in, whatever it says of that.
 std::string utf8_of(GMimeTextPart* part, bool is_html);
 
+// In a draft, whose recipients may still lack an address: what has none at all is not read again.
+inline constexpr char no_address[] = "\"\"";
+
 GMimeAddressType address_type(recipient_class kind);
 std::vector<recipient> recipients_of(GMimeMessage* whole, recipient_class kind);
 std::u16string header_of(GMimeMessage* whole, const char* name);

@@ -71,8 +71,9 @@ void add_addresses(InternetAddressList* list, recipient_class kind, std::vector<
         if (auto* group = AS_GMIME(InternetAddressGroup, internet_address_group, each)) {
             add_addresses(GMIME(internet_address_group_get_members)(group), kind, found);
         } else if (auto* mailbox = AS_GMIME(InternetAddressMailbox, internet_address_mailbox, each)) {
-            const std::u16string name = text_of(GMIME(internet_address_get_name)(each)),
-                                 address = text_of(GMIME(internet_address_mailbox_get_addr)(mailbox));
+            const std::u16string name = text_of(GMIME(internet_address_get_name)(each));
+            std::u16string address = text_of(GMIME(internet_address_mailbox_get_addr)(mailbox));
+            if (address == win::from_utf8(no_address)) address.clear();
             found.push_back({kind, name.empty() ? address : name, address});
         }
     }

@@ -41,14 +41,17 @@ bool same_people(const recipients& some, const recipients& others) {
                       });
 }
 
-// Those of a draft may still lack an address: then the name stands there alone.
 void set_recipients(GMimeMessage* whole, recipient_class kind, const recipients& wanted) {
     if (same_people(recipients_of(whole, kind), wanted)) return;
     set_header(whole, header_name(kind).data(), "");
     for (const recipient& each : wanted) {
-        const std::string name = each.name == each.address ? "" : one_line(each.name);
-        GMIME(g_mime_message_add_mailbox)
-        (whole, address_type(kind), name.c_str(), address_of(each).c_str());
+        if (each.name.empty() && each.address.empty()) continue;
+        std::string address = address_of(each), name = each.name == each.address ? "" : one_line(each.name);
+        if (address.empty()) {
+            address = no_address;
+            if (name.empty()) name = one_line(each.address);
+        }
+        GMIME(g_mime_message_add_mailbox)(whole, address_type(kind), name.c_str(), address.c_str());
     }
 }
 
