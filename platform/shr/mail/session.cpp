@@ -200,8 +200,10 @@ session::~session() = default;
 status session::log_on(const mail::profile& wanted, std::u16string_view password,
                        std::unique_ptr<session>& made, std::uint32_t seconds) {
     auto all = std::make_unique<inside>(wanted, password, seconds);
-    if (!wanted.imap.empty())
+    if (!wanted.imap.empty()) {
+        const std::scoped_lock guard(all->use);
         if (const status failed = all->connect(); failed != status::success) return failed;
+    }
     if (wanted.imap.empty() && wanted.smtp.empty()) return status::failure;
     made.reset(new session(std::move(all)));
     return status::success;
