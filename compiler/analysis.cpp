@@ -3,7 +3,7 @@
 #include "constants.h"
 #include "script.h"
 #include "syntax/habits.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace quillon {
 

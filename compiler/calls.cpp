@@ -9,7 +9,8 @@
 #include "objmgr/loader.h"
 #include "objmgr/variables.h"
 #include "script.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
+#include "systemtypes/ole.h"
 
 namespace quillon {
 

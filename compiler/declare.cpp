@@ -14,7 +14,7 @@
 #include "objmgr/variables.h"
 #include "parts.h"
 #include "signatures.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace quillon {
 

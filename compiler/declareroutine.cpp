@@ -4,7 +4,7 @@
 #include "objmgr/objects.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace quillon {
 

@@ -1,6 +1,6 @@
 #include "inheritedtypes.h"
 
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace quillon {
 

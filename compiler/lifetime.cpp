@@ -3,7 +3,7 @@
 #include <set>
 
 #include "scope.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace quillon {
 

@@ -3,7 +3,7 @@
 #include "constants.h"
 #include "menus/shortcuts.h"
 #include "syntax/parser.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 
 namespace quillon {
 

@@ -4,7 +4,7 @@
 // A cursor or procedure is a variable that holds its declaration. The names in a declaration mean what they
 // mean there; their values are read by each statement that uses it.
 #include "script.h"
-#include "systemtypes.h"
+#include "systemtypes/database.h"
 
 namespace quillon {
 

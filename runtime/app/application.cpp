@@ -15,7 +15,7 @@
 #include "objmgr/variables.h"
 #include "shr/text.h"
 #include "sysfunc/files.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/assign.h"
 
 namespace {

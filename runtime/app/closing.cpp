@@ -7,6 +7,7 @@
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
 #include "procedures.h"
+#include "systemtypes/gridlet.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
 #include "windows/work.h"

@@ -9,7 +9,8 @@
 #include "gui/keys.h"
 #include "procedures.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
+#include "systemtypes/windows.h"
 #include "windows/windows.h"
 #include "windows/work.h"
 

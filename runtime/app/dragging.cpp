@@ -15,7 +15,9 @@
 #include "records/dragstate.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/lists.h"
+#include "systemtypes/ole.h"
 #include "windows/windows.h"
 
 namespace app {

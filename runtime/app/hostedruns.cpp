@@ -13,7 +13,7 @@
 #include "objmgr/sharedobjects.h"
 #include "objmgr/variables.h"
 #include "sql/transactions.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "values/assign.h"
 #include "windows/windows.h"
 

@@ -8,7 +8,8 @@
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
 #include "objmgr/variables.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
+#include "systemtypes/windows.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include <unordered_map>
 
 #include "app/app.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/sync.h"
 
 namespace {

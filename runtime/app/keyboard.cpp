@@ -5,6 +5,7 @@
 #include "gui/menu.h"
 #include "procedures.h"
 #include "shr/text.h"
+#include "systemtypes/controls.h"
 #include "windows/windows.h"
 
 namespace app {

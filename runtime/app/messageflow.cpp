@@ -9,7 +9,7 @@
 #include "objmgr/waitingwork.h"
 #include "shr/profile.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
 #include "win/guard.h"
 #include "win/moment.h"
 #include "win/window.h"

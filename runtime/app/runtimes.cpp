@@ -14,7 +14,7 @@
 #include "reflect/reflection.h"
 #include "richtext/library.h"
 #include "services/mail.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/module.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "shr/profile.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/programfiles.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/file.h"
 #include "win/module.h"
 #include "win/path.h"

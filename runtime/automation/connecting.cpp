@@ -6,7 +6,7 @@
 #include "com/threaduse.h"
 #include "objmgr/linker.h"
 #include "shr/text.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace automation {
 

@@ -5,7 +5,7 @@
 #include "memberlists.h"
 #include "objmgr/arrays.h"
 #include "olethreads.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 using namespace automation;
 

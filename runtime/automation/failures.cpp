@@ -8,7 +8,8 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/plainvalues.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
+#include "systemtypes/enumerations.h"
 #include "win/module.h"
 
 namespace automation {

@@ -4,7 +4,7 @@
 #include "automation/dispatcher.h"
 #include "objmgr/arrays.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 namespace automation {
 

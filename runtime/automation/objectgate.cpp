@@ -4,7 +4,7 @@
 #include "automation/recordsets.h"
 #include "comserver/callables.h"
 #include "net/instance.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace automation {
 

@@ -10,7 +10,7 @@
 #include "memberarguments.h"
 #include "objmgr/linker.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 using namespace automation;
 using sysfunc::arguments, sysfunc::give_int, sysfunc::give_null;

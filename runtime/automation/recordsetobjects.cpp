@@ -4,7 +4,7 @@
 #include "gridlets/resultsets.h"
 #include "objmgr/linker.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
 
 using sysfunc::arguments, sysfunc::give_null, sysfunc::give_success;
 

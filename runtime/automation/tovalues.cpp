@@ -11,7 +11,7 @@
 #include "objmgr/plainvalues.h"
 #include "places.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace automation {
 

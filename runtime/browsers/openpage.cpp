@@ -5,7 +5,7 @@
 #include "engine/routineexec.h"
 #include "objmgr/callscopes.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
 #include "win/message.h"
 #include "win/replacement.h"
 #include "win/sync.h"

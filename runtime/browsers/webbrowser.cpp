@@ -5,7 +5,7 @@
 #include "openpage.h"
 #include "shr/dynlib.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
 
 using browser::outcome;
 using sysfunc::arguments;

@@ -9,7 +9,7 @@
 #include "project.h"
 #include "shr/text.h"
 #include "shr/textfile.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "win/file.h"
 #include "win/path.h"
 

@@ -3,7 +3,7 @@
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
 
 namespace builds {
 

@@ -5,7 +5,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/names.h"
 #include "resources.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
 
 namespace {
 

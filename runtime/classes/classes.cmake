@@ -1,5 +1,5 @@
 # The system classes, declared in the text files of this folder.
-#   systemtypes.h      their numbers by name, which the runtime is compiled with
+#   systemtypes/       their numbers by name, which the runtime is compiled with: a header for each file
 #   gridlet.def        what scripts ask of Gridlets, for the Gridlet engine as well
 #   system_library     their library, which the runtime's own objects make; an object to link
 #   controls_page      writes what docs/controls.md tells of each class
@@ -13,8 +13,11 @@ add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${fol
                                 ${folder}/operations.cpp ${folder}/reader.cpp ${folder}/tables.cpp)
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
-set(headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
-            ${generated}/classattributes.h ${generated}/classtables.inc ${generated}/subsystems.inc)
+set(headers ${declarations})
+list(FILTER headers INCLUDE REGEX "\\.txt$")
+list(TRANSFORM headers REPLACE ".*/(.*)\\.txt" "${generated}/systemtypes/\\1.h")
+list(APPEND headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
+                    ${generated}/classattributes.h ${generated}/classtables.inc ${generated}/subsystems.inc)
 add_custom_command(OUTPUT ${headers} ${shared}/gridlet.def
   COMMAND make_type_header ${folder} ${generated} ${shared}
   DEPENDS make_type_header ${declarations})

@@ -1,6 +1,6 @@
-// Writes what the sources of the runtime know of the system classes: systemtypes.h, with a name for every
-// number; systemevents.inc, with the tables of the system events; objectitems.inc, which tells the item of
-// the enumeration "object" that stands for a class; classattributes.h and classtables.inc, behind
+// Writes what the sources of the runtime know of the system classes: systemtypes.h and systemtypes/, with a
+// name for every number; systemevents.inc, with the tables of the system events; objectitems.inc, which tells
+// the item of the enumeration "object" that stands for a class; classattributes.h and classtables.inc, behind
 // classtables.h; subsystems.inc, behind subsystems.cpp; and gridlet.def, for include/gridlet.h.
 //
 //     make_type_header FOLDER-OF-DECLARATIONS FOLDER-FOR-THE-FILES FOLDER-FOR-GRIDLET.DEF
@@ -25,7 +25,12 @@ constexpr char introduction[] =
 //     system_type::alignment::item::left
 //     ovm_clicked                            system events
 //
-// A name that C++ has taken ends in an underscore.
+// A name that C++ has taken ends in an underscore. Sources include the headers of the class texts that they
+// need, so that a new class compiles little again.
+#pragma once
+
+)";
+constexpr char beginning[] = R"(// Made by the build of runtime/classes/*.txt; see systemtypes.h.
 #pragma once
 
 #include <cstdint>
@@ -85,33 +90,68 @@ void write_open_classes(std::ostream& out, const std::vector<std::unique_ptr<num
     out << "};\n\n";
 }
 
-std::string header(const declarations& all, const std::vector<std::unique_ptr<numbered_class>>& numbered) {
-    std::ostringstream out;
-    out << introduction << "namespace system_type {\n\n";
-    for (const enumeration& each : all.enumerations) {
-        constants items;
-        // Native code has the keys by other names (gui/keys.h).
-        if (each.name != u"keycode")
-            for (const enumeration::item& item : each.items) items.push_back({item.name, item.value});
-        out << "struct " << identifier(each.name)
-            << " {\n    static constexpr std::uint16_t id = " << *each.id << ";\n    struct item {\n";
-        write_constants(out, "        ", "std::int16_t", items);
-        out << "    };\n};\n";
-    }
+void write_enumeration(std::ostream& out, const enumeration& from) {
+    constants items;
+    // Native code has the keys by other names (gui/keys.h).
+    if (from.name != u"keycode")
+        for (const enumeration::item& item : from.items) items.push_back({item.name, item.value});
+    out << "struct " << identifier(from.name) << " {\n    static constexpr std::uint16_t id = " << *from.id
+        << ";\n    struct item {\n";
+    write_constants(out, "        ", "std::int16_t", items);
+    out << "    };\n};\n";
+}
+
+void write_class(std::ostream& out, const numbered_class& from) {
+    out << "struct " << identifier(from.declared->name)
+        << " {\n    static constexpr std::uint16_t id = " << *from.declared->id << ";\n";
+    write_members(out, from, "field", fields_of(from));
+    write_members(out, from, "slot", slots_of(from));
+    out << "};\n";
+}
+
+// By the path of each: systemtypes/NAME.h for each NAME.txt, and systemtypes.h with all of them.
+std::map<std::string, std::string> headers(const declarations& all,
+                                           const std::vector<std::unique_ptr<numbered_class>>& numbered,
+                                           const std::filesystem::path& folder) {
+    struct part {
+        std::set<std::string> needs;
+        std::ostringstream types;
+    };
+    std::map<std::string, part> parts;  // by the class text
+    for (const std::filesystem::path& each : files_in(folder, ".txt")) parts[each.filename()];
+    for (const enumeration& each : all.enumerations) write_enumeration(parts[each.where.file].types, each);
     for (const auto& each : numbered) {
-        out << "struct " << identifier(each->declared->name)
-            << " {\n    static constexpr std::uint16_t id = " << *each->declared->id << ";\n";
-        write_members(out, *each, "field", fields_of(*each));
-        write_members(out, *each, "slot", slots_of(*each));
-        out << "};\n";
+        part& own = parts[each->declared->where.file];
+        if (each->ancestor) own.needs.insert(each->ancestor->declared->where.file);
+        write_class(own.types, *each);
     }
-    out << "\n}  // namespace system_type\n\n";
-    write_open_classes(out, numbered);
+
+    const auto path_of = [](const std::string& text) {
+        return std::filesystem::path("systemtypes/" + text).replace_extension(".h").string();
+    };
+    std::map<std::string, std::string> written;
+    std::ostringstream every;
+    every << introduction;
+    for (const auto& [name, own] : parts) {
+        std::ostringstream out;
+        out << beginning;
+        for (const std::string& each : own.needs)
+            if (each != name) out << "#include \"" << path_of(each) << "\"\n";
+        out << "\nnamespace system_type {\n\n" << own.types.str() << "\n}  // namespace system_type\n";
+        written[path_of(name)] = out.str();
+        every << "#include \"" << path_of(name) << "\"\n";
+    }
+    every << '\n';
+    write_open_classes(every, numbered);
+    written["systemtypes.h"] = every.str();
+
     constants tokens;
     for (const system_event& each : all.events)
         if (each.name != u"-") tokens.push_back({each.name, each.token});
-    write_constants(out, "", "std::uint16_t", tokens);
-    return out.str();
+    std::ostringstream events;
+    write_constants(events, "", "std::uint16_t", tokens);
+    written[path_of("events.txt")] += events.str();
+    return written;
 }
 
 // Rows {name, number of arguments, index of the first one} by token, {type, by reference, name, source}, and
@@ -175,8 +215,8 @@ int main(int, char** arguments) {
     std::string subsystems = subsystem_tables(numbered);
     std::string gridlets = gridlet_list(all, read_list(folder / "gridlet.unbuilt"));
     if (int failure = report_mistakes(all, folder)) return failure;
-    std::filesystem::create_directories(target);
-    write_file(target / "systemtypes.h", header(all, numbered));
+    std::filesystem::create_directories(target / "systemtypes");
+    for (const auto& [name, text] : headers(all, numbered, folder)) write_file(target / name, text);
     write_file(target / "systemevents.inc", tables);
     write_file(target / "objectitems.inc", object_items(all));
     write_file(target / "classattributes.h", attribute_header(numbered));

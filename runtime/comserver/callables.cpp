@@ -17,6 +17,7 @@
 #include "objmgr/fields.h"
 #include "objmgr/prototypes.h"
 #include "shr/textview.h"
+#include "systemtypes/events.h"
 #include "win/utf8.h"
 
 namespace comserver {

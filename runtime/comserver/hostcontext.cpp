@@ -4,7 +4,7 @@
 #include "engine/engine.h"
 #include "objmgr/names.h"
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 
 namespace comserver {
 

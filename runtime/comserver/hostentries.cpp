@@ -10,7 +10,7 @@
 #include "engine/runstate.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 
 std::int32_t OVOLE_InvokeOVFunction(COB_THIS* session, OB_OBJECT* object, std::uint32_t,
                                     std::uint32_t is_event, const char16_t* name, std::uint32_t count,

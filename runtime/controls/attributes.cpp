@@ -5,7 +5,10 @@
 #include "menus/menus.h"
 #include "objmgr/objects.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/lists.h"
+#include "systemtypes/windows.h"
 #include "windows/windows.h"
 
 namespace {

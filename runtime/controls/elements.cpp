@@ -9,7 +9,9 @@
 #include "objmgr/group.h"
 #include "objmgr/names.h"
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/drawing.h"
+#include "systemtypes/lists.h"
+#include "systemtypes/windows.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "controls/controls.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
 
 inline bool is_radio_button(const FN_CTLDATA& control) {
     return control.class_id() == system_type::radiobutton::id;

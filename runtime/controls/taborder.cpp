@@ -5,7 +5,8 @@
 #include "extension/visualextensions.h"
 #include "gui/keys.h"
 #include "gui/window.h"
-#include "systemtypes.h"
+#include "systemtypes/lists.h"
+#include "systemtypes/windows.h"
 #include "windows/windows.h"
 
 namespace {

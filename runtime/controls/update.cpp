@@ -10,7 +10,6 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
-#include "systemtypes.h"
 #include "windows/windows.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "gui/pointers.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "talk.h"
 
 namespace conversations {

@@ -2,7 +2,7 @@
 // asked or led by scripts. Gridlets have no web services to read from and are no HTML forms, and no host
 // takes their rows aside from results.
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 #define OV_ALWAYS(name, result) \
     OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t) { return sysfunc::result; }

@@ -9,7 +9,7 @@
 #include "method.h"
 #include "rowmessages.h"
 #include "shr/text.h"
-#include "systemtypes.h"
+#include "systemtypes/lists.h"
 #include "win/path.h"
 #include "win/utf8.h"
 

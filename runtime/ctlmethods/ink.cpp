@@ -5,7 +5,7 @@
 #include "gui/controls/ink/inkpicture.h"
 #include "gui/theme/theme.h"
 #include "method.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "win/file.h"
 #include "windows/windows.h"
 

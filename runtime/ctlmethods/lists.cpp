@@ -1,4 +1,5 @@
 // Methods of list boxes and drop-downs.
+#include "systemtypes/lists.h"
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "engine/errornumbers.h"
@@ -7,7 +8,6 @@
 #include "method.h"
 #include "pictures.h"
 #include "rowmessages.h"
-#include "systemtypes.h"
 
 using namespace ctlmethods;
 

@@ -5,7 +5,6 @@
 #include "method.h"
 #include "pictures.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
 #include "values/assign.h"
 
 using namespace ctlmethods;

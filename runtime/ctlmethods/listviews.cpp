@@ -7,7 +7,8 @@
 #include "rowvalues.h"
 #include "sorting.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
+#include "systemtypes/lists.h"
 
 using namespace ctlmethods;
 using gui::LVITEMW;

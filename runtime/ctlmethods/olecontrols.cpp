@@ -6,7 +6,7 @@
 #include "ole/controlcodes.h"
 #include "ole/dataformat.h"
 #include "shr/textfile.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 #include "win/utf8.h"
 
 namespace {

@@ -8,7 +8,9 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/drawing.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/windows.h"
 #include "windows/windows.h"
 
 using namespace ctlmethods;

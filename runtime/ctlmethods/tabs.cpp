@@ -9,7 +9,7 @@
 #include "objmgr/objects.h"
 #include "pictures.h"
 #include "shr/text.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 #include "windows/windows.h"
 
 using namespace ctlmethods;

@@ -8,7 +8,8 @@
 #include "objmgr/objects.h"
 #include "rowvalues.h"
 #include "sorting.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
+#include "systemtypes/lists.h"
 
 using namespace ctlmethods;
 

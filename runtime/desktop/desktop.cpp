@@ -10,7 +10,7 @@
 #include "gui/pointers.h"
 #include "objmgr/arrays.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "windows/namedpointer.h"
 #include "windows/windows.h"
 

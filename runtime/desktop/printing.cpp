@@ -10,7 +10,7 @@
 #include "shr/ansi.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
 #include "windows/windows.h"
 
 using namespace sysfunc;

@@ -9,7 +9,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "tracing/tracecategories.h"
 
 namespace {

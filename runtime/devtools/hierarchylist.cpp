@@ -7,7 +7,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/names.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "varinfo.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/slots.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace {
 

@@ -11,7 +11,8 @@
 #include "objmgr/remoteobject.h"
 #include "replies.h"
 #include "sessionwork.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/remote.h"
 #include "values/assign.h"
 #include "win/machine.h"
 

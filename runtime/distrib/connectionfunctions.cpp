@@ -4,7 +4,7 @@
 #include "objmgr/classes.h"
 #include "serverlistener.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 
 using namespace distrib;
 using namespace sysfunc;

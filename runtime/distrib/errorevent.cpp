@@ -4,7 +4,7 @@
 
 #include "distrib/servers.h"
 #include "engine/routineexec.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "values/assign.h"
 
 namespace distrib {

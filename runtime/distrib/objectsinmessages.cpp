@@ -5,7 +5,6 @@
 #include "objmgr/linker.h"
 #include "objmgr/remoteobject.h"
 #include "peersession.h"
-#include "systemtypes.h"
 
 namespace distrib {
 

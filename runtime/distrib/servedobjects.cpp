@@ -7,7 +7,7 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/crossing.h"
 #include "objmgr/linker.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace distrib {
 

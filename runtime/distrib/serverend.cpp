@@ -11,7 +11,7 @@
 #include "peersession.h"
 #include "sessionwork.h"
 #include "shr/format.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "webrequest.h"
 
 namespace distrib {

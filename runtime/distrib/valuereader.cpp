@@ -5,7 +5,7 @@
 #include "objmgr/crossing.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "valueforms.h"
 #include "values.h"
 #include "values/any.h"

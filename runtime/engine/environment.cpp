@@ -13,7 +13,7 @@
 #include "objmgr/objects.h"
 #include "shr/ansi.h"
 #include "stepping.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace {
 

@@ -15,7 +15,7 @@
 #include "gui/dialogs.h"
 #include "objmgr/prototypes.h"
 #include "sql/transactions.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "tracing/activities.h"
 #include "tracing/tracecategories.h"
 #include "win/utf8.h"

@@ -23,7 +23,7 @@
 #include "shr/format.h"
 #include "shr/text.h"
 #include "stepping.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "tracing/activities.h"
 #include "translation/translations.h"
 #include "values/lastingtexts.h"

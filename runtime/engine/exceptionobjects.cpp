@@ -8,7 +8,7 @@
 #include "objmgr/objects.h"
 #include "objmgr/variables.h"
 #include "stepping.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/assign.h"
 #include "values/convert.h"
 #include "values/lastingtexts.h"

@@ -2,7 +2,7 @@
 #include "nativeblocks.h"
 
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/convert.h"
 
 namespace engine {

@@ -6,7 +6,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/variables.h"
 #include "operands.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
 #include "values/assign.h"
 
 namespace {

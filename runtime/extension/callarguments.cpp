@@ -1,6 +1,6 @@
 // Arguments that extensions add to a call of theirs.
 #include "preparedcall.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 using namespace extension;
 

@@ -7,7 +7,8 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "shr/text.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
+#include "systemtypes/windows.h"
 
 namespace {
 

@@ -11,7 +11,7 @@
 #include "objmgr/backing.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 
 using namespace extension;
 

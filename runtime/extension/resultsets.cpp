@@ -5,7 +5,7 @@
 #include "extensionsession.h"
 #include "objmgr/backing.h"
 #include "objmgr/linker.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
 
 namespace {
 

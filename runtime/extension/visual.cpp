@@ -2,7 +2,7 @@
 
 #include "objmgr/loader.h"
 #include "outwardcall.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 using namespace extension;
 

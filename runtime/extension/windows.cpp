@@ -7,7 +7,7 @@
 #include "gui/windowclass.h"
 #include "outwardcall.h"
 #include "ovxwindows.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 
 using namespace extension;
 

@@ -6,7 +6,8 @@
 #include "gui/keys.h"
 #include "host.h"
 #include "reading.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
+#include "systemtypes/events.h"
 #include "windows/windows.h"
 
 namespace {

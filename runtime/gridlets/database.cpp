@@ -1,4 +1,5 @@
 // Gridlets and the transactions of scripts.
+#include "systemtypes/database.h"
 #include "automation/recordsets.h"
 #include "engine/errornumbers.h"
 #include "gridlets/gridlets.h"
@@ -7,7 +8,7 @@
 #include "retrievalarguments.h"
 #include "sql/transactions.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "gui/dialogs.h"
 #include "reading.h"
 #include "shr/crypt.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "win/utf8.h"
 
 namespace answer = gridlet::answer;

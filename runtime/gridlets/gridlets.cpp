@@ -13,7 +13,8 @@
 #include "shr/dynlib.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/gridlet.h"
 #include "win/module.h"
 
 namespace {

@@ -14,6 +14,8 @@
 #include "objmgr/prototypes.h"
 #include "sql/transactions.h"
 #include "sysfunc/units.h"
+#include "systemtypes/functions.h"
+#include "systemtypes/gridlet.h"
 #include "values/convert.h"
 
 namespace gridlets {

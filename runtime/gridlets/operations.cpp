@@ -3,7 +3,7 @@
 #include <tuple>
 
 #include "reading.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 namespace gridlets {
 

@@ -9,6 +9,7 @@
 #include "objmgr/linker.h"
 #include "retrievalarguments.h"
 #include "sysfunc/arguments.h"
+#include "systemtypes/database.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 
 #include "objmgr/objects.h"
 #include "shownmenu.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "values/convert.h"
 
 std::uint32_t FN_FieldGetMN(COB_THIS* session, OB_OBJECT* item, FN_MENU_RECORD* record, std::uint32_t) {

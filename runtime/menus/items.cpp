@@ -3,7 +3,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
 #include "shownmenu.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "windows/windows.h"
 
 namespace menus {

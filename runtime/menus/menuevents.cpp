@@ -5,7 +5,7 @@
 #include "gui/numbers.h"
 #include "objmgr/objects.h"
 #include "shownmenu.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "windows/windows.h"
 
 namespace {

@@ -5,7 +5,7 @@
 #include "objmgr/objects.h"
 #include "shownmenu.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "toolbarset.h"
 #include "windows/windows.h"
 

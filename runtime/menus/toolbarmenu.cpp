@@ -2,7 +2,7 @@
 #include "gui/gui.h"
 #include "objmgr/backing.h"
 #include "shownmenu.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "toolbarset.h"
 
 namespace toolbars {

@@ -3,7 +3,8 @@
 #include "gui/gui.h"
 #include "objmgr/backing.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
+#include "systemtypes/events.h"
 #include "toolbarset.h"
 #include "windows/windows.h"
 

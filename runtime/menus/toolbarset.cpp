@@ -7,7 +7,8 @@
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
+#include "systemtypes/events.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
 

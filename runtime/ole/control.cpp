@@ -8,7 +8,7 @@
 #include "engine/errornumbers.h"
 #include "ole/classmembers.h"
 #include "storages.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 #include "win/error.h"
 #include "win/module.h"
 #include "win/path.h"

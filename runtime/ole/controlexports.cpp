@@ -12,7 +12,7 @@
 #include "ole/classmembers.h"
 #include "olecontrols.h"
 #include "olethreads.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "oledispatchers.h"
 #include "shr/textview.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "win/utf8.h"
 
 using ole::control, ole::outcome, ole::plain, ole::tell, ole::tell_plain;

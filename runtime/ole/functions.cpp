@@ -5,7 +5,6 @@
 #include "objmgr/objects.h"
 #include "storages.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
 
 using namespace sysfunc;
 

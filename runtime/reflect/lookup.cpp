@@ -8,7 +8,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace reflection {
 

@@ -7,7 +7,7 @@
 #include "objmgr/names.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/sourcetexts.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace reflection {
 

@@ -4,7 +4,8 @@
 #include "devtools/queries.h"
 #include "lookup.h"
 #include "scriptanswers.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/reflection.h"
 #include "values/any.h"
 
 using namespace reflection;

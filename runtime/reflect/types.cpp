@@ -4,7 +4,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 using namespace reflection;
 

@@ -6,7 +6,7 @@
 #include "interopvalues.h"
 #include "recordcopy.h"
 #include "shr/datetime.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/numbers.h"
 
 using namespace interop;

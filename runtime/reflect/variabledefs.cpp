@@ -6,7 +6,6 @@
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
 #include "objmgr/loader.h"
-#include "systemtypes.h"
 #include "types.h"
 #include "values/any.h"
 #include "values/convert.h"

@@ -1,7 +1,7 @@
 // Functions of scripts that fill and read a ribbon bar.
 #include "bars.h"
 #include "records.h"
-#include "systemtypes.h"
+#include "systemtypes/ribbon.h"
 
 using namespace ribbon;
 using sysfunc::arguments;

@@ -3,7 +3,7 @@
 #include "bars.h"
 #include "objmgr/backing.h"
 #include "records.h"
-#include "systemtypes.h"
+#include "systemtypes/ribbon.h"
 
 using namespace ribbon;
 using gui::ribbon::list_text;

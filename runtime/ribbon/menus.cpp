@@ -1,7 +1,7 @@
 // Menus of ribbon bars, which objects of scripts keep as texts: one change at a time.
 #include "objmgr/attachments.h"
 #include "records.h"
-#include "systemtypes.h"
+#include "systemtypes/ribbon.h"
 
 using namespace ribbon;
 using gui::ribbon::menu_text;

@@ -1,7 +1,7 @@
 #include "records.h"
 
 #include "objmgr/linker.h"
-#include "systemtypes.h"
+#include "systemtypes/ribbon.h"
 
 namespace ribbon {
 

@@ -14,7 +14,8 @@
 #include "sysfunc/nativepart.h"
 #include "sysfunc/programfiles.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
+#include "systemtypes/ribbon.h"
 #include "windows/windows.h"
 
 using sysfunc::arguments;

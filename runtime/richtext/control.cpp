@@ -5,7 +5,7 @@
 #include "controls/typedtexts.h"
 #include "enginechoice.h"
 #include "gui/keys.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 #include "windows/windows.h"
 
 namespace {

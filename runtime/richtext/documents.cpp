@@ -2,7 +2,7 @@
 #include "answers.h"
 #include "gui/window.h"
 #include "shr/text.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 namespace {
 

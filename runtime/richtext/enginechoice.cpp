@@ -1,7 +1,7 @@
 #include "enginechoice.h"
 
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // Editing, formats, scrolling, and what scripts ask about the text.
 #include "answers.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 namespace {
 

@@ -1,7 +1,7 @@
 // Places in a document: the selection and the caret.
 #include "answers.h"
 #include "gui/window.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 namespace {
 

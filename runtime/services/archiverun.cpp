@@ -3,7 +3,7 @@
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 #include "win/module.h"
 
 namespace services {

@@ -2,7 +2,7 @@
 #include "archiverun.h"
 #include "objmgr/arrays.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 
 using namespace services;
 using shr::archive_failure;

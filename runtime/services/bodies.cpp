@@ -1,7 +1,7 @@
 #include "bodies.h"
 
 #include "shr/http.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 using namespace sysfunc;
 

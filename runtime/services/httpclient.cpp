@@ -1,6 +1,6 @@
 // The requests of the HTTP client of scripts, whose bodies may go up and come down in pieces.
 #include "bodies.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 #include "webclient.h"
 
 using namespace sysfunc;

@@ -1,7 +1,7 @@
 // The JSON generator of scripts: items are added to an object by key, to an array without one.
 #include "jsonvalues.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 
 using namespace sysfunc;
 using namespace services;

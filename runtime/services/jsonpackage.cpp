@@ -4,7 +4,7 @@
 #include "gridlets/gridletjson.h"
 #include "jsonvalues.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 
 using namespace sysfunc;
 using namespace services;

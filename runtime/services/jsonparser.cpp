@@ -2,7 +2,7 @@
 #include "engine/errornumbers.h"
 #include "jsonvalues.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 
 using namespace sysfunc;
 using namespace services;

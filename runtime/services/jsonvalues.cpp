@@ -4,7 +4,7 @@
 #include "shr/base64.h"
 #include "shr/format.h"
 #include "shr/localtime.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 using namespace sysfunc;
 using shr::json::document;

@@ -6,7 +6,7 @@
 #include "givenbytes.h"
 #include "shr/json.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 #include "win/utf8.h"
 
 using namespace services;

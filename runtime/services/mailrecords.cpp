@@ -1,7 +1,8 @@
 #include "mailrecords.h"
 
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/services.h"
 #include "values/assign.h"
 
 namespace services {

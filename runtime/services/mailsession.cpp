@@ -11,7 +11,8 @@
 #include "objmgr/callscopes.h"
 #include "sysfunc/nativepart.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/services.h"
 
 using namespace services;
 using sysfunc::arguments;

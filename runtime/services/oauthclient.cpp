@@ -3,7 +3,7 @@
 #include "shr/http.h"
 #include "sysfunc/nativepart.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 #include "tokens.h"
 #include "webclient.h"
 

@@ -2,7 +2,7 @@
 #include "bodies.h"
 #include "shr/http.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 
 using namespace sysfunc;
 using namespace services;

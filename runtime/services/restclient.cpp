@@ -3,7 +3,6 @@
 #include "gridlets/gridletjson.h"
 #include "jsonpackage.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
 #include "tokens.h"
 #include "webclient.h"
 #include "win/utf8.h"

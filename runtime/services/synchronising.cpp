@@ -11,7 +11,7 @@
 #include "sysfunc/objectfields.h"
 #include "sysfunc/programfiles.h"
 #include "sysfunc/registry.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 #include "win/module.h"
 #include "win/path.h"
 #include "win/utf8.h"

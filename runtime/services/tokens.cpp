@@ -3,7 +3,7 @@
 #include "shr/base64.h"
 #include "shr/crypt.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 #include "webclient.h"
 #include "win/utf8.h"
 

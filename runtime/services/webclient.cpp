@@ -4,7 +4,7 @@
 #include "engine/errornumbers.h"
 #include "objmgr/context.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/services.h"
 
 using namespace sysfunc;
 

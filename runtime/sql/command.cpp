@@ -2,7 +2,7 @@
 
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "systemtypes.h"
+#include "systemtypes/database.h"
 #include "values/convert.h"
 
 namespace sql {

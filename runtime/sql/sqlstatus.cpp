@@ -7,7 +7,9 @@
 #include "objmgr/prototypes.h"
 #include "shr/text.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
+#include "systemtypes/database.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/events.h"
 
 using field = system_type::transaction::field;
 using shr::db::outcome;

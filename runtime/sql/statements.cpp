@@ -2,7 +2,7 @@
 #include "engine/errornumbers.h"
 #include "rows.h"
 #include "sql/embeddedsql.h"
-#include "systemtypes.h"
+#include "systemtypes/database.h"
 
 using namespace sql;
 

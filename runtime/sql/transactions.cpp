@@ -10,7 +10,7 @@
 #include "objmgr/calls.h"
 #include "pool.h"
 #include "sqlstatus.h"
-#include "systemtypes.h"
+#include "systemtypes/database.h"
 #include "values/convert.h"
 
 using field = system_type::transaction::field;

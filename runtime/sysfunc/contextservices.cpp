@@ -5,7 +5,7 @@
 #include "shr/format.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/version.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;

@@ -11,7 +11,7 @@
 #include "sysfunc/arguments.h"
 #include "sysfunc/units.h"
 #include "sysfunc/version.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/module.h"
 
 using namespace sysfunc;

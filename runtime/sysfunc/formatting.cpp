@@ -11,7 +11,7 @@
 #include "shr/mask.h"
 #include "shr/number.h"
 #include "shr/text.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 #include "win/guard.h"
 
 using namespace sysfunc;

@@ -3,7 +3,7 @@
 
 #include "app/sessionwindows.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 using namespace sysfunc;
 

@@ -4,7 +4,8 @@
 #include "objmgr/linker.h"
 #include "shr/number.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
+#include "systemtypes/enumerations.h"
 
 using namespace sysfunc;
 

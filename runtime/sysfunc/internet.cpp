@@ -6,7 +6,7 @@
 #include "objmgr/context.h"
 #include "shr/process.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 
 using namespace sysfunc;
 

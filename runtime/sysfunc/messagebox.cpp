@@ -11,7 +11,7 @@
 #include "gui/dialogs.h"
 #include "gui/window.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/utf8.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include "objmgr/sharedobjects.h"
 
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 // with the details in the global variable "error", and then the script goes on.
 #include "engine/routineexec.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 using namespace sysfunc;
 

@@ -2,7 +2,7 @@
 #include "objmgr/objects.h"
 #include "objmgr/timingobjects.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 using namespace sysfunc;
 

@@ -5,7 +5,7 @@
 #include "engine/errornumbers.h"
 #include "shr/format.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "win/module.h"
 
 using namespace sysfunc;

@@ -11,7 +11,7 @@
 #include "objmgr/objects.h"
 #include "ole/control.h"
 #include "richtext.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
 #include "win/message.h"
 
 using namespace testing_tools;

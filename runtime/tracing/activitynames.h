@@ -9,6 +9,7 @@
 
 #include "objmgr/group.h"
 #include "reader.h"
+#include "systemtypes/functions.h"
 
 namespace tracing {
 

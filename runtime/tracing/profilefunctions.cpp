@@ -1,5 +1,6 @@
 // The functions of scripts on profiles, and on the classes, routines, lines and calls in them.
 #include "answers.h"
+#include "systemtypes/tracing.h"
 
 using namespace tracing;
 

@@ -5,7 +5,7 @@
 
 #include <array>
 
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "tracing/activities.h"
 
 namespace tracing {

@@ -1,5 +1,6 @@
 // The functions of scripts on call trees and their nodes.
 #include "answers.h"
+#include "systemtypes/tracing.h"
 
 using namespace tracing;
 

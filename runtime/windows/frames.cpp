@@ -9,7 +9,7 @@
 #include "menus/menus.h"
 #include "opening.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "win/module.h"
 #include "windows/frames.h"
 #include "windows/windows.h"

@@ -1,7 +1,7 @@
 // What windows hand each other in the global variable "message".
 #include "app/app.h"
 #include "objmgr/callscopes.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/convert.h"
 #include "windows/windows.h"
 

@@ -13,7 +13,7 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
 #include "shr/heap.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 #include "win/utf8.h"
 #include "windows/windows.h"
 

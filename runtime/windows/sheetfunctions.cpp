@@ -7,7 +7,8 @@
 #include "newobject.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/windows.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
 

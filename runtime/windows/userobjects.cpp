@@ -4,7 +4,6 @@
 #include "newobject.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
-#include "systemtypes.h"
 #include "windows/windows.h"
 
 using namespace sysfunc;

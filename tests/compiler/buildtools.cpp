@@ -12,7 +12,7 @@
 #include "entryprogram.h"
 #include "objmgr/elements.h"
 #include "objmgr/libraryfiles.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include "codeprogram.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace {
 

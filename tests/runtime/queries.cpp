@@ -4,7 +4,7 @@
 #include "objmgr/objects.h"
 #include "objmgr/slots.h"
 #include "reflect/levelobject.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "engine/routineexec.h"
 #include "objmgr/calls.h"
 #include "script.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/utf8.h"
 
 namespace {

@@ -12,7 +12,6 @@
 #include "program.h"
 #include "script.h"
 #include "shr/library.h"
-#include "systemtypes.h"
 #include "win/utf8.h"
 #include "win/win.h"
 

@@ -10,7 +10,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "script.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/assign.h"
 
 namespace {

@@ -13,7 +13,7 @@
 #include "objmgr/remoteobject.h"
 #include "objmgr/sharedobjects.h"
 #include "script.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/assign.h"
 
 namespace {

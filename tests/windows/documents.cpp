@@ -9,7 +9,7 @@
 #include "gui/user.h"
 #include "objmgr/objects.h"
 #include "run.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace {
 

@@ -17,7 +17,6 @@
 #include "reflect/reflection.h"
 #include "run.h"
 #include "shr/heap.h"
-#include "systemtypes.h"
 #include "windows/frames.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include <array>
 
 #include "gui/numbers.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 #include "win/message.h"
 #include "win/window.h"
 

@@ -5,6 +5,8 @@
 #include "objmgr/calls.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "systemtypes/gridlet.h"
+#include "systemtypes/windows.h"
 
 namespace {
 

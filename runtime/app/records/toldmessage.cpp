@@ -1,6 +1,7 @@
 #include "toldmessage.h"
 
 #include "objmgr/variables.h"
+#include "systemtypes/base.h"
 
 namespace app {
 

@@ -7,7 +7,6 @@
 
 #include "app/app.h"
 #include "objmgr/callscopes.h"
-#include "systemtypes.h"
 
 namespace app {
 

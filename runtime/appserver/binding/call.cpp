@@ -16,7 +16,7 @@
 #include "objmgr/variables.h"
 #include "operations.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 #include "values.h"
 #include "values/assign.h"
 #include "win/utf8.h"

@@ -9,7 +9,7 @@
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 #include "values.h"
 #include "win/utf8.h"
 

@@ -11,7 +11,7 @@
 #include "orboptions.h"
 #include "session.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;

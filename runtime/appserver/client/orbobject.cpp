@@ -8,7 +8,7 @@
 #include "session.h"
 #include "shr/process.h"
 #include "sysfunc/nativepart.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;

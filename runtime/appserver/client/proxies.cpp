@@ -1,7 +1,7 @@
 #include "proxies.h"
 
 #include "objmgr/linker.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 
 namespace appserver {
 

@@ -15,7 +15,7 @@
 #include "session.h"
 #include "shr/format.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;

@@ -12,7 +12,8 @@
 #include "objmgr/linker.h"
 #include "objmgr/localsession.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
+#include "systemtypes/remote.h"
 #include "win/utf8.h"
 
 namespace appserver {

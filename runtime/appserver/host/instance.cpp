@@ -13,7 +13,7 @@
 #include "place.h"
 #include "server.h"
 #include "sql/transactions.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 #include "values/convert.h"
 #include "win/utf8.h"
 

@@ -7,7 +7,7 @@
 #include "reflect/interopobject.h"
 #include "shr/textview.h"
 #include "sysfunc/objectfields.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 
 namespace appserver {
 

@@ -10,7 +10,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/localsession.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/utf8.h"
 
 namespace appserver {

@@ -15,7 +15,7 @@
 #include "plainservant.h"
 #include "shr/textview.h"
 #include "sql/transactions.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/utf8.h"
 
 namespace appserver {

@@ -12,7 +12,7 @@
 #include "place.h"
 #include "server.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;

@@ -7,7 +7,6 @@
 #include "automation/objectgate.h"
 #include "members.h"
 #include "objmgr/attachments.h"
-#include "systemtypes.h"
 
 namespace automation::net {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "instance.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace automation::net {
 

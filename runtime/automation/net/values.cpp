@@ -8,7 +8,7 @@
 #include "instance.h"
 #include "objmgr/crossing.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 #include "values/moments.h"
 
 namespace automation::net {

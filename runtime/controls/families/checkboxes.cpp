@@ -5,7 +5,7 @@
 #include "../radiogroups.h"
 #include "gui/controls/button/button.h"
 #include "gui/keys.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
 #include "windows/windows.h"
 
 namespace {

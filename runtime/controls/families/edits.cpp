@@ -4,7 +4,7 @@
 #include "controls/typedtexts.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "gridlets/gridlets.h"
 #include "gui/controls/button/button.h"
 #include "objmgr/backing.h"
-#include "systemtypes.h"
+#include "systemtypes/drawing.h"
 #include "values/convert.h"
 #include "windows/windows.h"
 

@@ -4,7 +4,7 @@
 #include "controls/controls.h"
 #include "objmgr/objects.h"
 #include "ole/control.h"
-#include "systemtypes.h"
+#include "systemtypes/ole.h"
 
 namespace controls {
 

@@ -2,7 +2,8 @@
 #include "controls/controls.h"
 #include "gui/controls/button/button.h"
 #include "hyperlinks.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
+#include "systemtypes/enumerations.h"
 #include "windows/windows.h"
 
 namespace {

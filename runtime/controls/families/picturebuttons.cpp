@@ -1,6 +1,6 @@
 #include "gui/controls/button/button.h"
 #include "shownpicture.h"
-#include "systemtypes.h"
+#include "systemtypes/enumerations.h"
 #include "windows/windows.h"
 
 namespace {

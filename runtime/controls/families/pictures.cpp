@@ -3,7 +3,7 @@
 #include "hyperlinks.h"
 #include "shownpicture.h"
 #include "sysfunc/arguments.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
 #include "windows/windows.h"
 
 namespace {

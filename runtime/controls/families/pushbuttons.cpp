@@ -2,7 +2,7 @@
 #include "controls/controls.h"
 #include "gui/controls/button/button.h"
 #include "shownpicture.h"
-#include "systemtypes.h"
+#include "systemtypes/controls.h"
 #include "windowbuttons.h"
 
 namespace {

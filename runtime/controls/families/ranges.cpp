@@ -3,7 +3,6 @@
 #include "gui/controls/ranges.h"
 
 #include "controls/controls.h"
-#include "systemtypes.h"
 
 namespace {
 

@@ -4,7 +4,7 @@
 #include "draw/painter.h"
 #include "gui/window.h"
 #include "sysfunc/units.h"
-#include "systemtypes.h"
+#include "systemtypes/drawing.h"
 #include "windows/windows.h"
 
 namespace {

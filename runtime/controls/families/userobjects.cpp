@@ -7,6 +7,8 @@
 #include "gui/window.h"
 #include "gui/windowclass.h"
 #include "innercontrols.h"
+#include "systemtypes/enumerations.h"
+#include "systemtypes/windows.h"
 #include "windows/windows.h"
 
 namespace {

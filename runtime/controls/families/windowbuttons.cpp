@@ -2,6 +2,7 @@
 
 #include "gui/controls/button/button.h"
 #include "heldobjects.h"
+#include "systemtypes/controls.h"
 
 namespace {
 

@@ -14,7 +14,7 @@
 #include <span>
 
 #include "app/controldata.h"
-#include "systemtypes.h"
+#include "systemtypes/events.h"
 
 enum event_status : std::uint32_t {
     event_ran = 0,

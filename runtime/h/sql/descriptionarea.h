@@ -9,7 +9,8 @@
 
 #include "objmgr/arrays.h"
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/database.h"
+#include "systemtypes/enumerations.h"
 
 namespace sql {
 

@@ -4,7 +4,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/fields.h"
 #include "objmgr/variables.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "types/overloads.h"
 #include "types/routineplace.h"
 #include "values/any.h"

@@ -5,7 +5,8 @@
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
 #include "shr/library.h"
-#include "systemtypes.h"
+#include "systemtypes/gridlet.h"
+#include "systemtypes/windows.h"
 
 using objmgr::elements;
 

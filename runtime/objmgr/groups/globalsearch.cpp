@@ -14,7 +14,7 @@
 #include "objmgr/loader.h"
 #include "sessiongroups.h"
 #include "shr/library.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "tracing/tracecategories.h"
 
 using objmgr::elements;

@@ -6,7 +6,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/variables.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "tracing/tracecategories.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "shr/dynlib.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "tracing/tracecategories.h"
 
 using namespace objmgr;

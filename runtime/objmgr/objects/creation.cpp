@@ -14,7 +14,7 @@
 #include "objmgr/lifetimes.h"
 #include "objmgr/linker.h"
 #include "objmgr/nocollection.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "tracing/tracecategories.h"
 #include "values/assign.h"
 #include "values/convert.h"

@@ -5,7 +5,7 @@
 #include "objmgr/loader.h"
 #include "shr/text.h"
 #include "shr/textview.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/convert.h"
 
 namespace {

@@ -7,7 +7,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/names.h"
 #include "objmgr/slots.h"
-#include "systemtypes.h"
+#include "systemtypes/remote.h"
 
 namespace {
 

@@ -13,7 +13,7 @@
 #include "objmgr/variables.h"
 #include "parcel.h"
 #include "sessionobject.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/assign.h"
 
 using namespace objmgr;

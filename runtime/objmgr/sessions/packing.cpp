@@ -5,7 +5,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/remoteobject.h"
 #include "parcel.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 
 namespace objmgr {
 

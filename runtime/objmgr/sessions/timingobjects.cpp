@@ -2,7 +2,7 @@
 
 #include "engine/routineexec.h"
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "win/message.h"
 
 namespace {

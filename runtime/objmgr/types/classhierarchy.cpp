@@ -2,7 +2,7 @@
 #include "classplace.h"
 #include "objmgr/objects.h"
 #include "objmgr/variables.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
 #include "tracing/tracecategories.h"
 
 using namespace objmgr;

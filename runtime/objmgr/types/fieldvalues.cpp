@@ -2,7 +2,8 @@
 #include <algorithm>
 
 #include "fieldlist.h"
-#include "systemtypes.h"
+#include "systemtypes/database.h"
+#include "systemtypes/drawing.h"
 #include "tables/constantscope.h"
 #include "tracing/tracecategories.h"
 #include "values/convert.h"

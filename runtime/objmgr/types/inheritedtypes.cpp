@@ -9,7 +9,7 @@
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "tables/create.h"
 #include "tracing/tracecategories.h"
 

@@ -3,7 +3,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
-#include "systemtypes.h"
+#include "systemtypes/windows.h"
 #include "tables/create.h"
 
 using namespace objmgr;

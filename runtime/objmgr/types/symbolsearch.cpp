@@ -6,7 +6,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
 #include "routineplace.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
 #include "tables/create.h"
 
 using namespace objmgr;

@@ -10,7 +10,7 @@
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
 #include "tracing/activities.h"
 
 namespace engine {

@@ -5,7 +5,7 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
 #include "shr/text.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
 #include "tracing/activities.h"
 #include "variablesteps.h"
 

@@ -5,7 +5,7 @@
 #include "callways.h"
 #include "engine/errornumbers.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "tracing/activities.h"
 
 namespace engine {

@@ -8,7 +8,7 @@
 #include "../steps/transfersteps.h"
 #include "objmgr/plainvalues.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
 
 namespace engine {
 

@@ -6,7 +6,7 @@
 #include "objectsteps.h"
 #include "objmgr/classes.h"
 #include "steps.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "values/assign.h"
 
 namespace engine {

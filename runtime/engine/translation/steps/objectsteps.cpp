@@ -10,7 +10,7 @@
 #include "objmgr/lifetimes.h"
 #include "objmgr/plainvalues.h"
 #include "places.h"
-#include "systemtypes.h"
+#include "systemtypes/base.h"
 #include "transfersteps.h"
 #include "values/assign.h"
 

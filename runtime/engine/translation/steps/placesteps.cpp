@@ -5,7 +5,6 @@
 #include "momentsteps.h"
 #include "objectsteps.h"
 #include "places.h"
-#include "systemtypes.h"
 
 namespace engine {
 

@@ -7,7 +7,7 @@
 #include "../steps/objectsteps.h"
 #include "../steps/transfersteps.h"
 #include "objmgr/prototypes.h"
-#include "systemtypes.h"
+#include "systemtypes/functions.h"
 #include "tracing/activities.h"
 #include "translator.h"
 
