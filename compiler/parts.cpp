@@ -9,20 +9,27 @@ namespace quillon {
 
 namespace {
 
-// A class that holds parts, the field that lists them, and what that takes.
-struct container {
-    ob_class_id system_class;
-    std::u16string_view list;
-    ob_class_id holds;
-    std::u16string_view called;
+// What objects hold as parts, and the field that lists them. A system class that has such a field is a
+// holder.
+struct part_kind {
+    ob_class_id type;
+    std::u16string_view list, called;
 };
-constexpr container containers[] = {
-    {system_type::window::id, u"control", system_type::windowbase::id, u"controls"},
-    {system_type::userobject::id, u"control", system_type::windowbase::id, u"controls"},
-    {system_type::tab::id, u"control", system_type::userobject::id, u"user objects"},
-    {system_type::menu::id, u"item", system_type::menu::id, u"menus"},
-    {system_type::menucascade::id, u"item", system_type::menu::id, u"menus"},
+constexpr part_kind part_kinds[] = {
+    {system_type::windowbase::id, u"control", u"controls"},
+    {system_type::userobject::id, u"control", u"user objects"},
+    {system_type::menu::id, u"item", u"menus"},
 };
+
+// Null for a class that holds none.
+const part_kind* parts_of(unit& unit, ob_class_id system_class) {
+    for (const part_kind& each : part_kinds) {
+        const value_type type =
+            name_scope(unit, system_class).find_field(0, system_class, unit.names.find(each.list)).type;
+        if (type.is_array && type.code == each.type) return &each;
+    }
+    return nullptr;
+}
 
 bool descends(unit& unit, ob_class_id made, ob_class_id from) {
     return relation_of(unit, made, from) == object_relation::fits;
@@ -30,7 +37,7 @@ bool descends(unit& unit, ob_class_id made, ob_class_id from) {
 
 class script_writer {
   public:
-    script_writer(unit& unit, const declared_class& made, const container& its_kind)
+    script_writer(unit& unit, const declared_class& made, const part_kind& its_kind)
         : unit_(unit), made_(made), kind_(its_kind) {}
 
     const routine* run(const source_entry& entry) {
@@ -60,8 +67,7 @@ class script_writer {
             return;
         const std::u16string word(part.word->text), list(kind_.list);
         const bool is_seen = descends(unit_, type, system_type::graphicobject::id);
-        if (is_seen &&
-            (!descends(unit_, type, kind_.holds) || descends(unit_, type, system_type::window::id)))
+        if (is_seen && (!descends(unit_, type, kind_.type) || descends(unit_, type, system_type::window::id)))
             return unit_.errors.add(part.line, message::part_of_wrong_kind,
                                     {word, made_.source->word->text, kind_.called});
         write(part.line, u"this." + word + u" = create " + word);
@@ -74,7 +80,7 @@ class script_writer {
     }
 
     bool names_menu() const {
-        return kind_.system_class == system_type::window::id &&
+        return made_.system_class == system_type::window::id &&
                std::ranges::any_of(made_.source->fields,
                                    [](const variable& each) { return each.word->text == u"menuname"; });
     }
@@ -87,7 +93,7 @@ class script_writer {
 
     unit& unit_;
     const declared_class& made_;
-    const container& kind_;
+    const part_kind& kind_;
     block first_ = nullptr;
     block* end_ = &first_;
 };
@@ -120,12 +126,11 @@ expression* name_of_menu(unit& unit, const variable& field, const literal& text)
 }  // namespace
 
 const routine* script_for_parts(unit& unit, const source_entry& entry, const declared_class& made) {
-    const auto* its_kind = std::ranges::find(containers, made.system_class, &container::system_class);
     const auto writes_own = [](const routine& each) { return each.is_event && each.word->text == u"create"; };
-    if (its_kind == std::end(containers) || !made.source->library.empty() ||
-        std::ranges::any_of(made.source->scripts, writes_own))
+    if (!made.source->library.empty() || std::ranges::any_of(made.source->scripts, writes_own))
         return nullptr;
-    return script_writer(unit, made, *its_kind).run(entry);
+    const part_kind* const its_kind = parts_of(unit, made.system_class);
+    return its_kind ? script_writer(unit, made, *its_kind).run(entry) : nullptr;
 }
 
 expression* initial_of_system_field(unit& unit, name_scope& scope, const declared_class& made,
