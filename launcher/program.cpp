@@ -4,25 +4,22 @@
 
 #include "win/module.h"
 
-// What is loaded late: its name here, and the file that is asked for.
-#define ALL_PARTS(part)                                                                    \
-    part(screenx11, "screenx11.dll") part(access, "access.dll") part(combus, "combus.dll") \
-        part(orb, "orb.dll") part(ovgte190, "ovgte190.dll") part(ovrtc190, "ovrtc190.dll") \
-            part(ovwebbrowser190, "ovwebbrowser190.dll") part(bridge, "bridge.dll")        \
-                part(bridge_configuration, "bridge.runtimeconfig.json")
-
-#define INCLUDE(name, file)  \
+// The build writes parts.def: what is loaded late, as PART(name, "file that is asked for").
+#define PART(name, file)     \
     "    .balign 16\n" #name \
     ":\n"                    \
     "    .incbin \"" PARTS file ".part\"\n" #name "_end:\n"
-asm("    .pushsection .rodata\n"  //
-    ALL_PARTS(INCLUDE) "    .popsection\n");
+asm("    .pushsection .rodata\n"
+#include "parts.def"
+    "    .popsection\n");
+#undef PART
 
-#define DECLARE(name, file) extern "C" [[gnu::visibility("hidden")]] const std::byte name[], name##_end[];
-ALL_PARTS(DECLARE)
+#define PART(name, file) extern "C" [[gnu::visibility("hidden")]] const std::byte name[], name##_end[];
+#include "parts.def"
+#undef PART
 
 int main(int count, char** arguments) {
-#define REGISTER(name, file) win::register_module(file, {name, name##_end});
-    ALL_PARTS(REGISTER)
+#define PART(name, file) win::register_module(file, {name, name##_end});
+#include "parts.def"
     return FN_RunOwnProgram(count - 1, arguments + 1);
 }
