@@ -27,9 +27,9 @@ void prepare() {
         setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
         const std::string programs = std::filesystem::read_symlink("/proc/self/exe").parent_path(),
                           orvant = programs + "/orvant ";
-        return std::system(("cd " + folder.path().string() + " && cp -r " BENCH_FOLDER "/served . && " +
-                            orvant + "--build echo.ovd served && " + orvant + "served && " + programs +
-                            "/ovcom register echo.reg")
+        return std::system(("cd " + folder.path().string() + " && cp -r " + source_folder("/bench/served") +
+                            " . && " + orvant + "--build echo.ovd served && " + orvant + "served && " +
+                            programs + "/ovcom register echo.reg")
                                .c_str()) == 0;
     }();
     require(is_registered);

@@ -10,6 +10,7 @@
 #include <iostream>
 #include <thread>
 
+#include "../tests/folders.h"
 #include "components.hh"
 #include "shr/watchedprogram.h"
 
@@ -80,7 +81,7 @@ class program {
 
 const std::filesystem::path own_file = std::filesystem::read_symlink("/proc/self/exe");
 const std::string launcher = own_file.parent_path() / "orvant",
-                  application = BENCH_FOLDER "/quillon/components";
+                  application = source_folder("/bench/quillon/components");
 
 struct both_servers {
     CORBA::ORB_var orb = start_orb();

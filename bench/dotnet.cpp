@@ -19,8 +19,9 @@ dotnet::loaded with_net() { return dotnet::load_with_net(sample_file); }
 template <loader load>
 void from_script(benchmark::State& state) {
     const script_program program(
-        "dotnet.sru", {{"@LOAD@", load == with_mono ? "loadwithdotnetframework" : "loadwithdotnetcore"},
-                       {"@FILE@", win::to_utf8(sample_file)}});
+        source_folder("/bench/dotnet.sru"),
+        {{"@LOAD@", load == with_mono ? "loadwithdotnetframework" : "loadwithdotnetcore"},
+         {"@FILE@", win::to_utf8(sample_file)}});
     script_run run(program);
     while (state.KeepRunningBatch(calls))
         if (run.call("thousand_calls") != "long 1000") state.SkipWithError("wrong sum");

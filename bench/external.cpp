@@ -25,7 +25,7 @@ void bare_libffi(benchmark::State& state) {
 BENCHMARK(bare_libffi);
 
 void from_script(benchmark::State& state) {
-    script_program program("external.sru");
+    script_program program(source_folder("/bench/external.sru"));
     script_run run(program);
     while (state.KeepRunningBatch(calls))
         if (run.call("thousand_calls") != "long 500500") state.SkipWithError("wrong sum");

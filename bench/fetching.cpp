@@ -8,6 +8,7 @@
 
 #include <chrono>
 
+#include "../tests/folders.h"
 #include "../tests/postgres.h"
 
 namespace {
@@ -59,7 +60,8 @@ void fetch_by_script(const shr::db::settings& login) {
     std::string launcher = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
     std::string texts =
         win::to_utf8(login.source + u'|' + login.database + u'|' + login.server + u'|' + login.user + u'|');
-    const char* arguments[] = {"orvant", BENCH_FOLDER "/quillon/fetching", texts.c_str(), nullptr};
+    const std::string program = source_folder("/bench/quillon/fetching");
+    const char* arguments[] = {"orvant", program.c_str(), texts.c_str(), nullptr};
     pid_t child;
     int status;
     require(
