@@ -1,11 +1,13 @@
 // Makes the library of the system classes:
 //
 //     make_system_library FOLDER-OF-DECLARATIONS LIBRARY FILE-FOR-THE-ENTRY-OF-THE-CLASSES
-//     make_system_library FOLDER-OF-DECLARATIONS          writes the lists of missing functions instead
 //
 // The library is the first one of the session that makes it, so that it needs no other.
+#include <dlfcn.h>
+
 #include "declare.h"
-#include "exports.h"
+#include "files.h"
+#include "members.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/session.h"
@@ -16,6 +18,14 @@ using namespace classes;
 namespace {
 
 constexpr char16_t application_entry[] = u"__ov_default_application.apl";
+
+// Every native function that the declarations name must be there.
+void check_exports(declarations& all) {
+    for (const class_declaration& declared : all.classes)
+        for (const prototype& each : prototypes_of(all, declared))
+            if (!each.exported.empty() && !dlsym(RTLD_DEFAULT, each.exported.c_str()))
+                all.mistakes.push_back(each.where.with("the runtime has no function " + each.exported));
+}
 
 class library_session {
   public:
@@ -82,24 +92,14 @@ bool make_library(declarations& types, declarations& application, const std::fil
 
 }  // namespace
 
-int main(int count, char** arguments) {
+int main(int, char** arguments) {
     const std::filesystem::path folder = arguments[1];
     declarations types = read_system_types(folder), application = read_application(folder);
-    missing_functions missing;
-    check_exports(types, folder, missing);
-    check_exports(application, folder, missing);
-    if (count == 2) {
-        write_lists(missing, folder);
+    check_exports(types);
+    check_exports(application);
+    if (types.mistakes.empty() && application.mistakes.empty() &&
+        make_library(types, application, arguments[2], arguments[3]))
         return 0;
-    }
-    bool made = types.mistakes.empty() && application.mistakes.empty() &&
-                make_library(types, application, arguments[2], arguments[3]);
-    if (made) {
-        if (std::size_t built = count_built(missing, folder))
-            std::printf("%zu functions in %s/*.unbuilt are built by now: ninja unbuilt_functions\n", built,
-                        folder.c_str());
-        return 0;
-    }
     std::filesystem::remove(arguments[2]);
     if (!report_mistakes(types, folder) && !report_mistakes(application, folder))
         std::fprintf(stderr, "%s can't be made\n", arguments[2]);

@@ -3,18 +3,16 @@
 #   gridlet.def        what scripts ask of Gridlets, for the Gridlet engine as well
 #   system_library     their library, which the runtime's own objects make; an object to link
 #   controls_page      writes what docs/controls.md tells of each class
-#   unbuilt_functions  writes the lists of the functions that are not built yet
 set(folder ${CMAKE_CURRENT_LIST_DIR})
 set(generated ${CMAKE_CURRENT_BINARY_DIR}/generated)
 set(shared ${PROJECT_BINARY_DIR}/include)
-file(GLOB declarations CONFIGURE_DEPENDS ${folder}/*.txt ${folder}/*.unbuilt)
+file(GLOB declarations CONFIGURE_DEPENDS ${folder}/*.txt)
 
 add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${folder}/numbers.cpp
                                 ${folder}/operations.cpp ${folder}/reader.cpp ${folder}/tables.cpp)
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
 set(headers ${declarations})
-list(FILTER headers INCLUDE REGEX "\\.txt$")
 list(TRANSFORM headers REPLACE ".*/(.*)\\.txt" "${generated}/systemtypes/\\1.h")
 list(APPEND headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${generated}/objectitems.inc
                     ${generated}/classattributes.h ${generated}/classtables.inc ${generated}/subsystems.inc)
@@ -39,7 +37,7 @@ set_target_properties(classes PROPERTIES OV_LAYER runtime)
 ov_precompile(classes)
 ov_link(classes PUBLIC runtime ${OV_PLATFORM})
 
-add_executable(make_system_library EXCLUDE_FROM_ALL ${folder}/builder.cpp ${folder}/exports.cpp)
+add_executable(make_system_library EXCLUDE_FROM_ALL ${folder}/builder.cpp)
 set_target_properties(make_system_library PROPERTIES OV_LAYER runtime ENABLE_EXPORTS ON)
 ov_precompile(make_system_library)
 ov_link(make_system_library PRIVATE classes runtime ${OV_PLATFORM})
@@ -47,7 +45,6 @@ set(library ${generated}/system.ovl ${generated}/system.types)
 add_custom_command(OUTPUT ${library}
   COMMAND make_system_library ${folder} ${library}
   DEPENDS ${declarations} ${folder}/declare.cpp)
-add_custom_target(unbuilt_functions COMMAND make_system_library ${folder})
 
 add_library(system_library OBJECT EXCLUDE_FROM_ALL ${folder}/library.cpp ${library})
 set_target_properties(system_library PROPERTIES OV_LAYER runtime)

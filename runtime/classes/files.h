@@ -6,8 +6,6 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
-#include <set>
-#include <sstream>
 
 #include "reader.h"
 
@@ -18,28 +16,19 @@ inline std::string read_file(const std::filesystem::path& path) {
     return {std::istreambuf_iterator<char>(file), {}};
 }
 
-inline std::vector<std::filesystem::path> files_in(const std::filesystem::path& folder,
-                                                   const char* extension) {
+inline std::vector<std::filesystem::path> texts_in(const std::filesystem::path& folder) {
     std::vector<std::filesystem::path> found;
     for (const auto& each : std::filesystem::directory_iterator(folder))
-        if (each.path().extension() == extension) found.push_back(each.path());
+        if (each.path().extension() == ".txt") found.push_back(each.path());
     std::sort(found.begin(), found.end());
     return found;
-}
-
-// The lines of a list, such as those of what is not built yet.
-inline std::set<std::string> read_list(const std::filesystem::path& path) {
-    std::istringstream text(read_file(path));
-    std::set<std::string> names;
-    for (std::string line; std::getline(text, line);) names.insert(line);
-    return names;
 }
 
 inline constexpr char application_file[] = "application.txt";  // declares a group of its own
 
 inline declarations read_system_types(const std::filesystem::path& folder) {
     declarations all;
-    for (const std::filesystem::path& each : files_in(folder, ".txt"))
+    for (const std::filesystem::path& each : texts_in(folder))
         if (each.filename() != application_file) read(all, each.filename().string(), read_file(each));
     insert_groups(all);
     return all;

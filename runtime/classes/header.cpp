@@ -118,7 +118,7 @@ std::map<std::string, std::string> headers(const declarations& all,
         std::ostringstream types;
     };
     std::map<std::string, part> parts;  // by the class text
-    for (const std::filesystem::path& each : files_in(folder, ".txt")) parts[each.filename()];
+    for (const std::filesystem::path& each : texts_in(folder)) parts[each.filename()];
     for (const enumeration& each : all.enumerations) write_enumeration(parts[each.where.file].types, each);
     for (const auto& each : numbered) {
         part& own = parts[each->declared->where.file];
@@ -213,7 +213,7 @@ int main(int, char** arguments) {
     std::string tables = event_tables(all);
     std::string classes = class_tables(all, numbered);
     std::string subsystems = subsystem_tables(numbered);
-    std::string gridlets = gridlet_list(all, read_list(folder / "gridlet.unbuilt"));
+    std::string gridlets = gridlet_list(all);
     if (int failure = report_mistakes(all, folder)) return failure;
     std::filesystem::create_directories(target / "systemtypes");
     for (const auto& [name, text] : headers(all, numbered, folder)) write_file(target / name, text);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 #include <sstream>
 
 #include "tables.h"
@@ -80,7 +81,7 @@ std::string row_of(const function& from, const std::set<std::u16string>& enumera
 
 }  // namespace
 
-std::string gridlet_list(const declarations& all, const std::set<std::string>& unbuilt) {
+std::string gridlet_list(const declarations& all) {
     std::set<std::u16string> enumerations;
     for (const enumeration& each : all.enumerations) enumerations.insert(each.name);
     std::map<std::u16string, std::uint16_t> tokens;
@@ -93,7 +94,7 @@ std::string gridlet_list(const declarations& all, const std::set<std::string>& u
     for (const member& each : its_class->members) {
         auto* called = std::get_if<function>(&each.fact);
         if (called && each.group == u"gridletfunctions" && forms[called->exported] == 1 &&
-            !unbuilt.contains(called->exported) && is_of_engine(called->exported))
+            is_of_engine(called->exported))
             operations << row_of(*called, enumerations);
         auto* happens = std::get_if<event>(&each.fact);
         if (happens && happens->token.starts_with(u"ovm_gt"))

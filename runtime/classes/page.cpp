@@ -94,7 +94,7 @@ void write_class(std::ostream& out, const numbered_class& each, const page_calls
     std::deque<member> by_functions;
     for (const member& one : declared.members) {
         auto* own = std::get_if<attribute>(&one.fact);
-        if (!own || !calls.is_built(own->get)) continue;
+        if (!own) continue;
         const bool is_known = std::ranges::any_of(fields, [&](const member* shown) {
             return name_for_people(std::get<field>(shown->fact)) == own->name;
         });
@@ -168,8 +168,7 @@ int main(int count, char** arguments) {
         std::fprintf(stderr, "%s lacks the line %s", arguments[2], marker.data());
         return 1;
     }
-    const std::string text =
-        before.substr(0, end + marker.size()) + page(all, numbered, page_calls(all, arguments[1]));
+    const std::string text = before.substr(0, end + marker.size()) + page(all, numbered, page_calls(all));
     if (count > 3) {
         if (text != before) std::fprintf(stderr, "%s is out of date: ninja controls_page\n", arguments[2]);
         return text != before;

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "files.h"
-
 namespace classes {
 
 namespace {
@@ -47,10 +45,6 @@ std::vector<const Fact*> all_of(const class_declaration& declared) {
 
 }  // namespace
 
-page_calls::page_calls(const declarations& all, const std::filesystem::path& folder) : all_(all) {
-    for (const auto& each : files_in(folder, ".unbuilt")) missing_.merge(read_list(each));
-}
-
 std::optional<std::string> page_calls::text_of_event(const event& each) const {
     const std::string name = narrow(each.name);
     if (each.shape) return name + text_of(each.shape->arguments);
@@ -86,7 +80,6 @@ std::string page_calls::told_as_missing(const class_declaration& declared) const
 void page_calls::write(std::ostream& out, const class_declaration& declared) const {
     write_events(out, declared, false);
     std::vector<const function*> functions = all_of<function>(declared);
-    std::erase_if(functions, [&](const function* each) { return missing_.contains(each->exported); });
     while (!functions.empty()) {
         const std::u16string result = functions[0]->shape.result.name;
         lines_of_one lines(out, result == u"void" ? "subroutine" : "function " + narrow(result));

@@ -1,9 +1,7 @@
 // The events and functions of a class, and the items of enumerations, as docs/controls.md lists them.
 #pragma once
 
-#include <filesystem>
 #include <ostream>
-#include <set>
 
 #include "reader.h"
 
@@ -36,9 +34,8 @@ class lines_of_one {
 
 class page_calls {
   public:
-    page_calls(const declarations& all, const std::filesystem::path& folder);
+    explicit page_calls(const declarations& all) : all_(all) {}
 
-    bool is_built(const std::string& exported) const { return !missing_.contains(exported); }
     // Without the events that all controls share.
     void write(std::ostream& out, const class_declaration& declared) const;
     // The events of the class that all controls share, or the others. Lists add to some that all share.
@@ -51,7 +48,6 @@ class page_calls {
     bool is_common(const event& each) const;
 
     const declarations& all_;
-    std::set<std::string> missing_;  // exports that the runtime does not have yet
 };
 
 // Whether fields or arguments on the page have this type.

@@ -20,7 +20,7 @@ struct numbers_of_controls {
     int next = first_number;
 };
 
-// What the layer does not make yet shows its place and its class, so that forms with one open.
+// Without the library that makes such controls, place and class show, so that forms with one open.
 HWND make_substitute(const FN_CTLDATA& record, new_control wanted) {
     const std::uint32_t kept = WS_CHILD | WS_VISIBLE | WS_CLIPSIBLINGS | WS_DISABLED;
     const char16_t* name = nullptr;

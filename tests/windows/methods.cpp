@@ -19,14 +19,9 @@ struct described_class {
     words functions, groups;
 };
 
-// Classes and groups of functions by name, without functions that are not built.
+// Classes and groups of functions by name.
 std::map<std::string, described_class> read_classes() {
     const fs::path folder = source_folder("/runtime/classes");
-    std::set<std::string> unbuilt;
-    for (const char* each : {"controls.unbuilt", "lists.unbuilt"}) {
-        std::ifstream names(folder / each);
-        unbuilt.insert(std::istream_iterator<std::string>(names), {});
-    }
     std::map<std::string, described_class> classes;
     described_class* current = nullptr;
     const std::regex head("(?:class|group) (\\w+)(?: \\d+)?(?: < (\\w+))?.*"), use("  use (\\w+)"),
@@ -40,7 +35,7 @@ std::map<std::string, described_class> read_classes() {
                 current->parent = found[2];
             } else if (std::regex_match(line, found, use)) {
                 current->groups.push_back(found[1]);
-            } else if (std::regex_match(line, found, function) && !unbuilt.contains(found[1])) {
+            } else if (std::regex_match(line, found, function)) {
                 current->functions.push_back(line);
             }
         }
