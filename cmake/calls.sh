@@ -1,7 +1,8 @@
 #!/usr/bin/env bash
 # calls.sh BUILD ORDER LIST: tells calls upwards, which the linker allows: between the layers of platform/, from there
 # to the runtime, and between the runtime's folders. ORDER has these, the lowest first; folders on one line may call
-# each other. What stands beside the folders binds them or is not built yet: it calls all, and all call it. LIST names the functions that may be called from below.
+# each other. What stands beside the folders binds them: it calls all, and all call it. LIST names the functions that
+# may be called from below.
 # Inline functions count for the lowest layer that has them.
 set -euo pipefail
 order=$(realpath "$2") list=$(realpath "$3") sources=$PWD
@@ -45,7 +46,7 @@ objects | xargs nm -ApC | awk -v order="$order" -v list="$list" '
             folder = object
             sub(/\/[^\/]*$/, "", folder)
             if (!heights[object] || (folder != "runtime" && heights[object] > highest)) {
-                print "no place in the order for " folder
+                print folder " has no line in " order
                 failed = 1
             }
         }
