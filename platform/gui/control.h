@@ -62,9 +62,6 @@ class control {
 
 // Each kind of control has a line in `kinds.def`: its class name and the function that makes its object.
 using control_maker = std::unique_ptr<control> (*)(HWND window);
-#define OV_KIND(name, maker) std::unique_ptr<control> maker(HWND window);
-#include "gui/kinds.def"
-#undef OV_KIND
 
 // The procedure of such a window. Other libraries have kinds of their own and register their classes.
 LRESULT control_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second,

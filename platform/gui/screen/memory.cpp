@@ -503,11 +503,6 @@ draw::picture memory_screen::picture(HWND window) {
     return shown ? picture_of(*shown) : draw::picture({1, 1});
 }
 
-int memory_screen::beeps() {
-    std::scoped_lock guard(lock_);
-    return beeps_;
-}
-
 void memory_screen::set_scale(double scale) {
     std::scoped_lock guard(lock_);
     scale_ = scale;
@@ -552,11 +547,6 @@ std::uint8_t memory_screen::modifiers() {
 }
 
 void memory_screen::move_pointer(draw::point on_screen) { move(on_screen); }
-
-void memory_screen::beep() {
-    std::scoped_lock guard(lock_);
-    ++beeps_;
-}
 
 void memory_screen::offer(std::vector<std::string> kinds) {
     std::scoped_lock guard(lock_);

@@ -57,7 +57,6 @@ class memory_screen final : public screen {
         bool modal;
     };
     std::vector<shown_window> windows();  // highest first, without hidden ones
-    int beeps();
     void set_scale(double scale);  // of windows that are opened from now on
     void set_monitors(std::vector<monitor> monitors);
     void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
@@ -81,7 +80,7 @@ class memory_screen final : public screen {
     draw::point pointer_place() override;
     std::uint8_t modifiers() override;
     void move_pointer(draw::point on_screen) override;
-    void beep() override;
+    void beep() override {}
     std::uint32_t double_click_time() const override { return 500; }
     std::uint32_t caret_blink_time() const override { return 0; }
     void offer(std::vector<std::string> kinds) override;
@@ -126,7 +125,6 @@ class memory_screen final : public screen {
     pointing device_ = pointing::mouse;
     std::uint8_t modifiers_ = 0;
     std::vector<std::uint16_t> keys_down_;
-    int beeps_ = 0;
     double scale_ = 1;
     std::vector<monitor> monitors_;
     std::string chosen_;

@@ -48,6 +48,10 @@ LRESULT control_procedure(HWND window, std::uint32_t message, WPARAM first, LPAR
     return alive.object.handle(message, first, second);
 }
 
+#define OV_KIND(name, maker) std::unique_ptr<control> maker(HWND window);
+#include "gui/kinds.def"
+#undef OV_KIND
+
 namespace {
 
 // One procedure for each kind, so a class that a program derives from it makes the same object.
