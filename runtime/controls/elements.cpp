@@ -6,6 +6,8 @@
 //     w_order$singlelineedit            all of its kind in the window
 //     singlelineedit                    all of its kind
 #include "elements.h"
+
+#include "controls/pageholder.h"
 #include "objmgr/group.h"
 #include "objmgr/names.h"
 #include "objmgr/objects.h"
@@ -34,9 +36,7 @@ const OB_RUNTIME_CLASS* system_class_of(const FN_CTLDATA& control) {
     return each;
 }
 
-bool is_page(const FN_CTLDATA& control) {
-    return control.class_id() == userobject::id && control.holder && control.holder->class_id() == tab::id;
-}
+bool is_page(const FN_CTLDATA& control) { return page_holder_of(control).shows_one(); }
 
 // A page looks as its tab does, the place of sheets as its frame.
 const FN_CTLDATA& looks_like(const FN_CTLDATA& control) {

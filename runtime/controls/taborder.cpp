@@ -25,10 +25,6 @@ void exchange_sort(std::vector<candidate>& all) {
             if (all[i].place > all[k].place) std::swap(all[i], all[k]);
 }
 
-bool holds_others(const FN_CTLDATA& control) {
-    return control.class_id() == userobject::id || control.class_id() == tab::id;
-}
-
 void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
     std::vector<candidate> all;
     for (FN_CTLDATA* each : holder.parts) {
@@ -44,7 +40,7 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
         // they hold.
         if (each.control->class_id() != userobject::id || ob_visual_extension(each.control->object))
             order.push_back(each.control->window);
-        if (holds_others(*each.control)) collect(*each.control, order);
+        collect(*each.control, order);
     }
 }
 

@@ -23,6 +23,10 @@ TEST(Bars, StayAtTheLowerEdgeWhileClipsRunAboveThem) {
                 user.save_picture(std::string(folder) + "/" + name + ".png", window);
         };
         save("bars");
+        const HWND desk = GetDlgItem(window, 1003);
+        SetFocus(desk);
+        user.press("Tab");
+        EXPECT_TRUE(IsChild(desk, GetFocus()));
         for (const int height : {500, 300}) {
             SetWindowPos(window, nullptr, 0, 0, 640, height, SWP_NOMOVE | SWP_NOZORDER);
             RECT room{};
