@@ -15,6 +15,7 @@
 #include <thread>
 
 #include "folders.h"
+#include "freeport.h"
 #include "shr/watchedprogram.h"
 
 class mail_server {
@@ -145,17 +146,8 @@ submission_relay_port = RELAY
     static sockaddr_in loopback(int port) {
         return {AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}, {}};
     }
-    static int free_port() {
-        const int found = socket(AF_INET, SOCK_STREAM, 0);
-        sockaddr_in address = loopback(0);
-        socklen_t size = sizeof address;
-        EXPECT_EQ(bind(found, reinterpret_cast<sockaddr*>(&address), size), 0);
-        getsockname(found, reinterpret_cast<sockaddr*>(&address), &size);
-        close(found);
-        return ntohs(address.sin_port);
-    }
     static bool answers(int port) {
-        for (int tries = 0; tries < 200; ++tries) {
+        for (int tries = 0; tries < 1200; ++tries) {
             const int client = socket(AF_INET, SOCK_STREAM, 0);
             const sockaddr_in address = loopback(port);
             const bool is_there =

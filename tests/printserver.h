@@ -4,6 +4,8 @@
 
 #include <dlfcn.h>
 #include <gtest/gtest.h>
+#include <signal.h>
+#include <sys/prctl.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -58,12 +60,13 @@ class print_server {
         use_print_server(in + "/socket");
         process_ = fork();
         if (!process_) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
             execlp("/usr/sbin/cupsd", "cupsd", "-f", "-c", (in + "/cupsd.conf").c_str(), "-s",
                    (in + "/cups-files.conf").c_str(), nullptr);
             _exit(127);
         }
         const std::string add = "lpadmin -p office -E -v keep:/ -m raw 2>/dev/null && lpadmin -d office";
-        for (int tries = 0; tries < 100 && std::system(add.c_str()) != 0; ++tries)
+        for (int tries = 0; tries < 600 && std::system(add.c_str()) != 0; ++tries)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }
     ~print_server() {
@@ -78,7 +81,7 @@ class print_server {
     std::filesystem::path next() {
         const std::filesystem::path printed = folder_ / "out/printed",
                                     mine = folder_ / ("job" + std::to_string(++jobs_));
-        for (int tries = 0; tries < 200 && !std::filesystem::exists(printed); ++tries)
+        for (int tries = 0; tries < 1200 && !std::filesystem::exists(printed); ++tries)
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
         std::error_code failure;
         std::filesystem::rename(printed, mine, failure);

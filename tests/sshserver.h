@@ -4,8 +4,6 @@
 #pragma once
 
 #include <gtest/gtest.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
 #include <unistd.h>
 
 #include <cstdlib>
@@ -13,6 +11,7 @@
 #include <string>
 
 #include "folders.h"
+#include "freeport.h"
 #include "shr/watchedprogram.h"
 
 class ssh_server {
@@ -56,15 +55,6 @@ class ssh_server {
     static void run(const std::vector<std::string>& words) {
         const auto program = shr::watched_program::start({words});
         EXPECT_TRUE(program && program->wait()->code == 0) << words[0];
-    }
-    static std::uint16_t free_port() {
-        const int found = socket(AF_INET, SOCK_STREAM, 0);
-        sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
-        socklen_t size = sizeof address;
-        EXPECT_EQ(bind(found, reinterpret_cast<sockaddr*>(&address), size), 0);
-        getsockname(found, reinterpret_cast<sockaddr*>(&address), &size);
-        close(found);
-        return ntohs(address.sin_port);
     }
 
     const temporary_folder folder_;

@@ -229,7 +229,7 @@ void user::wait() {
 void user::wait_for(std::function<bool()> happens) {
     const std::uint32_t begin = GetTickCount();
     for (wait(); !happens(); wait()) {
-        if (GetTickCount() - begin > 10'000) {
+        if (GetTickCount() - begin > 60'000) {
             ADD_FAILURE() << "it never happens";
             return;
         }

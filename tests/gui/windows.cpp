@@ -273,8 +273,10 @@ TEST_F(ShownWindows, TakeMessagesInTheirOrder) {
     PostMessageW(top, WM_USER, 0, 0);
     Sleep(12);
     std::vector<std::uint32_t> taken;
-    for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); DispatchMessageW(&message))
+    for (MSG message; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); DispatchMessageW(&message)) {
         taken.push_back(message.message);
+        if (message.message == WM_TIMER) KillTimer(top, 1);  // or more may come meanwhile
+    }
     EXPECT_EQ(taken, (std::vector{WM_USER, WM_QUIT, WM_KEYDOWN, WM_PAINT, WM_TIMER}));
 }
 

@@ -116,7 +116,7 @@ int call(CORBA::ORB_ptr orb, const char* address) {
     }
     check_throws<CORBA::NO_PERMISSION>("fail", [&] { card->fail(); });
     card->note("one way");
-    for (int i = 0; i < 100 && std::string(CORBA::String_var(card->noted())) != "one way"; ++i)
+    for (int i = 0; i < 6000 && std::string(CORBA::String_var(card->noted())) != "one way"; ++i)
         usleep(10'000);
     check(std::string(CORBA::String_var(card->noted())) == "one way", "note");
     std::cout << "done" << std::endl;
@@ -126,15 +126,18 @@ int call(CORBA::ORB_ptr orb, const char* address) {
 int print_notes(CORBA::ORB_ptr orb, const char* address) {
     const CORBA::Object_var found = orb->string_to_object(address);
     const shop::card_var card = shop::card::_narrow(found);
-    for (int i = 0; i < 2; ++i) {
+    const auto noted = [&]() -> std::string {
         try {
-            std::cout << CORBA::String_var(card->noted()) << std::endl;
+            return CORBA::String_var(card->noted()).in();
         } catch (const CORBA::SystemException& error) {
-            std::cout << error._name() << std::endl;
+            return error._name();
         }
-        card->note("plain");
-        usleep(200'000);
-    }
+    };
+    const std::string first = noted();
+    std::cout << first << std::endl;
+    card->note("plain");
+    for (int i = 0; i < 6000 && noted() == first; ++i) usleep(10'000);
+    std::cout << noted() << std::endl;
     return 0;
 }
 

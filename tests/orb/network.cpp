@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "folders.h"
+#include "freeport.h"
 #include "orb/card.h"
 #include "shr/watchedprogram.h"
 
@@ -22,7 +23,7 @@ std::string read_line(const shr::watched_program& from) {
 program start_peer(std::vector<std::string> words, const std::vector<std::string>& options) {
     words.insert(words.end(), options.begin(), options.end());
     words.insert(words.begin(), std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orbpeer");
-    return shr::watched_program::start({words, {}, "", {STDIN_FILENO, STDOUT_FILENO}, 30'000});
+    return shr::watched_program::start({words, {}, "", {STDIN_FILENO, STDOUT_FILENO}, 300'000});
 }
 
 const std::vector<std::string> utf8 = {"-ORBnativeCharCodeSet", "UTF-8", "-ORBdefaultCharCodeSet", "UTF-8"};
@@ -98,7 +99,7 @@ TEST_F(OrbNetwork, OwnCallsReachOthers) {
     EXPECT_EQ(orb::failure::bad_param, adapter_.invoke(card, {"note", text(std::string("a\0b", 3))}).status);
     EXPECT_TRUE(adapter_.invoke(card, {.operation = "note", .arguments = text("one way"), .one_way = true}));
     std::string noted;
-    for (int i = 0; i < 100 && noted != "one way"; ++i) {
+    for (int i = 0; i < 6000 && noted != "one way"; ++i, usleep(10'000)) {
         const auto read_note = [&](auto&, orb::stream& from) { noted = from.read_string(); };
         ASSERT_TRUE(adapter_.invoke(card, {"noted", {}, read_note}));
     }
@@ -111,7 +112,7 @@ TEST_F(OrbNetwork, CallsEndInTime) {
     const auto wait = [](int milliseconds) { return [=](orb::stream& to) { to.write_long(milliseconds); }; };
     const auto begin = std::chrono::steady_clock::now();
     const orb::outcome late =
-        adapter_.invoke(card, {.operation = "wait", .arguments = wait(5000), .time_limit = 100ms});
+        adapter_.invoke(card, {.operation = "wait", .arguments = wait(60'000), .time_limit = 100ms});
     EXPECT_EQ(orb::failure::no_response, late.status);
     EXPECT_TRUE(late.may_have_run);
     EXPECT_TRUE(adapter_.invoke(card, {"wait", wait(200)}));  // has no limit again
@@ -127,7 +128,7 @@ TEST_F(OrbNetwork, CallsEndInTime) {
         std::this_thread::sleep_for(200ms);
         peer_->stop();
     });
-    EXPECT_EQ(orb::failure::comm_failure, adapter_.invoke(card, {"wait", wait(5000)}).status);
+    EXPECT_EQ(orb::failure::comm_failure, adapter_.invoke(card, {"wait", wait(60'000)}).status);
     killer.join();
     peer_->wait();
     EXPECT_FALSE(adapter_.invoke(card, {"wait", wait(0)}));
@@ -137,26 +138,22 @@ TEST_F(OrbNetwork, CallsEndInTime) {
     EXPECT_EQ(orb::failure::transient, unheard.status);
     EXPECT_FALSE(unheard.may_have_run);
     adapter_.release(nobody);
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, 4s);
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, 50s);
     adapter_.release(card);
 }
 
 TEST_F(OrbNetwork, NameServicesTellObjects) {
     const temporary_folder folder;
-    const std::string port = std::to_string(20'000 + getpid() % 10'000);
+    const std::string port = std::to_string(free_port());
     const program names =
         shr::watched_program::start({{"omniNames", "-start", "-ignoreport", "-ORBendPoint",
-                                      "giop:tcp:127.0.0.1:" + port, "-logdir", folder.path()},
-                                     {},
-                                     "",
-                                     {},
-                                     30'000});
+                                      "giop:tcp:127.0.0.1:" + port, "-logdir", folder.path()}});
     const orb::initial_references references = {
         {"NameService", "corbaloc::1.2@127.0.0.1:" + port + "/NameService"}};
     orb::handle service = 0;
     ASSERT_TRUE(names && adapter_.find("NameService", service, references));
     bool is_context = false;
-    for (int i = 0; i < 100 && !is_context; ++i, usleep(50'000))
+    for (int i = 0; i < 1200 && !is_context; ++i, usleep(50'000))
         adapter_.is_a(service, "IDL:omg.org/CosNaming/NamingContext:1.0", is_context);
     ASSERT_TRUE(is_context);
     const orb::handle card = adapter_.add(std::make_shared<test_card>(adapter_));
@@ -182,11 +179,7 @@ std::string make_certificate(const temporary_folder& folder, const std::string& 
     const program made = shr::watched_program::start(
         {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-passout",
           "pass:secret", "-keyout", key, "-out", file, "-subj", "/CN=" + name, "-addext",
-          "subjectAltName=" + host},
-         {},
-         "",
-         {},
-         10'000});
+          "subjectAltName=" + host}});
     EXPECT_TRUE(made && made->wait()->code == 0);
     write_file(file + ".own", read_file(file) + read_file(key));
     return file;

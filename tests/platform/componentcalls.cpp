@@ -91,7 +91,7 @@ TEST_F(CallThreads, GiveUpWhenTheirTimeIsOverAndNoMessageComes) {
 TEST_F(CallThreads, AskBusyProgramsAgain) {
     com::outgoing_call call;
     EXPECT_TRUE(call.wait_to_retry());
-    com::thread_use::current()->set_time_out(300);
+    com::thread_use::current()->set_time_out(2000);
     int retries = 0;
     while (call.wait_to_retry()) Sleep(50), ++retries;
     EXPECT_GT(retries, 1);

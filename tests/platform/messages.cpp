@@ -35,7 +35,10 @@ std::uint32_t wait_for_input(std::uint32_t milliseconds = 0, std::uint32_t flags
 }
 
 TEST(Messages, ComeInTheOrderPostedQuitPaintTimer) {
-    const message_window window;
+    const message_window window([](HWND to, std::uint32_t message, WPARAM first, LPARAM second) {
+        if (message == WM_TIMER) KillTimer(to, first);  // or more may come meanwhile
+        return DefWindowProcW(to, message, first, second);
+    });
     ASSERT_TRUE(window.window);
     SetTimer(window, 1, 10, nullptr);
     win::set_update_pending(window, true);
@@ -44,7 +47,6 @@ TEST(Messages, ComeInTheOrderPostedQuitPaintTimer) {
     PostThreadMessageW(GetCurrentThreadId(), WM_USER + 1, 0, 0);
     Sleep(12);
     EXPECT_EQ(take_all(), (std::vector{WM_USER, WM_USER + 1, WM_QUIT, WM_PAINT, WM_TIMER}));
-    KillTimer(window, 1);
 }
 
 TEST(Messages, PassOnlyTheirFilter) {
@@ -135,9 +137,9 @@ TEST(Timers, GiveOneMessageHoweverLate) {
     timer_calls = 0;
     MSG message;
     const std::uintptr_t timer =
-        SetTimer(nullptr, 99, 10, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) { ++timer_calls; });
-    EXPECT_EQ(wait_for_input(1000), WAIT_OBJECT_0) << "a timer ends the wait";
-    Sleep(35);
+        SetTimer(nullptr, 99, 200, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) { ++timer_calls; });
+    EXPECT_EQ(wait_for_input(60'000), WAIT_OBJECT_0) << "a timer ends the wait";
+    Sleep(650);
     EXPECT_EQ(take_all(), std::vector{WM_TIMER});
     EXPECT_EQ(timer_calls, 1);
     EXPECT_EQ(GetMessageW(&message, nullptr, 0, 0), 1);

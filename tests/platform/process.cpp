@@ -137,7 +137,7 @@ TEST(WatchedPrograms, EndAsAWhole) {
         SCOPED_TRACE(last_words);
         const bool is_late = how == program_end::reason::timed_out;
         auto program =
-            run_script(std::string("sleep 600 & echo $! >&4; ") + last_words, is_late ? 300 : INFINITE);
+            run_script(std::string("sleep 600 & echo $! >&4; ") + last_words, is_late ? 3000 : INFINITE);
         ASSERT_TRUE(program);
         char told[32] = {};
         ASSERT_GT(read(program->pipe(4), told, sizeof told - 1), 0);

@@ -92,17 +92,24 @@ TEST(WaitThreads, SemaphoreCountsAreTakenOnce) {
     struct {
         HANDLE counts = CreateSemaphoreW(0, 10'000);
         std::atomic<int> taken{0};
+        std::atomic<bool> is_over{false};
     } shared;
     std::vector<HANDLE> threads;
     for (int thread = 0; thread < 4; ++thread)
         threads.push_back(start(
             [](void* argument) -> std::uint32_t {
                 auto& both = *static_cast<decltype(shared)*>(argument);
-                while (WaitForSingleObject(both.counts, 100) == WAIT_OBJECT_0) ++both.taken;
-                return 0;
+                for (;;) {
+                    const bool was_over = both.is_over;
+                    if (WaitForSingleObject(both.counts, 10) == WAIT_OBJECT_0)
+                        ++both.taken;
+                    else if (was_over)
+                        return 0;
+                }
             },
             &shared));
     for (int round = 0; round < 1000; ++round) ReleaseSemaphore(shared.counts, 1 + round % 3, nullptr);
+    shared.is_over = true;
     for (HANDLE thread : threads) finish(thread);
     EXPECT_EQ(shared.taken, 1999);
     CloseHandle(shared.counts);

@@ -4,6 +4,7 @@
 #include <random>
 #include <thread>
 
+#include "../freeport.h"
 #include "../postgres.h"
 #include "appserver/server.h"
 #include "memoryorb.h"
@@ -277,21 +278,17 @@ class name_service {
   public:
     explicit name_service(orb::adapter& adapter) {
         process_ = shr::watched_program::start({{"omniNames", "-start", "-ignoreport", "-ORBendPoint",
-                                                 "giop:tcp:" + address, "-logdir", folder_.path()},
-                                                {},
-                                                "",
-                                                {},
-                                                60'000});
+                                                 "giop:tcp:" + address, "-logdir", folder_.path()}});
         orb::handle root = 0;
         EXPECT_TRUE(process_ && adapter.find("corbaloc::1.2@" + address + "/NameService", root));
         bool is_there = false;
-        for (int i = 0; i < 200 && !is_there; ++i, usleep(50'000))
+        for (int i = 0; i < 1200 && !is_there; ++i, usleep(50'000))
             static_cast<void>(adapter.is_a(root, "IDL:omg.org/CosNaming/NamingContext:1.0", is_there));
         EXPECT_TRUE(is_there);
         adapter.release(root);
     }
 
-    const std::string address = "127.0.0.1:" + std::to_string(30'000 + getpid() % 2'000);
+    const std::string address = "127.0.0.1:" + std::to_string(free_port());
 
   private:
     temporary_folder folder_;

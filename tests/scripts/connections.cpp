@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "../folders.h"
+#include "../freeport.h"
 #include "objmgr/processmanager.h"
 #include "script.h"
 #include "win/socket.h"
@@ -54,9 +55,9 @@ class ConnectionThreads : public testing::TestWithParam<const char*> {
     }
     static script_program::replacements replaced() {
         const std::string name = "test" + std::to_string(getpid());
-        const bool is_port = GetParam() == std::string_view("Winsock");
+        static const std::string port = std::to_string(free_port());
         return {{"@DRIVER@", GetParam()},
-                {"@NAME@", is_port ? std::to_string(20000 + getpid() % 12000) : name}};
+                {"@NAME@", GetParam() == std::string_view("Winsock") ? port : name}};
     }
 };
 

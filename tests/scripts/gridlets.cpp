@@ -43,7 +43,7 @@ void work_on_documents(const shr::db::settings& login, const std::string& blob) 
     EXPECT_EQ(run.call("begin"), "");
     EXPECT_EQ(run.call("open_documents"), "string 1 -1 -1 -1");
     std::string text;
-    for (int i = 0; i < 100 && text != "Ada and more!"; ++i) {
+    for (int i = 0; i < 600 && text != "Ada and more!"; ++i) {
         usleep(100'000);
         EXPECT_EQ(run.call("write_and_read"), "integer 1");
         text = text_in_file("read.ole");

@@ -211,7 +211,7 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
     const auto holder = bus.start("leaving.py");  // has 20
     const auto held = threads();
     holder->stop();
-    for (int i = 0; i < 100 && threads() > held - 20; ++i)
+    for (int i = 0; i < 1200 && threads() > held - 20; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
     EXPECT_LE(threads(), held - 20);
 }

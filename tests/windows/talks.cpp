@@ -1,5 +1,6 @@
 // Windows that talk with each other, in one program and in two.
 #include <signal.h>
+#include <sys/prctl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -27,6 +28,7 @@ class other_program {
     explicit other_program(const char* filter = "--gtest_filter=Shop.DISABLED_Serves") {
         process_ = fork();
         if (!process_) {
+            prctl(PR_SET_PDEATHSIG, SIGKILL);
             // Or another part of the tests would be its.
             unsetenv("GTEST_TOTAL_SHARDS");
             unsetenv("GTEST_SHARD_INDEX");

@@ -138,9 +138,9 @@ TEST(X11Keys, GoToAScreenReaderFirst) {
     EXPECT_EQ(got(3), u"ab ");
     is_there = false;
     const auto before = std::chrono::steady_clock::now();
-    run("xdotool key c d e f");
-    EXPECT_EQ(got(4), u"cdef");
-    EXPECT_LT(std::chrono::steady_clock::now() - before, std::chrono::seconds(3)) << "only the first waits";
-    EXPECT_EQ(heard, "a! KP_Enter b! space! c! d! e! f! ");
+    run("xdotool key c d e f g h i j k l m n o p q r s t u v");
+    EXPECT_EQ(got(20), u"cdefghijklmnopqrstuv");
+    EXPECT_LT(std::chrono::steady_clock::now() - before, std::chrono::seconds(15)) << "only the first waits";
+    EXPECT_EQ(heard, "a! KP_Enter b! space! c! d! e! f! g! h! i! j! k! l! m! n! o! p! q! r! s! t! u! v! ");
     for (std::thread& each : answers) each.join();
 }

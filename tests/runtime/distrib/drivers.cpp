@@ -1,7 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <unistd.h>
-
 #include <condition_variable>
 #include <filesystem>
 #include <fstream>
@@ -10,6 +8,7 @@
 
 #include "../../../runtime/distrib/driver.h"
 #include "../../../runtime/distrib/sessionmessage.h"
+#include "freeport.h"
 #include "win/reading.h"
 #include "win/socket.h"
 #include "win/sync.h"
@@ -68,8 +67,7 @@ class end : public link_owner, public std::enable_shared_from_this<end> {
 class DriverThreads : public testing::Test {
   protected:
     static constexpr const char16_t* with_two_ends[] = {u"inproc", u"Winsock", u"NAMEDPIPES"};
-    // Free, unless other tests run beside these for very long.
-    const std::string port = std::to_string(20000 + getpid() % 12000);
+    static inline const std::string port = std::to_string(free_port());
     connect_properties properties;
     bool trusts = true;
     link_request request{u"", {port.begin(), port.end()}, properties, std::make_shared<connection_trace>()};
