@@ -16,8 +16,8 @@
 
 class ssh_server {
   public:
-    // The folder is XDG_RUNTIME_DIR and XDG_DATA_HOME for whoever logs in, and HOME, as what the user's own
-    // shell begins with may take long.
+    // The folder is XDG_RUNTIME_DIR for whoever logs in, and HOME, as what the user's own shell begins with
+    // may take long. XDG_DATA_HOME is that of this program.
     explicit ssh_server(const std::filesystem::path& folder) {
         for (const char* const key : {"host", "user", "other"})
             run({"ssh-keygen", "-q", "-t", "ed25519", "-N", "", "-f", in(key)});
@@ -27,7 +27,7 @@ class ssh_server {
         write_file(in("server"), "Port " + port + "\nListenAddress 127.0.0.1\nHostKey " + in("host") +
                                      "\nAuthorizedKeysFile " + in("user.pub") +
                                      "\nStrictModes no\nUsePAM no\nPidFile none\nSetEnv XDG_RUNTIME_DIR=" +
-                                     folder.string() + " XDG_DATA_HOME=" + folder.string() +
+                                     folder.string() + " XDG_DATA_HOME=" + std::getenv("XDG_DATA_HOME") +
                                      " HOME=" + folder.string() + "\n");
         write_file(in("known"), "office " + read_file(in("host.pub")));
         write_file(in("outdated"), "office " + read_file(in("other.pub")));

@@ -9,6 +9,7 @@
 #include <memory>
 #include <string>
 
+#include "editor.h"
 #include "folders.h"
 #include "shr/watchedprogram.h"
 
@@ -18,31 +19,23 @@ class test_bus {
 
     // A program that waits for so many answers is told that it may call nobody for now.
     explicit test_bus(int calls_at_once = 1'000) {
-        for (const char* const each : {"dbus-1/services", "applications"})
-            std::filesystem::create_directories(folder_.path() / each);
+        std::filesystem::create_directories(services());
         // Services that the bus starts when somebody calls them; the second does not get far.
         add_service("org.test.Startable",
                     "/usr/bin/python3 " + test_data("/bus/service.py") + " org.test.Startable");
         add_service("org.test.Broken", "/bin/false");
-        // A program that the desktop has for PDF files.
-        write_file(folder_.path() / "applications/org.test.Viewer.desktop",
-                   "[Desktop Entry]\nType=Application\nName=Viewer\nExec=true %u\n");
-        write_file(folder_.path() / "applications/mimeapps.list",
-                   "[Default Applications]\napplication/pdf=org.test.Viewer.desktop\n");
-        setenv("XDG_DATA_HOME", folder_.path().c_str(), 1);
-        const std::string address = "unix:path=" + (folder_.path() / "bus").string();
         const std::string configuration = folder_.path() / "bus.conf";
         write_file(configuration,
                    "<busconfig><include>/usr/share/dbus-1/session.conf</include>"
                    "<limit name=\"max_replies_per_connection\">" +
                        std::to_string(calls_at_once) + "</limit></busconfig>");
+        tell_programs();
         daemon_ = shr::watched_program::start({{"dbus-daemon", "--nofork", "--print-address",
-                                                "--config-file=" + configuration, "--address=" + address},
+                                                "--config-file=" + configuration, "--address=" + address_},
                                                {},
                                                "",
                                                {STDOUT_FILENO}});
-        EXPECT_TRUE(daemon_ && read_line(*daemon_).starts_with(address));
-        setenv("DBUS_SESSION_BUS_ADDRESS", address.c_str(), 1);
+        EXPECT_TRUE(daemon_ && read_line(*daemon_).starts_with(address_));
     }
     ~test_bus() { unsetenv("DBUS_SESSION_BUS_ADDRESS"); }
     test_bus(const test_bus&) = delete;
@@ -50,11 +43,14 @@ class test_bus {
 
     static test_bus& shared() {
         static test_bus it;
+        it.tell_programs();  // another one may have been there meanwhile
         return it;
     }
 
-    // XDG_RUNTIME_DIR and XDG_DATA_HOME of its user.
+    // XDG_RUNTIME_DIR of its user.
     const std::filesystem::path& folder() const { return folder_.path(); }
+    // Where it finds programs that it may start.
+    static std::filesystem::path services() { return tests::home_with_editor() / "data/dbus-1/services"; }
 
     // Returns when the script has written its first line.
     program start(const std::string& script, const std::string& name = {}) const {
@@ -65,8 +61,10 @@ class test_bus {
     }
 
   private:
-    void add_service(const std::string& name, const std::string& command) const {
-        write_file(folder_.path() / "dbus-1/services" / (name + ".service"),
+    void tell_programs() const { setenv("DBUS_SESSION_BUS_ADDRESS", address_.c_str(), 1); }
+
+    static void add_service(const std::string& name, const std::string& command) {
+        write_file(services() / (name + ".service"),
                    "[D-BUS Service]\nName=" + name + "\nExec=" + command + "\n");
     }
 
@@ -77,5 +75,6 @@ class test_bus {
     }
 
     const temporary_folder folder_;
+    const std::string address_ = "unix:path=" + (folder_.path() / "bus").string();
     program daemon_;
 };

@@ -36,6 +36,7 @@ TEST(Gui, AButtonIsClicked) {
     const HWND save = CreateWindowExW(0, u"Test Button", u"&Save", WS_CHILD | WS_VISIBLE, 20, 30, 80, 24,
                                       form, nullptr, nullptr, nullptr);
     clicks = 0;
+    typed.clear();
     user.click(u"Save");
     EXPECT_EQ(clicks, 1);
     EXPECT_EQ(GetFocus(), save);

@@ -94,7 +94,7 @@ class ServedClasses : public testing::Test {
     test_bus& bus = test_bus::shared();
     const temporary_folder folder;
     const std::filesystem::path text = folder.path() / "order.reg",
-                                service_file = bus.folder() / "dbus-1/services/Shop.Order.service";
+                                service_file = test_bus::services() / "Shop.Order.service";
 };
 
 TEST_F(ServedClasses, AnswerScriptsInTheirOwnProgram) {

@@ -123,8 +123,8 @@ class reader {
 
 // It is a child of ours, as its screen is.
 bool kill_engine() {
-    const std::string found = output_of("pgrep -P " + std::to_string(getpid()) + " chromium");
-    return !found.empty() && kill(std::stoi(found), SIGKILL) == 0;
+    const int found = std::atoi(output_of("pgrep -P " + std::to_string(getpid()) + " chromium").c_str());
+    return found > 0 && kill(found, SIGKILL) == 0;
 }
 
 // Its sandbox does not work for root.

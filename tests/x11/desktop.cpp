@@ -63,7 +63,8 @@ void child_process::end() {
 
 // Only Xorg takes drivers of devices; it needs no monitor and no console either.
 std::vector<std::string> x_server::command(const desktop_options& options) const {
-    std::vector<std::string> words{"Xvfb", "-screen", "0", "1000x700x" + std::to_string(options.depth)};
+    // On a slow machine xdotool may hold a key for long, which is not to repeat it.
+    std::vector<std::string> words{"Xvfb", "-r", "-screen", "0", "1000x700x" + std::to_string(options.depth)};
     if (!options.devices.empty()) {
         const std::string file = folder_.path() / "xorg.conf", log = folder_.path() / "xorg.log";
         write_file(file, options.devices + R"(
@@ -107,10 +108,10 @@ x_server::x_server(const desktop_options& options) {
     std::string number;
     for (char digit; read(ends[0], &digit, 1) == 1 && digit != '\n';) number += digit;
     ::close(ends[0]);
-    const std::string name = ":" + number;
-    setenv("DISPLAY", name.c_str(), 1);
+    name_ = ":" + number;
+    tell_programs();
 
-    link_ = xcb_connect(name.c_str(), nullptr);
+    link_ = xcb_connect(name_.c_str(), nullptr);
     if (xcb_connection_has_error(link_)) throw std::runtime_error("no X server");
     root_ = xcb_setup_roots_iterator(xcb_get_setup(link_)).data->root;
     if (!options.resources.empty()) set_resources(options.resources);
@@ -125,8 +126,7 @@ x_server::x_server(const desktop_options& options) {
     xcb_flush(link_);
     if (options.manager) {
         // It says that it is there before it takes windows; what it starts itself comes after that.
-        const std::string ready = "/tmp/manager." + std::to_string(getpid()) + ".ready";
-        unlink(ready.c_str());
+        const std::string ready = folder_.path() / "ready";
         manager_ = child_process({"openbox", "--sm-disable", "--config-file",
                                   source_folder("/tests/x11/openbox.xml"), "--startup", "touch " + ready});
         if (!eventually([&] { return unlink(ready.c_str()) == 0; }))

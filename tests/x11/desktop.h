@@ -46,6 +46,7 @@ class x_server {
     x_server(const x_server&) = delete;
 
     void end_server() { server_.end(); }
+    void tell_programs() const { setenv("DISPLAY", name_.c_str(), 1); }
     std::uint32_t pixel(int x, int y);               // of the whole screen, without alpha
     bool shows(int x, int y, std::uint32_t colour);  // waits for it
     void save_picture(const std::string& file);      // to look at
@@ -60,6 +61,7 @@ class x_server {
 
     temporary_folder folder_;
     child_process server_, manager_;
+    std::string name_;
     xcb_connection_t* link_ = nullptr;
     xcb_window_t root_ = 0, manager_of_settings_ = 0;
 };

@@ -74,7 +74,7 @@ TEST(X11Keys, NumbersAndTexts) {
 }
 
 TEST(X11Keys, HeldKeyRepeats) {
-    desktop desk;
+    desktop desk({.server = {"r"}});
     const auto shown = desk.show(window, {100, 100, 400, 400});
     run("xdotool keydown x");
     EXPECT_FALSE(desk.next(input_kind::key_down, window).repeated);

@@ -32,6 +32,7 @@ struct shared_server {
 };
 x_server& server() {
     static shared_server& only = *new shared_server;
+    only.screen.tell_programs();
     return only.screen;
 }
 
@@ -77,6 +78,7 @@ void meanwhile(const std::string& command, bool (*until)(void*)) {
 TEST(X11Program, AButtonIsClicked) {
     server();
     ASSERT_TRUE(gui::has_screen());
+    seen = {};
     const HWND window = make(u"Form", form, WS_CAPTION | WS_SYSMENU, {200, 150, 600, 400}, nullptr);
     const HWND save = make(u"Save", button, WS_CHILD, {20, 30, 100, 54}, window);
     POINT middle{40, 12};
@@ -287,7 +289,8 @@ TEST(X11Program, AnotherScaleOfTheDesktopCountsAtOnce) {
     POINT corner{};
     ClientToScreen(window, &corner);
     const int x = corner.x + 200, y = corner.y + 120;
-    static std::atomic<bool> done{false};
+    static std::atomic<bool> done;
+    done = false;
     std::thread person([&] {
         EXPECT_TRUE(screen.shows(x, y, red));
         EXPECT_FALSE(screen.pixel(x + 200, y + 120) == red);
@@ -349,6 +352,7 @@ bool is_open_menu(void* place) {
 TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     server();
     ASSERT_TRUE(gui::has_screen());
+    menus_seen = {};
     const int width = GetSystemMetrics(SM_CXSCREEN), height = GetSystemMetrics(SM_CYSCREEN);
     const HWND window = make(u"Menus", form_with_menu, WS_CAPTION | WS_SYSMENU,
                              {width - 130, height - 200, width, height - 20}, nullptr);
@@ -379,6 +383,7 @@ TEST(X11Program, MenusStayOnTheMonitorAndCloseWhenPeopleTurnElsewhere) {
     xcb_flush(other_program);
     meanwhile("true", [](void*) { return menus_seen.closed == 2; });
     xcb_disconnect(other_program);
+    meanwhile("true", [](void*) { return GetActiveWindow() != nullptr; });
 
     // The keyboard has no Latin letters: the place of Q counts.
     run("setxkbmap ru");
@@ -421,6 +426,7 @@ bool shows_none(void*) { return !gui::ribbon::working_bar::current(); }
 TEST(X11Program, FieldsOfAnOpenedPanelTakeLetters) {
     server();
     ASSERT_TRUE(gui::has_screen());
+    ribbon_record::told.clear();
     const HWND window = make(u"Ribbon", form, WS_CAPTION | WS_SYSMENU, {200, 200, 700, 500}, nullptr);
     const auto bar = std::make_shared<gui::ribbon::bar>(std::make_shared<gui::ribbon::handles>(),
                                                         std::make_shared<ribbon_record>());

@@ -8,6 +8,7 @@
 
 #include "../../../runtime/distrib/driver.h"
 #include "../../../runtime/distrib/sessionmessage.h"
+#include "folders.h"
 #include "freeport.h"
 #include "win/reading.h"
 #include "win/socket.h"
@@ -265,7 +266,8 @@ TEST_F(DriverThreads, DriversHaveNames) {
 }
 
 TEST_F(DriverThreads, TracesShowNoPassword) {
-    const std::string path = testing::TempDir() + "driver.trace";
+    const temporary_folder folder;
+    const std::string path = folder.path() / "driver.trace";
     ASSERT_EQ(request.trace->set_options(u"SendData=1, Log=" + std::u16string(path.begin(), path.end())), 0);
     // Two more bytes fill the row that begins with the headers.
     for (const auto kind : {request_kind::create_session, request_kind::invoke}) {
@@ -279,7 +281,6 @@ TEST_F(DriverThreads, TracesShowNoPassword) {
     std::erase(text, '\0');
     EXPECT_NE(text.find("shown"), text.npos);
     EXPECT_EQ(text.find("secret"), text.npos);
-    std::remove(path.c_str());
 }
 
 }  // namespace
