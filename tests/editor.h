@@ -1,6 +1,5 @@
-// A desktop that has two programs. The editor for texts appends " and more" in a new file that it puts in the
-// place of the old one, and then "!" in the same file. The viewer for PDF files is found on the bus. Pictures
-// of texts are one red pixel.
+// A desktop that has one program, an editor for texts. It appends " and more" in a new file that it puts in
+// the place of the old one, and then "!" in the same file. Pictures of texts are one red pixel.
 #pragma once
 
 #include <cstdlib>
@@ -41,10 +40,6 @@ inline const std::filesystem::path& home_with_editor() {
             "[Desktop Entry]\nType=Application\nName=Editor\nMimeType=text/plain;application/x-desktop;\n"
             "Exec=" +
                 (folder / "editor").string() + " %f\n");
-        write_file(folder / "data/applications/org.test.Viewer.desktop",
-                   "[Desktop Entry]\nType=Application\nName=Viewer\nExec=true %u\n");
-        write_file(folder / "data/applications/mimeapps.list",
-                   "[Default Applications]\napplication/pdf=org.test.Viewer.desktop\n");
         write_file(
             folder / "config/mimeapps.list",
             "[Default Applications]\ntext/plain=editor.desktop\napplication/x-desktop=editor.desktop\n");

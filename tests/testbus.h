@@ -13,6 +13,23 @@
 #include "folders.h"
 #include "shr/watchedprogram.h"
 
+namespace tests {
+
+// Its desktop also has a program for PDF files, which is found on the bus.
+inline const std::filesystem::path& home_with_viewer() {
+    static const std::filesystem::path made = [] {
+        const std::filesystem::path applications = home_with_editor() / "data/applications";
+        write_file(applications / "org.test.Viewer.desktop",
+                   "[Desktop Entry]\nType=Application\nName=Viewer\nExec=true %u\n");
+        write_file(applications / "mimeapps.list",
+                   "[Default Applications]\napplication/pdf=org.test.Viewer.desktop\n");
+        return home_with_editor();
+    }();
+    return made;
+}
+
+}  // namespace tests
+
 class test_bus {
   public:
     using program = std::unique_ptr<shr::watched_program>;
@@ -50,7 +67,7 @@ class test_bus {
     // XDG_RUNTIME_DIR of its user.
     const std::filesystem::path& folder() const { return folder_.path(); }
     // Where it finds programs that it may start.
-    static std::filesystem::path services() { return tests::home_with_editor() / "data/dbus-1/services"; }
+    static std::filesystem::path services() { return tests::home_with_viewer() / "data/dbus-1/services"; }
 
     // Returns when the script has written its first line.
     program start(const std::string& script, const std::string& name = {}) const {

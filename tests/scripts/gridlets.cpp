@@ -6,8 +6,8 @@
 #include <fstream>
 #include <sstream>
 
-#include "../editor.h"
 #include "../postgres.h"
+#include "../testbus.h"
 #include "embed/heldobject.h"
 #include "script.h"
 
@@ -32,7 +32,8 @@ std::string text_in_file(const std::string& file) {
 
 // The desktop's editor changes a text twice.
 void work_on_documents(const shr::db::settings& login, const std::string& blob) {
-    const std::filesystem::path& home = tests::home_with_editor();
+    // All tests of this program have the same desktop.
+    const std::filesystem::path& home = tests::home_with_viewer();
     std::filesystem::remove_all(home / "cache/orvant/documents");
     const script_program program("gridlets/documents.sru",
                                  {{"@CONNECTION@", connection_lines(login, "books")}, {"@BLOB@", blob}});

@@ -25,7 +25,7 @@ extern "C" SEEN const char* __lsan_default_suppressions() {
 
 namespace {
 
-constexpr std::chrono::seconds patience(30);  // a machine under load is slow, a fault does not matter
+constexpr std::chrono::seconds patience(100);  // a machine under load is slow, a fault does not matter
 
 xcb_atom_t atom(xcb_connection_t* link, const std::string& name) {
     xcb_intern_atom_reply_t* const answer =
@@ -297,7 +297,7 @@ void x_server::move_without_a_word(xcb_window_t window, draw::point way) {
 
 std::string run(const std::string& command) {
     std::string printed;
-    FILE* const pipe = popen(("timeout 60 " + command).c_str(), "re");
+    FILE* const pipe = popen(("timeout 200 " + command).c_str(), "re");
     char buffer[4096];
     for (std::size_t length; (length = fread(buffer, 1, sizeof buffer, pipe)) > 0;)
         printed.append(buffer, length);

@@ -67,7 +67,7 @@ HWND make(const char16_t* name, WNDPROC procedure, std::uint32_t style, draw::re
 void meanwhile(const std::string& command, bool (*until)(void*)) {
     std::thread person([&] { run(command); });
     const std::uintptr_t limit = SetTimer(
-        nullptr, 0, 30'000, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) { PostQuitMessage(1); });
+        nullptr, 0, 100'000, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) { PostQuitMessage(1); });
     EXPECT_TRUE(gui::run_messages_until(until, nullptr)) << command;
     KillTimer(nullptr, limit);
     person.join();

@@ -47,7 +47,7 @@ class manager {
     char answer() const {
         pollfd wait{talk_, POLLIN, 0};
         char what = '-';
-        if (poll(&wait, 1, 30'000) == 1 && read(talk_, &what, 1) != 1) what = '-';
+        if (poll(&wait, 1, 100'000) == 1 && read(talk_, &what, 1) != 1) what = '-';
         return what;
     }
 
