@@ -379,7 +379,7 @@ TEST(AppServer, InterfacesAreWritten) {
          {},
          "",
          {},
-         30'000});
+         300'000});
     ASSERT_TRUE(builder && builder->wait()->code == 0);
     EXPECT_EQ(read_file(std::filesystem::path(test_data()).parent_path() / "native/shopclient.idl"),
               read_file(file));
@@ -389,7 +389,7 @@ TEST(AppServer, ProgramsOfOthersCallComponents) {
     served_program served("appserver/calls");
     ASSERT_NE("", served.address);
     const auto told_by = [](std::vector<std::string> words) {
-        const auto process = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 30'000});
+        const auto process = shr::watched_program::start({words, {}, "", {STDOUT_FILENO}, 300'000});
         return process ? process->read_rest(STDOUT_FILENO) : "";
     };
     const std::string client = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "shopclient";

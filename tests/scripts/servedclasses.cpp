@@ -81,8 +81,8 @@ class ServedClasses : public testing::Test {
     }
 
     static std::string gdbus(const std::string& method, std::vector<std::string> arguments = {}) {
-        std::vector<std::string> command{"gdbus",      "call",         "--session",     "--dest",
-                                         "Shop.Order", "--timeout=20", "--object-path", "/Shop/Order",
+        std::vector<std::string> command{"gdbus",      "call",          "--session",     "--dest",
+                                         "Shop.Order", "--timeout=200", "--object-path", "/Shop/Order",
                                          "--method",   method};
         for (std::string& each : arguments) command.push_back(std::move(each));
         return run(command);

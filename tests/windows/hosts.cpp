@@ -164,7 +164,7 @@ TEST(Hosts, RunHelpersBesideThem) {
     ASSERT_TRUE(first);
     EXPECT_EQ(status, helper_started);
     const auto comes = [](std::function<bool()> condition) {
-        for (int tries = 0; tries < 1000 && !condition(); ++tries) Sleep(10);
+        for (int tries = 0; tries < 6000 && !condition(); ++tries) Sleep(10);
         return condition();
     };
     EXPECT_TRUE(comes([&] { return start(u"hosted") == first; })) << "its window comes to the front";

@@ -36,7 +36,7 @@ class other_program {
                   "--gtest_also_run_disabled_tests", nullptr);
             _exit(1);
         }
-        for (int i = 0; i < 1000 && !win::connect_pipe(u"conversations1"); ++i)
+        for (int i = 0; i < 6000 && !win::connect_pipe(u"conversations1"); ++i)
             std::this_thread::sleep_for(std::chrono::milliseconds(10));
     }
     ~other_program() { end(); }

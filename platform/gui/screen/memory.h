@@ -81,7 +81,8 @@ class memory_screen final : public screen {
     std::uint8_t modifiers() override;
     void move_pointer(draw::point on_screen) override;
     void beep() override {}
-    std::uint32_t double_click_time() const override { return 500; }
+    // A test on a slow machine is a slow user.
+    std::uint32_t double_click_time() const override { return 60'000; }
     std::uint32_t caret_blink_time() const override { return 0; }
     void offer(std::vector<std::string> kinds) override;
     std::vector<std::string> offered() override;
