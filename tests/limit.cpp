@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr unsigned seconds = 300;  // the longest tests take less than a minute, each, on a slow machine
+constexpr unsigned seconds = 600;  // with sanitizers, on a busy machine, some tests take two minutes
 
 std::string message;
 void* stack[100];

@@ -177,7 +177,7 @@ class served_program {
             std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
             "at=127.0.0.1:0"};
         words.insert(words.end(), options.begin(), options.end());
-        process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}, 60'000});
+        process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
         if (process_) close(process_->take_pipe(STDERR_FILENO));  // it serves on when nobody reads its log
         std::string line;
         for (char next; process_ && read(process_->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';)
@@ -191,7 +191,7 @@ class served_program {
     int stop() {
         process_->ask_to_end();
         process_->ask_to_end();
-        const auto end = process_->wait(20'000);
+        const auto end = process_->wait(200'000);
         return end && end->how == shr::program_end::reason::exited ? end->code : -1;
     }
 
@@ -251,7 +251,7 @@ TEST(AppServer, ScriptsDecideAboutCertificates) {
                       both = folder.path() / "both", locked = folder.path() / "locked";
     const auto run_openssl = [](std::vector<std::string> words) {
         words.insert(words.begin(), "openssl");
-        const auto made = shr::watched_program::start({words, {}, "", {}, 10'000});
+        const auto made = shr::watched_program::start({words});
         EXPECT_TRUE(made && made->wait()->code == 0);
     };
     run_openssl({"req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1", "-nodes",
