@@ -91,13 +91,13 @@ void answer_abandoned(thread& me, std::size_t depth) {
     for (; me.handling.size() > depth; me.handling.pop_back()) me.handling.back()->answer(0);
 }
 
-bool post_message(HWND window, std::uint32_t message, WPARAM wparam, const long_parameter& lparam) {
+bool post_message(HWND window, std::uint32_t message, WPARAM wparam, long_parameter lparam) {
     if (window == HWND_BROADCAST) {
         for (HWND each : top_windows()) post_message(each, message, wparam, lparam);
         return true;
     }
     const auto target = find_thread(window ? thread_of(window) : GetCurrentThreadId());
-    return post(target.get(), made_now(window, message, wparam, lparam.value), lparam.data,
+    return post(target.get(), made_now(window, message, wparam, lparam.value), std::move(lparam.data),
                 ERROR_INVALID_WINDOW_HANDLE);
 }
 

@@ -86,8 +86,9 @@ struct long_parameter {
     std::shared_ptr<void> data;
 };
 
-// As PostMessageW; the window may be HWND_BROADCAST.
-bool post_message(HWND window, std::uint32_t message, WPARAM wparam, const long_parameter& lparam);
+// As PostMessageW; the window may be HWND_BROADCAST. The data moves to the message: nothing here keeps it
+// when the receiver has handled that already.
+bool post_message(HWND window, std::uint32_t message, WPARAM wparam, long_parameter lparam);
 // Sends to the windows of HWND_BROADCAST. False when one of them has not answered in time; it gets the
 // message all the same.
 bool send_broadcast(std::uint32_t message, WPARAM wparam, const long_parameter& lparam,

@@ -153,9 +153,9 @@ bool post_here(HWND to, HWND from, std::uint32_t message, saying said, std::shar
         saying said;
         std::shared_ptr<void> sender;
     };
-    const std::shared_ptr<posted> kept(new posted{std::move(said), std::move(sender)});
+    std::shared_ptr<posted> kept(new posted{std::move(said), std::move(sender)});
     return win::post_message(to, message, reinterpret_cast<WPARAM>(from),
-                             {reinterpret_cast<LPARAM>(&kept->said), kept});
+                             {reinterpret_cast<LPARAM>(&kept->said), std::move(kept)});
 }
 
 void deliver(const std::shared_ptr<link>& from, const header& head, saying said) {
