@@ -6,8 +6,8 @@
 
 #include <stdexcept>
 
-// Nobody else gets it while this program runs: a socket that never listens has it, and lets servers have it, too,
-// which reuse their addresses.
+// Nobody else gets it while this program runs: a socket that never listens has it, and lets servers have it,
+// too, which reuse their addresses.
 inline int free_port() {
     const int keeper = socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0), on = 1;
     sockaddr_in address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};

@@ -57,7 +57,7 @@ class memory_screen final : public screen {
         bool modal;
     };
     std::vector<shown_window> windows();  // highest first, without hidden ones
-    void set_scale(double scale);  // of windows that are opened from now on
+    void set_scale(double scale);         // of windows that are opened from now on
     void set_monitors(std::vector<monitor> monitors);
     void put_on_clipboard(std::string kind, std::vector<std::byte> data);  // by another program
     // Another program drags this; `move` and `release` go on with it.

@@ -16,9 +16,9 @@
 // nothing yet; it bails out: with the operands in their slots and the program counter at the p-code that it
 // stands for, the exact loop goes on from there. It comes back to translated code at the next entry.
 //
-// Where things are. translator/ makes instructions of p-code. Their steps are in steps/, texts/ and calls/; the
-// header of each family tells what an instruction names by a, b, c and bits. patterns/ has loops that become
-// one step, and what is lent or given away in place of a copy.
+// Where things are. translator/ makes instructions of p-code. Their steps are in steps/, texts/ and calls/;
+// the header of each family tells what an instruction names by a, b, c and bits. patterns/ has loops that
+// become one step, and what is lent or given away in place of a copy.
 #pragma once
 
 #include <deque>
