@@ -121,11 +121,10 @@ namespace {
 
 // The item, if its column has such a type.
 template <class Fits, class Take>
-std::int32_t get_item(HWND window, std::int32_t row, std::int32_t column, gridlet::type wanted, Fits fits,
-                      Take take) {
+std::int32_t get_item(HWND window, std::int32_t row, std::int32_t column, Fits fits, Take take) {
     return ask_gridlet(window, -1, [&](gridlet::semantic_functions& gridlet) {
         const auto type = gridlet.type_of({column});
-        gridlet::value item{wanted};
+        gridlet::value item;
         if (!type || !fits(*type) ||
             gridlet.get_item(row, {column}, gridlet::buffer::main, false, item) != gridlet::answer::done ||
             item.is_null)
@@ -140,17 +139,21 @@ std::int32_t get_item(HWND window, std::int32_t row, std::int32_t column, gridle
 std::int32_t FNX_GridletGetItemString(HWND window, std::int32_t row, std::int32_t column, char16_t* text,
                                       std::uint32_t size) {
     return get_item(
-        window, row, column, gridlet::type::text, [](auto type) { return type == gridlet::type::text; },
+        window, row, column, [](auto type) { return type == gridlet::type::text; },
         [&](const auto& item) { copy_text(item.text, text, size); });
 }
 std::int32_t FNX_GridletGetItemNumber(HWND window, std::int32_t row, std::int32_t column, double* number) {
-    return get_item(window, row, column, gridlet::type::double_, is_number,
-                    [&](const auto& item) { *number = item.number; });
+    return get_item(window, row, column, is_number, [&](const auto& item) {
+        const bool is_floating = item.type == gridlet::type::real || item.type == gridlet::type::double_;
+        *number = item.type == gridlet::type::decimal ? shr_dec_to_double(&item.decimal)
+                  : is_floating                       ? item.number
+                                                      : static_cast<double>(item.integer);
+    });
 }
 std::int32_t FNX_GridletGetItemDateTime(HWND window, std::int32_t row, std::int32_t column,
                                         shr_datetime* moment) {
     return get_item(
-        window, row, column, gridlet::type::datetime,
+        window, row, column,
         [](auto type) {
             return type == gridlet::type::date || type == gridlet::type::time ||
                    type == gridlet::type::datetime;

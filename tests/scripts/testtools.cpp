@@ -33,7 +33,7 @@ std::string told_of(const std::string& program_folder, const std::string& tester
 
 TEST(TestTools, SeeTheGridletsOfAProgram) {
     EXPECT_EQ(told_of(source_folder() + "/examples/billing", "tester.py"),
-              "list 1 0\n3 0 1 2 1\n2 Chair #,##0.00 0\n");
+              "list 1 0\n3 0 1 2 1\n2 Chair #,##0.00 0\n4.0\n74.95\n");
 }
 
 TEST(TestTools, CallTheObjectsInControls) {

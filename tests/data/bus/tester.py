@@ -29,3 +29,6 @@ print(rows.GetRowCount(), rows.GetSelectedRow()[0], rows.SelectRow(2, True), row
 rows.SetCurrentRow(2)
 rows.SetCurrentColumn(3)
 print(rows.GetCurrentRow(), rows.GetItemString(), rows.Describe("price format"), rows.SelectRow(99, True))
+for column in 4, 5:
+    rows.SetCurrentColumn(column)
+    print(rows.GetItemNumber())
