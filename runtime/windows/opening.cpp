@@ -161,7 +161,11 @@ bool windows::has_screen() {
 }
 
 std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
-    if (!windows_of(session) || !windows::has_screen()) return not_opened;
+    if (!windows_of(session)) return not_opened;
+    if (!windows::has_screen()) {
+        if (session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
+        return not_opened;
+    }
     const objmgr::object_in_use held(session, object);
     const kept_control window(FN_CtlDataMake(session, object));
     if (!window) return not_opened;

@@ -376,6 +376,13 @@ TEST_F(Programs, FailWhenTheirEndDoes) {
         EXPECT_TRUE(run(application(script + failure)).ends_with("exit code 1\n")) << script;
 }
 
+TEST_F(Programs, FailWithoutADisplayForTheirWindow) {
+    const fs::path program =
+        application("event open\npane shown\nOpen(shown)\nend event\ntype pane from window\nend type\n");
+    EXPECT_EQ(output_of("env -u DISPLAY -u OV_SCREEN " + command(program, "")),
+              "The window can't open. There is no display: DISPLAY is not set.\nexit code 1\n");
+}
+
 TEST_F(Programs, AskTheUser) {
     fs::path program = application(
         "event open\nmessage.longparm = 10 + MessageBox('Save', 'Really?', iconquestion, buttonsyesnocancel, "
