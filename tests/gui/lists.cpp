@@ -247,6 +247,13 @@ TEST(ComboBoxes, Keys) {
     EXPECT_EQ(text_of(box), u"Cherry");
     EXPECT_EQ(send(box, CB_DELETESTRING, 5), 5);
     EXPECT_EQ(text_of(box), u"");
+    SetFocus(form.add(u"button", 0, u"", {200, 10, 250, 40}));
+    send(box, BM_CLICK);
+    user.press("Down Enter");
+    EXPECT_EQ(text_of(box), u"Apple") << "a screen reader's user goes on with the keys";
+    EnableWindow(box, false);
+    send(box, BM_CLICK);
+    EXPECT_FALSE(send(box, CB_GETDROPPEDSTATE));
 }
 
 TEST(ComboBoxes, WithAnEdit) {

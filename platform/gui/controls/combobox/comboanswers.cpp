@@ -149,7 +149,12 @@ bool combo_control::take_input(std::uint32_t number, std::uintptr_t first) {
             SetFocus(edit_ ? edit_ : window());
             if (!gone()) open();
             return true;
-        case BM_CLICK: open_ ? close(false) : open(); return true;
+        case BM_CLICK:  // of a screen reader, whose user goes on with the keys
+            if (open_) return close(false), true;
+            if (!enabled()) return true;
+            SetFocus(edit_ ? edit_ : window());
+            if (!gone()) open();
+            return true;
         case WM_MOUSEMOVE:
         case WM_MOUSELEAVE:
             if (std::exchange(hot_, number == WM_MOUSEMOVE) != hot_) invalidate();
