@@ -75,11 +75,12 @@ void read_error(const sd_bus_error& error, bool is_by_bus, answer& received) {
 int receive(sd_bus_message* message, void* data, sd_bus_error*) {
     exchange& call = ***static_cast<std::shared_ptr<expected_answer>*>(data);
     server& served = call.object.bus->served();
-    if (const char* const sender = sd_bus_message_get_sender(message))
-        served.pass_on(call.object.service, sender);
+    const char* const sender = sd_bus_message_get_sender(message);
+    const bool is_by_bus = !sender || std::string_view(sender) == "org.freedesktop.DBus";
+    if (!is_by_bus) served.pass_on(call.object.service, sender);
     if (const sd_bus_error* const error = sd_bus_message_get_error(message)) {
-        const char* const sender = sd_bus_message_get_sender(message);
-        read_error(*error, !sender || std::string_view(sender) == "org.freedesktop.DBus", call.received);
+        read_error(*error, is_by_bus, call.received);
+        if (is_by_bus && call.received.status == RPC_E_DISCONNECTED) served.forget(call.object.service);
         return 1;
     }
     const auto make_object = [&](std::string path) {

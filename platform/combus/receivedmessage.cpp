@@ -8,6 +8,7 @@ namespace combus {
 void received_message::answer(std::vector<value> results) const {
     if (!wants_answer_) return;
     bus_->served().give_paths(results, sender_);
+    bus_->served().look_for_caller(sender_);
     if (!do_fit(results))
         return refuse("org.freedesktop.DBus.Error.LimitsExceeded", u"The answer is too long");
     bus_->use([&](sd_bus* bus) {

@@ -181,6 +181,7 @@ bool server::release(const std::string& path, const std::string& peer) {
 void server::forget(const std::string& peer) {
     std::vector<object> ended;
     const std::scoped_lock holding(lock_);
+    callers_.erase(peer);
     for (auto each = objects_.begin(); each != objects_.end();) {
         const auto found = each++;
         if (found->second.holders.erase(peer) == 0 || !found->second.holders.empty()) continue;
@@ -190,6 +191,14 @@ void server::forget(const std::string& peer) {
     for (const auto& [path, each] : classes_)
         if (auto caller = each->callers.extract(peer)) ended.push_back(std::move(caller.mapped()));
     if (!ended.empty()) last_use_ = GetTickCount();
+}
+
+void server::look_for_caller(const std::string& peer) {
+    {
+        const std::scoped_lock holding(lock_);
+        if (callers_.contains(peer)) return;
+    }
+    forget(peer);
 }
 
 void server::end() {
@@ -344,6 +353,10 @@ int server::receive(sd_bus_message* message) {
                       path = or_nothing(sd_bus_message_get_path(message)),
                       peer = or_nothing(sd_bus_message_get_sender(message));
     if (interface == "org.freedesktop.DBus.Peer") return 0;
+    {
+        const std::scoped_lock holding(lock_);
+        callers_.insert(peer);
+    }
     const auto kept = std::make_shared<received_message>(bus(), message);
     if (interface == introspectable && member == "Introspect") return introspect(path, kept);
     if (interface == object_interface && member == "Release") {

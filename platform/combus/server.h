@@ -12,6 +12,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -30,6 +31,10 @@ class server {
     void give_paths(std::vector<value>& values, const std::string& peer);
     // The name that objects were given to has turned out to be this peer.
     void pass_on(const std::string& name, const std::string& peer);
+    // The peer has gone, or nobody has this name. It holds nothing any more.
+    void forget(const std::string& peer);
+    // Once a call has been answered: its caller may have left while it ran, and nobody tells that again.
+    void look_for_caller(const std::string& peer);
     // What a path means that a peer has sent, for the thread that gets it: an object of this program itself
     // where it lives there, else one that calls it over the bus.
     com::variant object_at(const place& peer, const std::string& path,
@@ -56,7 +61,6 @@ class server {
     std::string add(entry made);
     void watch_peers();
     bool release(const std::string& path, const std::string& peer);
-    void forget(const std::string& peer);
     std::optional<std::uint32_t> unused_for();
 
     // All on the connection's thread.
@@ -76,6 +80,7 @@ class server {
     std::mutex lock_;
     std::map<std::string, entry> objects_;                          // by path
     std::map<std::string, std::shared_ptr<served_class>> classes_;  // by path
+    std::set<std::string> callers_;                                 // who has called, and is there
     std::uint64_t last_number_ = 0;
     std::uint32_t last_use_;
     bool watches_peers_ = false;

@@ -208,12 +208,12 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
         const std::string server = told.substr(told.find("PID=") + 4, told.find('\n') - 4);
         return std::distance(std::filesystem::directory_iterator("/proc/" + server + "/task"), {});
     };
-    const auto holder = bus.start("leaving.py");  // has 20
+    const auto holder = bus.start("leaving.py");  // has 21
     const auto held = threads();
     holder->stop();
-    for (int i = 0; i < 1200 && threads() > held - 20; ++i)
+    for (int i = 0; i < 1200 && threads() > held - 21; ++i)
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
-    EXPECT_LE(threads(), held - 20);
+    EXPECT_LE(threads(), held - 21);
 }
 
 // What arrives damaged, or from somewhere else, gets an error, and the server goes on.
