@@ -16,7 +16,10 @@ value_record value_behind(COB_THIS* session, value_record value) {
     return value.is_packet() ? sysfunc::variable(session, &value).look() : value;
 }
 
-bool has_digits(VARTYPE type) { return type == VT_DECIMAL || type == VT_CY || type == VT_BSTR; }
+// Those that hold more digits than a double.
+bool has_digits(VARTYPE type) {
+    return type == VT_DECIMAL || type == VT_CY || type == VT_BSTR || type == VT_I8 || type == VT_UI8;
+}
 
 outcome put_decimal(const shr_dec& number, bool with_digits, com::variant& result) {
     if (!with_digits) {

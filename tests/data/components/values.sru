@@ -20,6 +20,7 @@ public subroutine test_numbers_in_variants ()
     longlong far = 9007199254740993
     service.echo_v(half)                        // => double 0.5
     service.echo_t(far)                         // => longlong 9007199254740993
+    service.echo_t(18446744073709551615.0)      // => decimal 18446744073709551615
     service.echo_s(1.5)                         // => string 1.5
     service.echo_i(2.5)                         // => error 33
 end subroutine
