@@ -7,6 +7,7 @@
 #include "automation/objectgate.h"
 #include "automation/outsidecall.h"
 #include "memberarguments.h"
+#include "net/instance.h"
 #include "shr/textview.h"
 
 namespace automation {
@@ -41,6 +42,10 @@ bool wants_no_result(const EXCEPINFO& told) {
 // Those that the component knows better than its description are passed on as they are.
 misfit misfit_for(const com::parameter* declared) {
     return declared && !declared->signature.empty() ? misfit::passed_on : misfit::refused;
+}
+
+decimals decimals_for(const member_use& member) {
+    return member.object.as<net::instance>() ? decimals::kept : decimals::as_doubles;
 }
 
 // The arguments of one call, in the order of the script.
@@ -214,7 +219,7 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
     const auto known = arguments.empty() ? nullptr : type();
     sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr);
     component_objects objects;
-    const conversion convert(member.session, objects);
+    const conversion convert(member.session, objects, decimals_for(member));
     if (const outcome done = sent.take(convert); is_failure(done)) return done;
 
     com::variant result;
@@ -271,7 +276,7 @@ outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subs
     const auto known = type();
     const com::member* declared = known ? known->choose(member.id, assigns, sent.size()) : nullptr;
     component_objects objects;
-    const conversion convert(member.session, objects);
+    const conversion convert(member.session, objects, decimals_for(member));
     const misfit otherwise = declared && !declared->signature.empty() ? misfit::passed_on : misfit::refused;
     if (const outcome done = declared ? convert.to_variant(value, declared->type, otherwise, sent[0])
                                       : convert.to_variant(value, sent[0]);

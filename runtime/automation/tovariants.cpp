@@ -130,9 +130,9 @@ void move_into_item(com::variant& value, VARTYPE item_type, void* item) {
 }
 
 // Blobs have no place among items of one type, and decimals go as numbers where nobody wants their digits.
-VARTYPE natural_item_type(const ob_array& array) {
+VARTYPE natural_item_type(const ob_array& array, bool keeps_decimals) {
     const VARTYPE type = component_type({0, array.item_flags, array.item_type});
-    if (type == VT_DECIMAL) return VT_R8;
+    if (type == VT_DECIMAL && !keeps_decimals) return VT_R8;
     return type & VT_ARRAY ? VARTYPE{VT_VARIANT} : type;
 }
 
@@ -141,7 +141,7 @@ outcome put_array(const conversion& convert, const value_record& value, VARTYPE 
                   com::variant& result) {
     const auto* const array = value.pointer<ob_array>();
     if (!array || !objmgr::may_send_deeper()) return outcome::value_unsupported;
-    const VARTYPE natural = natural_item_type(*array);
+    const VARTYPE natural = natural_item_type(*array, convert.keeps_decimals());
     if (item_type == VT_EMPTY) item_type = natural;
     if (natural == VT_EMPTY) return outcome::value_unsupported;
     com::owned_array made = make_array(*array, item_type);
@@ -192,7 +192,7 @@ outcome conversion::to_variant(const value_record& value, com::variant& result) 
         return outcome::ok;
     }
     return held.is_array() ? put_array(*this, held, VT_EMPTY, result)
-                           : put_simple(session_, objects_, held, false, result);
+                           : put_simple(session_, objects_, held, keeps_decimals_, result);
 }
 
 outcome conversion::to_variant(const value_record& value, VARTYPE declared, misfit otherwise,

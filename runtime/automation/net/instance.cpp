@@ -72,7 +72,7 @@ class held_object final : public com::object<instance> {
         COB_THIS* const session = *session_;
         if (!session) return E_UNEXPECTED;
         component_objects objects;
-        const conversion convert(session, objects);
+        const conversion convert(session, objects, decimals::kept);
         std::deque<received_argument> arguments;
         std::vector<value_record> passed;
         for (std::uint32_t i = given->cArgs; i-- > 0;) {

@@ -36,7 +36,7 @@ finding send(COB_THIS* session, std::span<const value_record* const> given, sent
 // A variable takes what it can hold whole; its type may be another one than the parameter's.
 bool assign(COB_THIS* session, const own_value& value, const value_record& variable) {
     component_objects objects;
-    const conversion convert(session, objects);
+    const conversion convert(session, objects, decimals::kept);
     // So the items keep their types, and null stays null.
     const VARTYPE passed = value.record().is_array() ? VT_ARRAY | VT_VARIANT : VT_VARIANT;
     com::variant changed;

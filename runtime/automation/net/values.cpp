@@ -198,8 +198,8 @@ bool sent_values::send(const value_record& value, cell& to) {
     if (value.is_array()) return send_array(value, to);
     const std::uint16_t type = type_there(value);
     to.type = kind_of(type);
-    const bool lacks_object = holds_object(value) && !value.pointer<OB_OBJECT>();
-    if (value.is_null() || lacks_object) {
+    const bool holds_nothing = value.type == type_any || (holds_object(value) && !value.pointer<OB_OBJECT>());
+    if (value.is_null() || holds_nothing) {
         to.flags |= dotnet::null;
         return true;
     }

@@ -62,11 +62,16 @@ enum class misfit {
     passed_on  // as it is: whoever gets it knows better, as the bus does
 };
 
+// Most components expect a double where they take anything. .NET has decimals of its own.
+enum class decimals { as_doubles, kept };
+
 class conversion {
   public:
-    conversion(COB_THIS* session, object_gate& objects) : session_(session), objects_(objects) {}
+    conversion(COB_THIS* session, object_gate& objects, decimals undeclared = decimals::as_doubles)
+        : session_(session), objects_(objects), keeps_decimals_(undeclared == decimals::kept) {}
 
     COB_THIS* session() const { return session_; }
+    bool keeps_decimals() const { return keeps_decimals_; }
 
     // Of a reference the value behind it.
     outcome to_variant(const value_record& value, com::variant& result) const;
@@ -85,6 +90,7 @@ class conversion {
   private:
     COB_THIS* session_;
     object_gate& objects_;
+    bool keeps_decimals_;
 };
 
 // An argument for a component, which may change it. It stays where it is until the call is over.

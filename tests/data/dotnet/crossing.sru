@@ -46,6 +46,19 @@ public subroutine test_values ()
     sample.echo(encodingutf8)                   // => integer 2
 end subroutine
 
+// What .NET gives is an oleobject, and loses no digits either.
+public subroutine test_decimals_of_given_objects ()
+    decimal exact = 12345678901234567890.12, changed = 0.1234567890123456789
+    oleobject given
+    given = sample.pay(exact)
+    given.amount                                // => decimal 12345678901234567890.12
+    given.doubled()                             // => decimal 24691357802469135780.24
+    given = sample.echo(sample)
+    given.echo(exact)                           // => decimal 12345678901234567890.12
+    given.advance(changed)
+    changed                                     // => decimal 1.1234567890123456789
+end subroutine
+
 public subroutine test_null ()
     long number = null
     string text = null
@@ -114,7 +127,7 @@ public subroutine test_references ()
     byte tiny = 5
     real part = 1.5
     double more = 2.25
-    decimal exact = 0.125
+    decimal exact = 0.1234567890123456789
     string text = "text"
     char letter = "a"
     boolean truth = true
@@ -150,7 +163,7 @@ public subroutine test_references ()
     tiny                                        // => byte 6
     part                                        // => real 2.5
     more                                        // => double 3.25
-    exact                                       // => decimal 1.125
+    exact                                       // => decimal 1.1234567890123456789
     text                                        // => string text!
     letter                                      // => character b
     truth                                       // => boolean false

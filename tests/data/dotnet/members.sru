@@ -57,7 +57,7 @@ end subroutine
 public subroutine test_objects ()
     oleobject next, list[], unset
     dotnetobject other
-    any result
+    any result, new_result
     next = sample.next()
     next.name                                   // => string next
     next.count = 5
@@ -90,6 +90,9 @@ public subroutine test_objects ()
     sample.swap(next)
     next.name                                   // => string swapped
     sample.swap(unset)
+    unset.name                                  // => string swapped
+    sample.swap(new_result)
+    unset = new_result
     unset.name                                  // => string swapped
     destroy next
     sample.other.count                          // => long 5
