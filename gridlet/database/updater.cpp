@@ -124,13 +124,13 @@ bool updater::brings(rows::row row, std::size_t column) const {
 bool updater::insert(rows::row row) {
     sql made{u"insert into " + of_.table};
     std::u16string names, markers;
-    std::vector<std::size_t> left;  // keys and the like
+    std::vector<std::size_t> left;  // to the database, which may have a default for them
     bool has_generated = false;
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (!is_in_table(*columns_[i])) continue;
         const bool is_generated = columns_[i]->is(property::generated);
         if (!brings(row, i)) {
-            if (is_generated || columns_[i]->is(property::key)) left.push_back(i);
+            left.push_back(i);
             continue;
         }
         has_generated |= is_generated;
@@ -143,8 +143,14 @@ bool updater::insert(rows::row row) {
     made.text += names.empty() ? u" default values"
                                : u" (" + names + (overrides ? u") overriding system value" : u")") +
                                      u" values (" + markers + u")";
+    const std::u16string own = made.text;
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
+    // What a script inserts in its place may have the keys alone.
+    if (made.text != own)
+        std::erase_if(left, [&](std::size_t each) {
+            return !columns_[each]->is(property::generated) && !columns_[each]->is(property::key);
+        });
     if (!insert(row, made, left)) return false;
     ++inserted_;
     return true;

@@ -101,6 +101,10 @@ class sheet_reader {
             if (each == piece::element && from_.name() == "c" && !read_cell()) return false;
             if (each != piece::element_end || !is_in_row_) continue;
             is_in_row_ = false;
+            // Cells beside and below the table often have nothing but a format.
+            const bool has_cells = !row_.empty();
+            while (!row_.empty() && !row_.back()) row_.pop_back();
+            if (has_cells && row_.empty()) continue;
             if (!to_.take(row_)) return false;
             if (!to_.wants_more()) return true;
         }
@@ -123,7 +127,8 @@ class sheet_reader {
         const std::size_t column = place.empty() ? row_.size() + 1 : column_of(place);
         if (!is_in_row_ || column <= row_.size()) return false;
         std::string text;
-        bool has_value = false, is_value = false;
+        // A cell without a value is an empty text, unless it is there for its format.
+        bool has_value = from_.attribute("s").empty(), is_value = false;
         int depth = 1;
         while (depth) {
             const piece each = from_.next();
@@ -147,8 +152,8 @@ class sheet_reader {
 
     bool set_cell(std::optional<std::u16string>& cell, const std::string& kind, const std::string& text,
                   bool has_value) {
-        if (kind == "e") return true;  // what a formula could not compute
-        if (kind != "s" || !has_value) {
+        if (kind == "e" || !has_value) return true;  // what a formula could not compute, or a format alone
+        if (kind != "s" || text.empty()) {
             cell = without_escapes(win::from_utf8(text));
             return true;
         }
@@ -178,7 +183,10 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
         return answer::failed;
     importer made(of, to, range);
     made.take_days_from(begins_1904 ? 1904 : 1900);
-    if (sheet_reader(sheet, texts, made).read()) return made.count();
+    if (sheet_reader(sheet, texts, made).read()) {
+        mistake.clear();
+        return made.count();
+    }
     if (!made.mistake().empty()) mistake = made.mistake();
     made.undo();
     return answer::failed;

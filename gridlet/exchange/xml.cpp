@@ -78,8 +78,8 @@ class reader {
   public:
     reader(const definition& of, rows& to, const import_range& range) : import_(of, to, range) {}
 
-    std::int32_t read(std::string_view bytes, std::u16string& mistake) {
-        shr::xml::reader from(bytes);
+    std::int32_t read(std::string_view bytes, shr::xml::encoding encoding, std::u16string& mistake) {
+        shr::xml::reader from(bytes, shr::xml::type_name::refused, encoding);
         int depth = 0;
         for (;;) {
             const shr::xml::piece each = from.next();
@@ -174,7 +174,12 @@ std::u16string write_xml(const definition& of, const rows& from) {
 
 std::int32_t read_xml(const definition& of, rows& to, std::u16string_view text, const import_range& range,
                       std::u16string& mistake) {
-    return reader(of, to, range).read(win::to_utf8(text), mistake);
+    return reader(of, to, range).read(win::to_utf8(text), shr::xml::encoding::utf8, mistake);
+}
+
+std::int32_t read_xml(const definition& of, rows& to, std::string_view bytes, const import_range& range,
+                      std::u16string& mistake) {
+    return reader(of, to, range).read(bytes, shr::xml::encoding::declared, mistake);
 }
 
 }  // namespace gridlet

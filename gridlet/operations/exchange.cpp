@@ -6,6 +6,7 @@
 #include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
 #include "object.h"
+#include "shr/ansi.h"
 #include "shr/textfile.h"
 #include "win/file.h"
 #include "win/replacement.h"
@@ -43,14 +44,14 @@ std::int32_t save_text(std::u16string_view file, std::u16string_view text, std::
     return shr::encode(how, text, bytes) && win::save_file(file, bytes) ? answer::done : answer::failed;
 }
 
-// What is no UTF-8 and has no mark is ANSI.
-std::u16string decode(std::string_view bytes) {
+// What is no UTF-8 and has no mark is ANSI. Nothing when it is not that either: its letters would be lost.
+std::optional<std::u16string> decode(std::string_view bytes) {
     const shr::encoding marked = shr::encoding_by_mark(bytes, shr::encoding::utf8);
     bytes.remove_prefix(bytes.starts_with(shr::byte_order_mark(marked)) ? shr::byte_order_mark(marked).size()
                                                                         : 0);
     std::u16string text(shr::most_units(marked, bytes.size()), u'\0');
     const shr::decoded read = shr::decode(marked, bytes, text.data());
-    if (marked == shr::encoding::utf8 && read.has_bad_utf8) return shr::decode(shr::encoding::ansi, bytes);
+    if (marked == shr::encoding::utf8 && read.has_bad_utf8) return shr::from_ansi(bytes);
     text.resize(read.length);
     return text;
 }
@@ -192,7 +193,18 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         return import_rows([&](std::u16string& mistake) {
             return read_workbook(definition_, rows(), *bytes, range, mistake);
         });
-    if (known != report) return import_text(decode(*bytes), known, range);
+    if (known != report) {
+        const std::optional<std::u16string> given = decode(*bytes);
+        // In the encoding that it declares; what is saved here as ANSI declares none.
+        if (known == xml)
+            return import_rows([&](std::u16string& mistake) {
+                const std::int32_t count = read_xml(definition_, rows(), *bytes, range, mistake);
+                return count < 0 && given ? read_xml(definition_, rows(), *given, range, mistake) : count;
+            });
+        if (given) return import_text(*given, known, range);
+        edited_.tell(std::u16string(file) + u" is not in UTF-8");
+        return answer::failed;
+    }
     const std::int32_t done = set_state(true, std::as_bytes(std::span(*bytes)));
     edited_.tell(done < 0 ? u"The report can't be read" : u"");
     return done < 0 ? done : row_count();

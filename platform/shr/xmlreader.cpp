@@ -17,11 +17,12 @@ struct reader::parser {
     type_name named;
 };
 
-reader::reader(std::string_view bytes, type_name named) {
+reader::reader(std::string_view bytes, type_name named, encoding of) {
     if (!library() || bytes.size() > INT32_MAX) return;
     static const auto open = XML(xmlReaderForMemory);
     xmlTextReader* made = open(bytes.data(), static_cast<int>(bytes.size()), nullptr, nullptr,
-                               XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NOCDATA);
+                               XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NOCDATA |
+                                   (of == encoding::utf8 ? XML_PARSE_IGNORE_ENC : 0));
     if (made) parser_.reset(new parser{made, named});
 }
 

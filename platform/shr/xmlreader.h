@@ -16,11 +16,14 @@ enum class piece { mistake, end, element, element_end, text };
 // A line that names a document's type, which is not loaded.
 enum class type_name { refused, passed_over };
 
+// Texts of programs come as UTF-8, whatever they declare.
+enum class encoding { declared, utf8 };
+
 class reader {
   public:
-    // The bytes stay the caller's. Texts of programs are given as UTF-8 without a declaration of another
-    // encoding.
-    explicit reader(std::string_view bytes, type_name named = type_name::refused);
+    // The bytes stay the caller's.
+    explicit reader(std::string_view bytes, type_name named = type_name::refused,
+                    encoding of = encoding::declared);
     ~reader();
     reader(const reader&) = delete;
     reader& operator=(const reader&) = delete;

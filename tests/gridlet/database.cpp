@@ -202,6 +202,17 @@ TEST_P(GridletDatabase, TakesKeysOfEveryType) {
     EXPECT_EQ(ask(u"select id from marks where id > 70"), "77 ");
 }
 
+TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasPutIntoNewRows) {
+    run(u"create table bills (id int primary key, state text default 'open', note text)");
+    opened it(db, u"update bills\nlong id key\nstring state\nstring note\n");
+    it.given.rows.insert(buffer::main, 0, status::new_);
+    it.set(0, 0, number(5));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0), "5|open|");
+    it.set(0, 1, text(u"paid"));
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+}
+
 TEST_P(GridletDatabase, CutsNoAmounts) {
     opened it(db,
               u"retrieve\nselect id, amount from orders where id < 3 order by id desc\nend retrieve\n"

@@ -7,6 +7,7 @@
 #include "gridlet/operations/object.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
+#include "shr/archive.h"
 #include "win/utf8.h"
 
 namespace {
@@ -227,6 +228,31 @@ TEST(GridletExchange, WritesJsonWithStatesAndReadsThem) {
     EXPECT_EQ(back.all(u"id"), "5 2 7 8");
     EXPECT_EQ(gridlet::read_json_row(back.definition, back.rows, 0, u"{\"ID\":6,\"other\":1}", mistake), 1);
     EXPECT_EQ(back.all(u"id"), "6 2 7 8");
+}
+
+TEST(GridletExchange, ReadsXmlInItsEncoding) {
+    const std::string_view latin =
+        "<?xml version='1.0' encoding='ISO-8859-1'?><a><b><name>Jos\xE9</name></b></a>";
+    sample made(u"string name\n");
+    EXPECT_EQ(gridlet::read_xml(made.definition, made.rows, latin, {}, mistake), 1);
+    const std::u16string text(latin.begin(), latin.end() - 16);
+    EXPECT_EQ(gridlet::read_xml(made.definition, made.rows, text + u"\u00E9</name></b></a>", {}, mistake), 1);
+    EXPECT_EQ(made.all(u"name"), narrow(u"Jos\u00E9 Jos\u00E9"));
+}
+
+// As other programs leave them around a table.
+TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
+    const std::string cells =
+        "<worksheet><sheetData><row r='1'><c r='A1'><v>5</v></c><c r='B1' s='1'/>"
+        "<c r='C1' s='1'/></row><row r='2'><c r='A2' s='1'/></row></sheetData>"
+        "</worksheet>";
+    const shr::packed_part sheet{u"xl/worksheets/sheet1.xml", {&cells, 1}};
+    std::string book;
+    ASSERT_EQ(shr::pack_parts({&sheet, 1}, book), shr::archive_failure::none);
+    sample made(u"long id\nstring name\n");
+    EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {}, mistake), 1) << narrow(mistake);
+    EXPECT_EQ(made.all(u"name"), "null");
+    EXPECT_EQ(mistake, u"");
 }
 
 TEST(GridletExchange, RefusesOtherXml) {

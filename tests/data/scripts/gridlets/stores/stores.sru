@@ -127,6 +127,12 @@ public subroutine test_imports_tell_what_is_wrong ()
     written()                                           // => 1Ada12.5 2Ben- 3Cleo7 7Eve- 12Dan-
     store.ImportFile("nothing.csv")                     // => long -1
     store.GetMessageText()                              // => nothing.csv can't be read
+    byte latin[] = {99, 117, 115, 116, 111, 109, 101, 114, 10, 74, 111, 115, 233}
+    int file = FileOpen("latin.csv", filestream, filewrite)
+    FileWriteEx(file, Blob(latin))
+    FileClose(file)
+    store.ImportFile("latin.csv")                       // => long -1
+    store.GetMessageText()                              // => latin.csv is not in UTF-8
 end subroutine
 
 // As an assignment to a variable of the column's type.
