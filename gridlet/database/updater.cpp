@@ -147,13 +147,24 @@ bool updater::insert(rows::row row) {
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
     // What a script inserts in its place may have the keys alone.
-    if (made.text != own)
+    if (made.text != own || !has_all_columns())
         std::erase_if(left, [&](std::size_t each) {
             return !columns_[each]->is(property::generated) && !columns_[each]->is(property::key);
         });
     if (!insert(row, made, left)) return false;
     ++inserted_;
     return true;
+}
+
+// Joined columns that have not been told from the table's own ones can be shown all the same.
+bool updater::has_all_columns() {
+    if (has_all_columns_) return *has_all_columns_;
+    std::u16string names;
+    for (const element* each : columns_)
+        if (is_in_table(*each)) names += (names.empty() ? u"" : u", ") + sql_name(*each);
+    has_all_columns_ = bool(shr::db::statement(*over_.in_use_)
+                                .execute(u"select " + names + u" from " + of_.table + u" where 1 = 0"));
+    return *has_all_columns_;
 }
 
 // Keeps what the database has made of the columns that were left to it.

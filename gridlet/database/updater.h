@@ -51,6 +51,7 @@ class updater {
     bool write_buffer(buffer in, bool is_new);
     bool brings(rows::row row, std::size_t column) const;
     bool insert(rows::row row);
+    bool has_all_columns();
     bool insert(rows::row row, const sql& made, std::span<const std::size_t> left);
     bool change(rows::row row);
     bool erase(rows::row row);
@@ -70,6 +71,7 @@ class updater {
     const definition& of_;
     rows& rows_;
     const std::vector<const element*> columns_;
+    std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
     std::vector<made_item> made_;
     std::vector<opened_document*> documents_;  // that were written
     std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;

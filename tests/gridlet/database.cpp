@@ -213,6 +213,14 @@ TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasPutIntoNewRows) {
     EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
 }
 
+TEST_P(GridletDatabase, InsertsBesideJoinedColumnsThatDoNotSaySo) {
+    opened it(db, u"update orders\nlong id key generated\nstring customer\nstring country\n");
+    it.given.rows.insert(buffer::main, 0, status::new_);
+    it.set(0, 1, text(u"Kim"));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0), "4|Kim|");
+}
+
 TEST_P(GridletDatabase, CutsNoAmounts) {
     opened it(db,
               u"retrieve\nselect id, amount from orders where id < 3 order by id desc\nend retrieve\n"
