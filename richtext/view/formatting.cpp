@@ -146,7 +146,6 @@ bool rich_control::do_command(std::uint16_t number) {
 // Keys that other texts don't have.
 bool rich_control::press_own(std::uintptr_t key) {
     if (GetKeyState(VK_CONTROL) >= 0 || GetKeyState(VK_MENU) < 0) return false;
-    if (key == VK_RETURN && can_write()) return break_line(), true;
     if (key != 'B' && key != 'I' && key != 'U') return false;
     const auto& tools = all_tools();
     const auto found = std::ranges::find(tools, static_cast<char>(key), &tool::key);

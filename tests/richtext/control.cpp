@@ -55,7 +55,9 @@ struct written_text {
 TEST(RichControl, KeysDoWhatTheyDoInEdits) {
     press_keys(control_kind, 0, keys_in_texts);
     press_keys(control_kind, 0, keys_in_lines);
-    press_keys(control_kind, 0, std::to_array<key_case>({{u"a|b", "Shift+Enter", u"a\n|b"}}));
+    press_keys(
+        control_kind, 0,
+        std::to_array<key_case>({{u"a|b", "Shift+Enter", u"a\n|b"}, {u"a|b", "Ctrl+Enter", u"a\r\n|b"}}));
 }
 
 TEST(RichControl, AFontWithoutANameIsTheUsualOne) {

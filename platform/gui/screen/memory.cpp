@@ -31,6 +31,7 @@ char16_t character_of(std::uint16_t key, std::uint8_t modifiers) {
     if (modifiers & MK_CONTROL)
         return key >= 'A' && key <= 'Z' ? static_cast<char16_t>(key - 'A' + 1)
                : key == VK_TAB          ? u'\t'
+               : key == VK_RETURN       ? u'\r'
                                         : u'\0';
     if (key >= 'A' && key <= 'Z')
         return static_cast<char16_t>(shift != ((modifiers & modifier_caps_lock) != 0) ? key : key + 32);

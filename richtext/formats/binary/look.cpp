@@ -22,6 +22,7 @@ enum : std::uint32_t {
     underline = 0x2A3E,
     colour_number = 0x2A42,
     raise = 0x2A48,
+    raise_by = 0x4845,
     letter_style = 0x4A30,
     struck_twice = 0x2A53,
     size = 0x4A43,
@@ -223,6 +224,11 @@ void apply(letter_look& to, std::string_view changes, const letter_look& style, 
             case code::raise:
                 format.raised = static_cast<raising>(std::min(number_at(told, 0, 1), 2U));
                 return;
+            case code::raise_by: {
+                const std::int32_t by = signed_at(told, 0);
+                format.raised = by > 0 ? raising::superscript : by < 0 ? raising::subscript : raising::none;
+                return;
+            }
             case code::colour_number: format.colour = colour_of_number(number_at(told, 0, 1)); return;
             case code::colour: format.colour = colour_of(number_at(told, 0, 4)); return;
             case code::highlight: format.ground = colour_of_number(number_at(told, 0, 1)); return;
