@@ -2,6 +2,7 @@
 #include <filesystem>
 
 #include "compiler/commands.h"
+#include "gui/menuitems.h"
 #include "gui/user.h"
 #include "postgres.h"
 #include "run.h"
@@ -126,6 +127,13 @@ TEST(RichTexts, AreLettersToTheCustomersOfTheExample) {
         const HWND window = user.find(u"Reminders");
         show(user, "letter");
         EXPECT_TRUE(user.sees(u"1 of 2"));
+        std::size_t menus = 0;
+        user.then([&] {
+            menus = tests::open_menus().size();
+            user.press("Escape");
+        });
+        user.press("Shift+F10");
+        EXPECT_EQ(menus, 1U);
         user.click(u"Next");
         show(user, "next-letter");
         EXPECT_TRUE(user.sees(u"2 of 2"));

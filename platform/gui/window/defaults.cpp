@@ -86,7 +86,11 @@ void press_key(HWND window, std::uintptr_t key) {
     const bool is_for_ribbon = (key == VK_F1 && GetKeyState(VK_CONTROL) < 0) || key == VK_F1 + 5;
     if (is_for_ribbon && give_key_to_ribbon(window, key)) return;
     if (key == VK_F1) ask_for_help(window);
-    if (key == VK_F10 && shift) SendMessageW(window, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(window), -1);
+    if (key == VK_F10 && shift) {
+        // Controls may have handed the key to their window.
+        const HWND asked = IsChild(window, GetFocus()) ? GetFocus() : window;
+        SendMessageW(asked, WM_CONTEXTMENU, reinterpret_cast<WPARAM>(asked), -1);
+    }
     if (key == VK_F4 && alt) PostMessageW(top_of(window), WM_SYSCOMMAND, SC_CLOSE, 0);
 }
 
