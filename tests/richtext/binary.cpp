@@ -18,6 +18,20 @@ TEST(BinaryDocument, IsReadWithItsFormats) {
     EXPECT_EQ(tests::shown(*read), read_file(path + ".txt"));
 }
 
+// Some programs tell by how much letters stand higher or lower, in place of which way.
+TEST(BinaryDocument, ReadsHowHighLettersStand) {
+    const auto root = shr::read_compound(read_file(test_data("/richtext/office.doc")));
+    ASSERT_TRUE(root);
+    std::string& main = root->find(u"WordDocument")->bytes;
+    const std::string size = "\x43\x4A", height = "\x45\x48";
+    for (std::size_t at = 0; (at = main.find(size, at)) != main.npos; at += 4)
+        main.replace(at, 4, height + "\xFA\xFF");
+    const auto read = read_document(*shr::write_compound(*root));
+    ASSERT_TRUE(read);
+    const std::string shown = tests::shown(*read);
+    EXPECT_NE(shown.find("<_ 11pt>boxed text"), shown.npos) << shown;
+}
+
 TEST(BinaryDocument, RefusesWhatItCantRead) {
     const auto root = shr::read_compound(read_file(test_data("/richtext/office.doc")));
     ASSERT_TRUE(root);
