@@ -49,7 +49,8 @@ OPCODE(pop_n_times) {
 // would take the result register from the call.
 OPCODE(free_node_n) {
     expr_stack_slot& argument = operand(session, ip[1]);
-    if (!(argument.flags & expr_stack_slot::owns_value)) free_value(session, argument);
+    const bool is_owned = argument.flags & expr_stack_slot::owns_value || holds_object(argument.value);
+    if (!is_owned) free_value(session, argument);
     return go_on;
 }
 

@@ -3,6 +3,7 @@ global type lifetimes from nonvisualobject
     carrier kept
     long depth
     event again ()
+    event type long unwritten (readonly guest only)
 end type
 
 public function carrier made (string name)
@@ -91,8 +92,14 @@ public function string named (readonly talker all[])
     return "result"
 end function
 
+public function guest invited ()
+    guest made
+    return made
+end function
+
 public subroutine test_destructors_of_arguments_leave_the_result_alone ()
     named({create talker})                                      // => result
+    IsNull(event unwritten(invited()))                          // => true
 end subroutine
 
 event again
@@ -127,6 +134,14 @@ type talker from nonvisualobject
 end type
 
 on talker.destroy
+    said = String(Len(said + "a"))
+end on
+
+type guest from nonvisualobject autoinstantiate
+    string said
+end type
+
+on guest.destroy
     said = String(Len(said + "a"))
 end on
 
