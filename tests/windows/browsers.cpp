@@ -41,7 +41,9 @@ class RealWebPages : public testing::Test {
         server = std::make_unique<page_server>();
         saved = std::make_unique<temporary_folder>();
         folder = saved->path().string();
-        write_file(folder + "/xdg-email", "#!/bin/sh\necho \"$DISPLAY $*\" >'" + folder + "/mail'\n");
+        write_file(folder + "/xdg-email", "#!/bin/sh\necho \"$DISPLAY $*\" >'" + folder +
+                                              "/part'\n/bin/mv '" + folder + "/part' '" + folder +
+                                              "/mail'\n");
         std::filesystem::permissions(folder + "/xdg-email", std::filesystem::perms::owner_all);
         setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
         setenv("DISPLAY", ":users", 1);
