@@ -193,15 +193,15 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
         return import_rows([&](std::u16string& mistake) {
             return read_workbook(definition_, rows(), *bytes, range, mistake);
         });
+    // In the encoding that it declares; what is saved here as ANSI declares none.
+    if (known == xml)
+        return import_rows([&](std::u16string& mistake) {
+            const std::int32_t count = read_xml(definition_, rows(), *bytes, range, mistake);
+            const auto given = count < 0 ? decode(*bytes) : std::nullopt;
+            return given ? read_xml(definition_, rows(), *given, range, mistake) : count;
+        });
     if (known != report) {
-        const std::optional<std::u16string> given = decode(*bytes);
-        // In the encoding that it declares; what is saved here as ANSI declares none.
-        if (known == xml)
-            return import_rows([&](std::u16string& mistake) {
-                const std::int32_t count = read_xml(definition_, rows(), *bytes, range, mistake);
-                return count < 0 && given ? read_xml(definition_, rows(), *given, range, mistake) : count;
-            });
-        if (given) return import_text(*given, known, range);
+        if (const auto given = decode(*bytes)) return import_text(*given, known, range);
         edited_.tell(std::u16string(file) + u" is not in UTF-8");
         return answer::failed;
     }

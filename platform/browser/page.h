@@ -76,8 +76,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void take_call(const json& what);
     void take_key(const gui::input& what);
     void press_key(const gui::input& what);
-    // Whether keys are for a dialog or menu of the engine.
-    bool is_outside();
+    // Whether keys are for a dialog or menu of the engine, which gets them then.
+    bool turn_outside();
 
     void started(const json& what);
     void stopped(const json& what);

@@ -69,7 +69,7 @@ void remote_page::press_key(const gui::input& what) {
         const bool opens_menu = what.key == VK_APPS || (what.key == VK_F10 && what.modifiers & MK_SHIFT);
         if (opens_menu && !settings_.has_menu) return;
         if (opens_menu) program_.expect_menu(true);
-        is_key_outside_ = is_outside();
+        is_key_outside_ = turn_outside();
         if (is_key_outside_)
             program_.screen()->press_key(what.key, what.modifiers & MK_SHIFT, what.modifiers & MK_CONTROL);
     }
@@ -81,7 +81,7 @@ void remote_page::press_key(const gui::input& what) {
                                     {"modifiers", engine_modifiers(what)}});
 }
 
-bool remote_page::is_outside() {
+bool remote_page::turn_outside() {
     const bool is_so = has_dialog_ || program_.has_menu();
     if (is_so) program_.screen()->focus(window_);
     return is_so;
@@ -129,7 +129,7 @@ void remote_page::take_key(const gui::input& what) {
         case gui::input_kind::text: {
             // What comes without a key is from an input method.
             const bool has_key = std::exchange(has_key_, false);
-            if (!has_key) is_key_outside_ = is_outside();
+            if (!has_key) is_key_outside_ = turn_outside();
             if (is_key_outside_) {
                 const bool is_key = has_key && (what.text == u" " || what.text == u"\r");
                 return has_dialog_ && !is_key ? program_.type(what.text) : void();
@@ -138,7 +138,7 @@ void remote_page::take_key(const gui::input& what) {
             return call("Input.dispatchKeyEvent", {{"type", "char"}, {"text", to_utf8(what.text)}});
         }
         case gui::input_kind::composing: {
-            if (is_outside()) return;  // the text comes when it is whole
+            if (turn_outside()) return;  // the text comes when it is whole
             const auto length = what.text.size();
             return call("Input.imeSetComposition",
                         {{"text", to_utf8(what.text)}, {"selectionStart", length}, {"selectionEnd", length}});

@@ -4,7 +4,7 @@
 // session off or destroy any object: nothing that was asked of these before counts after that.
 #include "services/mail.h"
 
-#include "askingthread.h"
+#include "askserver.h"
 #include "gui/maildialogs.h"
 #include "mailrecords.h"
 #include "objmgr/backing.h"
@@ -97,7 +97,7 @@ class mail_call {
 outcome log_on(const mail_call& call, const mail::profile& profile, const std::u16string& password) {
     std::unique_ptr<mail::session> made;
     const outcome result =
-        asking_thread::wait_for(call.session, [&] { return mail::session::log_on(profile, password, made); });
+        ask_server(call.session, [&] { return mail::session::log_on(profile, password, made); });
     if (result == outcome::success && call.object())
         sysfunc::parts_of<mail_part>(call.session)
             .make(call.session, call.object(), mail_session::field::session)
@@ -219,8 +219,7 @@ OV_EXPORT std::uint32_t fnmailGetMessages(COB_THIS* session, std::uint32_t count
     return call.answer(
         u"mailGetMessage", {outcome::given_up, outcome::no_messages}, [&](mail::session& mail) {
             std::vector<std::u16string> ids;
-            const outcome result =
-                asking_thread::wait_for(session, [&] { return mail.list(type, only_unread, ids); });
+            const outcome result = ask_server(session, [&] { return mail.list(type, only_unread, ids); });
             if (call.object()) set_texts(session, call.object(), mail_session::field::messageids, ids);
             return result;
         });
@@ -240,7 +239,7 @@ OV_EXPORT std::uint32_t fnmailReadMessage(COB_THIS* session, std::uint32_t count
             const objmgr::object_in_use target(session, sysfunc::object_in(message));
             mail::message found;
             const outcome result =
-                asking_thread::wait_for(session, [&] { return mail.read(id, part, marks_as_read, found); });
+                ask_server(session, [&] { return mail.read(id, part, marks_as_read, found); });
             if (result != outcome::success) return result;
             if (target.exists()) put_message(session, target, found);
             return target.exists() ? outcome::success : outcome::failure;
@@ -253,7 +252,7 @@ OV_EXPORT std::uint32_t fnmailSaveMessage(COB_THIS* session, std::uint32_t count
     OB_OBJECT* const message = call.given.object();
     return call.answer(u"mailSaveMessage", {outcome::given_up}, [&](mail::session& mail) {
         const mail::message changed = message_in(session, message);
-        return asking_thread::wait_for(session, [&] { return mail.save(id, changed); });
+        return ask_server(session, [&] { return mail.save(id, changed); });
     });
 }
 
@@ -261,7 +260,7 @@ OV_EXPORT std::uint32_t fnmailDeleteMessage(COB_THIS* session, std::uint32_t cou
     mail_call call(session, count);
     const std::u16string id(call.given.text());
     return call.answer(u"mailDeleteMessage", {outcome::given_up}, [&](mail::session& mail) {
-        return asking_thread::wait_for(session, [&] { return mail.remove(id); });
+        return ask_server(session, [&] { return mail.remove(id); });
     });
 }
 
@@ -276,7 +275,7 @@ OV_EXPORT std::uint32_t fnmailSend(COB_THIS* session, std::uint32_t count) {
         [&](mail::session& mail) {
             const mail::message sent = has_message ? message_in(session, message) : mail::message();
             if (is_for_the_mail_program(sent)) return compose(sent);
-            return asking_thread::wait_for(session, [&] { return mail.send(sent); });
+            return ask_server(session, [&] { return mail.send(sent); });
         });
 }
 

@@ -122,7 +122,6 @@ TEST(MailMessages, NestedThousandfoldDoNoHarm) {
     read(bytes, files);
 }
 
-// Sent by scripts of others, so a line end in a field must not make another header.
 TEST(MailMessages, KeepRecipientsWithoutAddress) {
     message draft;
     draft.recipients = {{recipient_class::to, u"nobody yet", u""},
@@ -140,6 +139,7 @@ TEST(MailMessages, KeepRecipientsWithoutAddress) {
     }
 }
 
+// Sent by scripts of others, so a line end in a field must not make another header.
 TEST(MailMessages, HoldNoHeadersThatWereNotMeant) {
     message sent;
     sent.subject = u"a\r\nBcc: x@example.org";

@@ -144,14 +144,12 @@ void combo_control::describe_row(accessible& what, std::intptr_t part) {
 // Keys and the pointer. Whether the message ends here.
 bool combo_control::take_input(std::uint32_t number, std::uintptr_t first) {
     switch (number) {
-        case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK:
-            SetFocus(edit_ ? edit_ : window());
-            if (!gone()) open();
-            return true;
         case BM_CLICK:  // of a screen reader, whose user goes on with the keys
             if (open_) return close(false), true;
             if (!enabled()) return true;
+            [[fallthrough]];
+        case WM_LBUTTONDOWN:
+        case WM_LBUTTONDBLCLK:
             SetFocus(edit_ ? edit_ : window());
             if (!gone()) open();
             return true;
