@@ -115,7 +115,7 @@ struct print_job::state {
 
     bool keep_file() {
         if (settings.bytes) return read_back(*settings.bytes);
-        return !target->contents().is_plain() || (fsync(fileno(pages)) == 0 && target->put());
+        return !target->contents().is_plain() || target->put();
     }
 };
 

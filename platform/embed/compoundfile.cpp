@@ -44,7 +44,7 @@ std::shared_ptr<compound_file> compound_file::create(std::u16string_view path, s
     made->root_ = std::move(root);
     const bool is_written = shr::with_compound(*made->root_, [&](std::string_view bytes) {
         return win::is_plain_file(path) ? made->hold() && win::rewrite(path, made->file_, bytes)
-                                        : win::create_file(path, bytes);
+                                        : win::save_file(path, bytes);
     });
     return is_written && made->hold() ? made : nullptr;
 }

@@ -67,35 +67,6 @@ std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes)
     }
 }
 
-// It grows before anything is overwritten.
-bool rewrite_in_place(win::file& file, std::string_view before, std::string_view after) {
-    const auto write_from = [&](std::size_t start, std::size_t end) {
-        return file.seek(static_cast<std::int64_t>(start), FILE_BEGIN) >= 0 &&
-               file.write(after.substr(start, end - start));
-    };
-    const std::size_t common = std::min(before.size(), after.size());
-    if (!write_from(common, after.size())) {
-        (void)file.resize(static_cast<std::int64_t>(before.size()));
-        return false;
-    }
-    return write_from(0, common) &&
-           (after.size() >= before.size() || file.resize(static_cast<std::int64_t>(after.size()))) &&
-           file.close();
-}
-
-// A file that can't be replaced by one that looks the same, as in a folder that is closed to this user, is
-// changed in place.
-bool rewrite(std::u16string_view path, win::file& file, std::string_view before, std::string_view after) {
-    struct stat former;
-    if (before == after) return true;
-    if (win::replacement next(win::without_links(win::native_path(path)));
-        next && fstat(file.descriptor(), &former) == 0 && next.resemble(former)) {
-        if (!next.contents().write(after)) return false;
-        if (next.put(true)) return true;
-    }
-    return rewrite_in_place(file, before, after);
-}
-
 }  // namespace
 
 // Where a setting stands, or where it would be added. Places count bytes.
@@ -228,5 +199,6 @@ bool WritePrivateProfileStringW(std::u16string_view section, std::u16string_view
     std::optional<shr::file_in_turn> read = shr::read_in_turn(path, true);
     const std::optional<shr::settings> changed =
         read ? read->contents.with(section, key, value) : std::nullopt;
-    return changed && shr::rewrite(path, read->file, read->contents.bytes(), changed->bytes());
+    return changed && (changed->bytes() == read->contents.bytes() ||
+                       (win::rewrite(path, read->file, changed->bytes()) && read->file.close()));
 }

@@ -40,19 +40,31 @@ struct flock lock_of(int type, off_t start, off_t length) {
     return {.l_type = static_cast<short>(type), .l_whence = SEEK_SET, .l_start = start, .l_len = length};
 }
 
+// A lock of somebody else in this range. Those that begin with the data are no claims.
+enum class found_lock { none, claim, whole_file };
+found_lock look_for_lock(int descriptor, off_t start, off_t length) {
+    auto other = lock_of(F_WRLCK, start, length);
+    if (fcntl(descriptor, F_OFD_GETLK, &other) != 0 || other.l_type == F_UNLCK) return found_lock::none;
+    return other.l_start == 0 ? found_lock::whole_file : found_lock::claim;
+}
+
 // A descriptor that can't read can only lock for itself alone, so each has a byte of its own. On a file
-// system without locks every claim stands.
+// system without locks every claim stands; on a file that is locked whole, none does, and it can be read.
 bool stake(int descriptor, bool can_read, const bool (&claims)[claim_count]) {
     const off_t own_byte = off_t{getpid()} << 24 | descriptor;
+    const auto can_pass = [&](found_lock found) {
+        return found == found_lock::whole_file && !claims[writes];
+    };
     for (int each = 0; each < claim_count; ++each) {
         auto own = lock_of(can_read ? F_RDLCK : F_WRLCK, first_range + each * range_size + own_byte, 1);
-        if (claims[each] && fcntl(descriptor, F_OFD_SETLK, &own) != 0)
-            return errno != EAGAIN && errno != EACCES;
+        if (!claims[each] || fcntl(descriptor, F_OFD_SETLK, &own) == 0) continue;
+        if (errno != EAGAIN && errno != EACCES) return true;
+        if (!can_pass(look_for_lock(descriptor, own.l_start, 1))) return false;
     }
     for (int each = 0; each < claim_count; ++each) {
-        auto other = lock_of(F_WRLCK, first_range + (each ^ 1) * range_size, range_size);
-        if (claims[each] && fcntl(descriptor, F_OFD_GETLK, &other) == 0 && other.l_type != F_UNLCK)
-            return false;
+        if (!claims[each]) continue;
+        const auto found = look_for_lock(descriptor, first_range + (each ^ 1) * range_size, range_size);
+        if (found != found_lock::none && !can_pass(found)) return false;
     }
     return true;
 }
@@ -174,6 +186,13 @@ bool file::reserve(std::int64_t position, std::int64_t count) {
         return SetLastError(ERROR_DISK_FULL), false;
     return uninterrupted([&] { return fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, position, count); }) == 0;
 }
+
+// Not every file system can be asked.
+bool file::settle() {
+    return uninterrupted([&] { return fsync(descriptor_); }) == 0 || errno == EINVAL;
+}
+
+bool file::is_locked_whole() const { return look_for_lock(descriptor_, 0, 0) == found_lock::whole_file; }
 
 void file::wait_for_turn(bool changes) {
     auto turn = lock_of(changes ? F_WRLCK : F_RDLCK, turn_byte, 1);

@@ -2,9 +2,10 @@
 //
 // Whoever opens a file says what he does with it and what others may do meanwhile. The opening fails with
 // ERROR_SHARING_VIOLATION when either disagrees with an opening that still lasts, in this process or another.
-// That binds all who open through here, and programs that lock the whole file with fcntl; others don't notice
-// it. Devices and pipes can be opened, and are always shared; so is what /dev/stdout and its like name, which
-// is the process's own, whatever it leads to. A call that fails leaves its reason for GetLastError.
+// That binds all who open through here; others don't notice it. What a program has locked whole with fcntl,
+// as office programs do while they show it, can be read, but not opened for writing. Devices and pipes can be
+// opened, and are always shared; so is what /dev/stdout and its like name, which is the process's own,
+// whatever it leads to. A call that fails leaves its reason for GetLastError.
 #pragma once
 
 #include <cstdint>
@@ -64,7 +65,12 @@ class file {
     [[nodiscard]] bool resize(std::int64_t size);
     // True when the disk has set room aside for these bytes. The size stays; resizing gives the room back.
     [[nodiscard]] bool reserve(std::int64_t position, std::int64_t count);
+    // True when the disk has taken all that was written: folders on other machines, and those with quotas,
+    // may tell only here that they are full.
+    [[nodiscard]] bool settle();
 
+    // Whether a program that does not open through here has locked all of it.
+    bool is_locked_whole() const;
     // For short work on a file that all share: waits until nobody else who called this has it open to change
     // it or, for one who changes it, at all.
     void wait_for_turn(bool changes);

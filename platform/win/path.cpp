@@ -53,6 +53,7 @@ std::optional<file> keep_others_out(std::u16string_view path) {
     struct stat status;
     if (lstat(native_path(path).c_str(), &status) != 0 || !S_ISREG(status.st_mode)) return file();
     file held = CreateFileW(path, GENERIC_READ, 0, OPEN_EXISTING);
+    if (held && held.is_locked_whole()) SetLastError(ERROR_SHARING_VIOLATION), held = {};
     if (!held && GetLastError() == ERROR_SHARING_VIOLATION) return std::nullopt;
     return held;
 }
@@ -85,7 +86,7 @@ bool copy_over(file& source, const std::string& path, file& former, const struct
     if (!succeeded(fstat(former.descriptor(), &replaced))) return false;
     if (is_same_file(replaced, status)) return SetLastError(ERROR_SHARING_VIOLATION), false;
     if (replacement target(without_links(path)); target && target.resemble(replaced)) {
-        if (!copy_contents(source, target.contents(), status)) return false;
+        if (!copy_contents(source, target.contents(), status) || !target.settle()) return false;
         if (target.put(true)) return true;
         if (source.seek(0, FILE_BEGIN) != 0) return false;
     }
@@ -201,7 +202,8 @@ bool MoveFileW(std::u16string_view source, std::u16string_view target) {
     if (win::rename_to_new(from, to) == 0) return true;
     if (errno != EXDEV || !*held) return win::fail_with_errno();
     if (!win::copy(*held, target, true)) return false;
-    if (win::succeeded(unlink(from.c_str()))) return true;
+    win::file copied = CreateFileW(target, GENERIC_READ, win::share_all, OPEN_EXISTING);
+    if ((!copied || copied.settle()) && win::succeeded(unlink(from.c_str()))) return true;
     unlink(to.c_str());
     return false;
 }

@@ -5,6 +5,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <atomic>
 #include <cerrno>
 #include <cstdlib>
@@ -30,6 +31,29 @@ std::string unused_name(const std::string& folder) {
     std::string name = folder;
     name.append(prefix).append(std::to_string(getpid())).append("-").append(std::to_string(++count));
     return name.append(suffix);
+}
+
+// Folders on other machines tell of failed writes whenever a descriptor of the file is closed.
+bool tells_no_failure(int descriptor) {
+    const int second = fcntl(descriptor, F_DUPFD_CLOEXEC, 0);
+    return second < 0 || close(second) == 0 || fail_with_errno();
+}
+
+// The end is written first, and the disk has taken it before anything is lost.
+bool overwrite(file& opened, std::string_view bytes) {
+    const std::int64_t former = opened.size(), size = std::ssize(bytes), common = std::min(former, size);
+    const auto write = [&](std::int64_t start, std::int64_t end) {
+        return opened.seek(start, FILE_BEGIN) == start &&
+               opened.write(
+                   bytes.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start)));
+    };
+    const bool has_room = opened.reserve(0, size) || GetLastError() != ERROR_DISK_FULL;
+    if (!has_room || !write(common, size) || !opened.settle()) {
+        const std::uint32_t reason = GetLastError();
+        (void)opened.resize(former);
+        return SetLastError(reason), false;
+    }
+    return write(0, common) && opened.resize(size) && opened.settle();
 }
 
 }  // namespace
@@ -93,7 +117,14 @@ bool replacement::give_name() {
     return true;
 }
 
+bool replacement::settle() { return is_settled_ || (is_settled_ = contents_.settle()); }
+
 bool replacement::put(bool replaces) {
+    struct stat former;
+    const bool is_taken = replaces && lstat(path_.c_str(), &former) == 0
+                              ? settle()
+                              : is_settled_ || tells_no_failure(contents_.descriptor());
+    if (!is_taken) return false;
     const bool is_put =
         give_name() && (replaces ? rename(name_.c_str(), path_.c_str()) : rename_to_new(name_, path_)) == 0;
     if (!is_put) return fail_with_errno();
@@ -116,7 +147,9 @@ renewal::renewal(std::u16string_view path)
 
 bool renewal::put() {
     if (!made_) return former_.close();
-    if (resembles_) return made_->put(true);
+    if (resembles_ && !made_->settle()) return false;
+    if (resembles_ && made_->put(true)) return true;
+    if (!former_) return false;
     file& made = made_->contents();
     const std::int64_t size = made.size();
     if (size && !former_.reserve(0, size) && GetLastError() == ERROR_DISK_FULL) return false;
@@ -127,16 +160,20 @@ bool renewal::put() {
 bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {
     struct stat former;
     if (fstat(opened.descriptor(), &former) != 0) return fail_with_errno();
-    if (replacement next(without_links(native_path(path))); next && next.resemble(former))
-        return next.contents().write(bytes) && next.put(true);
-    const auto size = static_cast<std::int64_t>(bytes.size());
-    return opened.reserve(0, size) && opened.seek(0, FILE_BEGIN) == 0 && opened.write(bytes) &&
-           opened.resize(size);
+    if (replacement next(without_links(native_path(path))); next && next.resemble(former)) {
+        if (!next.contents().write(bytes) || !next.settle()) return false;
+        if (next.put(true)) return true;
+    }
+    return overwrite(opened, bytes);
 }
 
 bool save_file(std::u16string_view path, std::string_view bytes) {
     file former = CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING);
-    if (!former) return GetLastError() == ERROR_FILE_NOT_FOUND && create_file(path, bytes);
+    if (!former && GetLastError() == ERROR_FILE_NOT_FOUND) {
+        replacement made(native_path(path));
+        return made && made.contents().write(bytes) && made.settle() && made.put(false);
+    }
+    if (!former) return false;
     return (former.is_plain() ? rewrite(path, former, bytes) : former.write(bytes)) && former.close();
 }
 

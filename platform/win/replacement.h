@@ -1,5 +1,5 @@
-// A file that takes the place of another when it is complete. Until then the other one stays as it is, also
-// when this process is killed or the disk is full.
+// A file that takes the place of another when it is complete and the disk has taken it. Until then the other
+// one stays as it is, also when this process is killed, the disk is full or the power goes.
 //
 // It is written without a name where the file system can do that, so that nothing is left of one that is
 // dropped. Where it can't, a killed process leaves a file behind, which `clear_abandoned` removes.
@@ -28,6 +28,9 @@ class replacement {
     const file& contents() const { return contents_; }
     // Takes over owner and permissions of the former file; false when this user can't.
     [[nodiscard]] bool resemble(const struct stat& former);
+    // Waits until the disk has taken the contents. `put` does so when a former file goes; who wants a new
+    // file to outlast a power cut asks before.
+    [[nodiscard]] bool settle();
     // Only once. Unless it replaces, there must be no file at the path.
     [[nodiscard]] bool put(bool replaces);
 
@@ -36,6 +39,7 @@ class replacement {
 
     std::string path_, name_;  // an empty name: none yet
     file contents_;
+    bool is_settled_ = false;
 };
 
 // Makes or rewrites a file, written piece by piece, as `save_file` does at once. A device or pipe gets the
@@ -58,7 +62,8 @@ class renewal {
 };
 
 // Gives a plain file, opened for writing by that path, new contents: by a file in its place or, where none
-// can look the same, as among colleagues who share a folder, in place, when the disk has the room.
+// can take its place and look the same, as among colleagues who share a folder, in place, when the disk has
+// the room.
 [[nodiscard]] bool rewrite(std::u16string_view path, file& opened, std::string_view bytes);
 // Makes or rewrites the file. Devices and pipes are written to.
 [[nodiscard]] bool save_file(std::u16string_view path, std::string_view bytes);

@@ -1,9 +1,12 @@
 // What happens to files when copying, moving and writing fail in the middle.
+#include <fcntl.h>
 #include <gtest/gtest.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include <cerrno>
 #include <csignal>
 #include <filesystem>
 #include <fstream>
@@ -13,6 +16,24 @@
 #include "win/error.h"
 #include "win/path.h"
 #include "win/replacement.h"
+
+// What the disk refuses: these stand before those of the C library.
+static struct { bool syncing, reserving, owners; } refused;
+
+extern "C" int fsync(int descriptor) {
+    if (refused.syncing) return errno = ENOSPC, -1;
+    return static_cast<int>(syscall(SYS_fsync, descriptor));
+}
+
+extern "C" int fallocate(int descriptor, int mode, off_t start, off_t length) {
+    if (refused.reserving) return errno = EOPNOTSUPP, -1;
+    return static_cast<int>(syscall(SYS_fallocate, descriptor, mode, start, length));
+}
+
+extern "C" int fchown(int descriptor, uid_t user, gid_t group) noexcept {
+    if (refused.owners) return errno = EPERM, -1;
+    return static_cast<int>(syscall(SYS_fchown, descriptor, user, group));
+}
 
 namespace {
 
@@ -179,6 +200,62 @@ TEST_F(FileChanges, SavedFilesAreWholeAndKeepTheirLook) {
     EXPECT_FALSE(win::save_file(folder.u16string(), "5th"));
     EXPECT_TRUE(win::save_file(u"/dev/null", "6th"));
     EXPECT_EQ(count_files(), 2u);
+}
+
+// Some folders tell only then that they are full, and a name may reach the disk before its bytes.
+TEST_F(FileChanges, AFileStaysUntilTheDiskHasTakenTheNewOne) {
+    const std::u16string path = target.u16string();
+    write(folder / "source", "[a]\nb=3\n");
+    const std::function<bool()> ways[] = {
+        [&] { return win::save_file(path, "[a]\nb=3\n"); },
+        [&] { return WritePrivateProfileStringW(u"a", u"b", u"3", path); },
+        [&] { return CopyFileW((folder / "source").u16string(), path, false); },
+        [&] {
+            win::renewal made(path);
+            return made.contents().write("[a]\nb=3\n") && made.put();
+        }};
+    for (std::size_t way = 0; way < std::size(ways); ++way) {
+        SCOPED_TRACE(way);
+        write(target, "[a]\nb=2\n");
+        refused.syncing = true;
+        EXPECT_FALSE(ways[way]());
+        refused.syncing = false;
+        EXPECT_EQ(GetLastError(), ERROR_DISK_FULL);
+        EXPECT_EQ(read(target), "[a]\nb=2\n");
+        EXPECT_TRUE(ways[way]());
+        EXPECT_EQ(read(target), "[a]\nb=3\n");
+    }
+}
+
+TEST_F(FileChanges, AFileOfSomebodyElseIsWrittenInPlace) {
+    write(target, "old one");
+    fs::permissions(target, fs::perms(0666));
+    ASSERT_EQ(chown(target.c_str(), geteuid() == 0 ? 65534 : geteuid(), getegid()), 0);
+    refused.owners = refused.reserving = true;  // not every file system sets room aside
+    EXPECT_TRUE(win::save_file(target.u16string(), "longer than before"));
+    EXPECT_EQ(read(target), "longer than before");
+    EXPECT_FALSE(
+        with_longest_file(20, [&] { return win::save_file(target.u16string(), std::string(30, 'x')); }));
+    EXPECT_EQ(read(target), "longer than before");
+    EXPECT_TRUE(win::save_file(target.u16string(), "short"));
+    EXPECT_EQ(read(target), "short");
+    refused = {};
+}
+
+// As office programs do while they show it.
+TEST_F(FileChanges, WhatIsLockedWholeCanBeRead) {
+    write(target, "old");
+    const std::u16string path = target.u16string();
+    const win::file office(open(target.c_str(), O_RDWR | O_CLOEXEC), true);
+    struct flock all {
+        .l_type = F_WRLCK, .l_whence = SEEK_SET
+    };
+    ASSERT_EQ(fcntl(office.descriptor(), F_OFD_SETLK, &all), 0);
+    EXPECT_EQ(win::read_file(path), "old");
+    EXPECT_TRUE(CreateFileW(path, GENERIC_READ, 0, OPEN_EXISTING));
+    EXPECT_FALSE(win::save_file(path, "new"));
+    EXPECT_FALSE(DeleteFileW(path));
+    EXPECT_EQ(read(target), "old");
 }
 
 TEST_F(FileChanges, StandardOutputIsTheProcessesOwn) {

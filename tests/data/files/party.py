@@ -112,6 +112,7 @@ def refusal_changes_nothing():
     with open("f", "r+b") as held:
         fcntl.lockf(held, fcntl.LOCK_EX)
         same(ask("write", "f", "replace", "a", 1), ["0", "-1"])
+        same(ask("lines", "f", "long", "alone"), ["4 held", "-100"])
     assert Path("f").read_bytes() == data
 
 
