@@ -9,6 +9,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 #include <span>
 #include <string>
@@ -19,6 +20,8 @@
 struct archive;
 
 namespace shr {
+
+class gunzip;
 
 enum class archive_failure : std::uint8_t {
     none,
@@ -74,18 +77,22 @@ class archive_reader {
     archive_failure failure() const { return failure_; }
 
   private:
-    [[nodiscard]] bool begin(std::u16string_view password, archive_kind single, bool is_tar);
+    [[nodiscard]] bool begin(std::u16string_view password, std::string_view first_bytes, bool is_tar);
+    std::string_view next_block();
+    std::string_view next_unpacked();
     [[nodiscard]] bool open_file();
     void fail();
     std::optional<packed_entry> end();
 
     win::file file_;
-    std::string first_;  // its first bytes; of a pipe the block that is read
+    std::string first_;  // its first bytes, then the block that is read
     bool has_given_first_ = false;
+    std::string_view given_bytes_;
+    std::unique_ptr<gunzip> gzip_;
     ::archive* handle_ = nullptr;
     std::u16string single_name_ = u"data";
-    std::int64_t size_ = 0, told_ = -1, given_ = 0;
-    bool is_at_end_ = false;
+    std::int64_t size_ = 0, taken_ = 0, told_ = -1, given_ = 0;
+    bool is_single_ = false, holds_nothing_ = false, is_at_end_ = false;
     archive_failure failure_ = archive_failure::none;
 };
 

@@ -40,7 +40,7 @@ class Archives : public testing::Test {
         ASSERT_EQ(std::system(line.c_str()), 0) << command;
     }
     void python(const std::string& script) {
-        write("make.py", "import io, os, struct, tarfile, zipfile, gzip\n" + script);
+        write("make.py", "import bz2, gzip, io, lzma, os, struct, tarfile, zipfile\n" + script);
         run("/usr/bin/python3 make.py");
     }
     std::u16string path(const std::string& name) { return win::from_utf8((folder_ / name).string()); }
@@ -114,6 +114,10 @@ whole = whole.getvalue()
 open('checksum.zip', 'wb').write(whole.replace(b'hello hello', b'hello hellO'))
 open('cut.tgz', 'wb').write(gzip.compress(os.urandom(900000))[:800000])
 open('size.zip', 'wb').write(whole.replace(struct.pack('<I', 11), struct.pack('<I', 9)))
+for name, pack in ('gz', gzip.compress), ('bz2', bz2.compress), ('xz', lzma.compress):
+    packed = pack(os.urandom(3000))
+    open('cut.' + name, 'wb').write(packed[:100])
+    open('bit.' + name, 'wb').write(packed[:1500] + bytes([packed[1500] ^ 1]) + packed[1501:])
 )");
     using enum archive_failure;
     for (const auto& [name, failure] : {std::pair("missing.zip", no_file),
@@ -121,7 +125,13 @@ open('size.zip', 'wb').write(whole.replace(struct.pack('<I', 11), struct.pack('<
                                         {"in/long.txt", no_archive},
                                         {"checksum.zip", damaged},
                                         {"size.zip", damaged},
-                                        {"cut.tgz", damaged}}) {
+                                        {"cut.tgz", damaged},
+                                        {"cut.gz", damaged},
+                                        {"cut.bz2", damaged},
+                                        {"cut.xz", damaged},
+                                        {"bit.gz", damaged},
+                                        {"bit.bz2", damaged},
+                                        {"bit.xz", damaged}}) {
         shr::archive_reader archive(path(name));
         const std::string all = listed(archive);
         EXPECT_TRUE(all.ends_with(failed(failure))) << name << ": " << all;

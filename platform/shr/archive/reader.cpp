@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "shr/archive.h"
+#include "shr/archive/gunzip.h"
 #include "shr/archive/libarchive.h"
 #include "shr/archive/names.h"
 #include "shr/archive/singles.h"
@@ -51,12 +52,6 @@ packed_entry described(::archive_entry* entry) {
     return made;
 }
 
-int filter_of(archive_kind single) {
-    return single == archive_kind::gzip    ? ARCHIVE_FILTER_GZIP
-           : single == archive_kind::bzip2 ? ARCHIVE_FILTER_BZIP2
-                                           : ARCHIVE_FILTER_XZ;
-}
-
 // To as many as were read.
 void cut(std::string& bytes, std::int64_t count) {
     bytes.resize(static_cast<std::size_t>(std::max<std::int64_t>(count, 0)));
@@ -82,34 +77,54 @@ archive_reader::archive_reader(std::u16string_view path, std::u16string_view pas
     } else
         cut(first_, file_.read(first_));
     const bool is_tar = form_by_name(path).is_tar || is_marked_tar(first_, last);
-    if (begin(password, single_kind(first_), is_tar) && !open_file()) failure_ = archive_failure::no_archive;
+    has_given_first_ = file_.is_plain();
+    if (begin(password, first_, is_tar) && !open_file()) failure_ = archive_failure::no_archive;
 }
 
 archive_reader::archive_reader(std::string_view bytes, std::u16string_view password)
-    : size_(static_cast<std::int64_t>(bytes.size())) {
+    : given_bytes_(bytes), size_(static_cast<std::int64_t>(bytes.size())) {
     const archive_locale locale;
     const bool is_tar = is_marked_tar(bytes.substr(0, looked_at),
                                       bytes.substr(bytes.size() - std::min(bytes.size(), looked_at)));
-    if (begin(password, single_kind(bytes), is_tar) &&
-        LIBARCHIVE(archive_read_open_memory)(handle_, bytes.data(), bytes.size()))
-        failure_ = archive_failure::no_archive;
+    if (!begin(password, bytes, is_tar)) return;
+    const bool is_open =
+        gzip_ ? open_file()
+              : LIBARCHIVE(archive_read_open_memory)(handle_, bytes.data(), bytes.size()) == ARCHIVE_OK;
+    if (!is_open) failure_ = archive_failure::no_archive;
 }
 
 // What a pipe has given can't be read again.
+std::string_view archive_reader::next_block() {
+    if (!file_) return std::exchange(given_bytes_, {});
+    if (std::exchange(has_given_first_, true)) {
+        first_.resize(block_size);
+        const std::int64_t count = file_.read(first_);
+        if (count < 0) failure_ = archive_failure::damaged;
+        cut(first_, count);
+    }
+    return first_;
+}
+
+std::string_view archive_reader::next_unpacked() {
+    for (std::string_view packed;; gzip_->give(packed)) {
+        const std::string_view bytes = gzip_->next();
+        if (!bytes.empty()) return bytes;
+        packed = gzip_->is_damaged() ? "" : next_block();
+        taken_ += std::ssize(packed);
+        if (!packed.empty()) continue;
+        if (!gzip_->is_whole()) failure_ = archive_failure::damaged;
+        return {};
+    }
+}
+
 bool archive_reader::open_file() {
-    if (file_.is_plain())
+    if (file_.is_plain() && !gzip_)
         return LIBARCHIVE(archive_read_open_fd)(handle_, file_.descriptor(), block_size) == ARCHIVE_OK;
     const auto give = [](::archive*, void* self, const void** block) -> la_ssize_t {
         auto& reader = *static_cast<archive_reader*>(self);
-        std::string& bytes = reader.first_;
-        if (std::exchange(reader.has_given_first_, true)) {
-            bytes.resize(block_size);
-            const std::int64_t count = reader.file_.read(bytes);
-            if (count < 0) return -1;
-            cut(bytes, count);
-        }
+        const std::string_view bytes = reader.gzip_ ? reader.next_unpacked() : reader.next_block();
         *block = bytes.data();
-        return static_cast<la_ssize_t>(bytes.size());
+        return reader.failure_ == archive_failure::none ? static_cast<la_ssize_t>(bytes.size()) : -1;
     };
     return LIBARCHIVE(archive_read_open)(handle_, this, nullptr, give, nullptr) == ARCHIVE_OK;
 }
@@ -120,15 +135,21 @@ archive_reader::~archive_reader() {
 }
 
 // One layer of compression is taken off, and no more. All formats together would start programs.
-bool archive_reader::begin(std::u16string_view password, archive_kind single, bool is_tar) {
+bool archive_reader::begin(std::u16string_view password, std::string_view first_bytes, bool is_tar) {
+    const archive_kind single = single_kind(first_bytes);
+    is_single_ = single != archive_kind::as_named;
+    holds_nothing_ = is_packed_nothing(first_bytes);
     if (libarchive()) handle_ = LIBARCHIVE(archive_read_new)();
     if (!handle_) return failure_ = archive_failure::unavailable, false;
-    if (single == archive_kind::as_named) {
+    if (!is_single_) {
         LIBARCHIVE(archive_read_support_format_zip)(handle_);
         LIBARCHIVE(archive_read_support_format_7zip)(handle_);
-    } else
-        LIBARCHIVE(archive_read_append_filter)(handle_, filter_of(single));
-    if (single == archive_kind::as_named || is_tar) LIBARCHIVE(archive_read_support_format_tar)(handle_);
+    } else if (single == archive_kind::gzip)
+        gzip_ = std::make_unique<gunzip>();
+    else
+        LIBARCHIVE(archive_read_append_filter)
+    (handle_, single == archive_kind::bzip2 ? ARCHIVE_FILTER_BZIP2 : ARCHIVE_FILTER_XZ);
+    if (!is_single_ || is_tar) LIBARCHIVE(archive_read_support_format_tar)(handle_);
     LIBARCHIVE(archive_read_support_format_raw)(handle_);
     LIBARCHIVE(archive_read_support_format_empty)(handle_);
     if (!password.empty()) LIBARCHIVE(archive_read_add_passphrase)(handle_, win::to_utf8(password).c_str());
@@ -143,12 +164,13 @@ void archive_reader::fail() {
                           : archive_failure::no_archive;
 }
 
-// An empty file that was packed alone looks like no entry.
+// An empty file that was packed alone looks like no entry, and so does one whose beginning is damaged.
 std::optional<packed_entry> archive_reader::end() {
     is_at_end_ = true;
-    if (LIBARCHIVE(archive_format)(handle_) != ARCHIVE_FORMAT_EMPTY) return std::nullopt;
-    if (LIBARCHIVE(archive_filter_count)(handle_) > 1) return packed_entry{.name = single_name_, .size = 0};
-    failure_ = archive_failure::no_archive;
+    if (LIBARCHIVE(archive_format)(handle_) != ARCHIVE_FORMAT_EMPTY || failure_ != archive_failure::none)
+        return std::nullopt;
+    if (is_single_ && (gzip_ || holds_nothing_)) return packed_entry{.name = single_name_, .size = 0};
+    failure_ = is_single_ ? archive_failure::damaged : archive_failure::no_archive;
     return std::nullopt;
 }
 
@@ -162,8 +184,7 @@ std::optional<packed_entry> archive_reader::next() {
     packed_entry made = described(entry);
     if (LIBARCHIVE(archive_format)(handle_) == ARCHIVE_FORMAT_RAW) {
         // Any file looks like this.
-        if (LIBARCHIVE(archive_filter_count)(handle_) <= 1)
-            return failure_ = archive_failure::no_archive, std::nullopt;
+        if (!is_single_) return failure_ = archive_failure::no_archive, std::nullopt;
         made.name = single_name_;
     }
     told_ = made.size;
@@ -184,6 +205,7 @@ std::int64_t archive_reader::read(std::span<char> room) {
 }
 
 std::int64_t archive_reader::position() const {
+    if (gzip_) return taken_;
     return handle_ ? LIBARCHIVE(archive_filter_bytes)(handle_, -1) : 0;
 }
 

@@ -49,6 +49,17 @@ archive_kind single_kind(std::string_view first_bytes) {
     return is_bzip2 ? archive_kind::bzip2 : archive_kind::as_named;
 }
 
+// They differ in the header, which tells how other files would be packed, and repeat a part of it at the end.
+bool is_packed_nothing(std::string_view bytes) {
+    constexpr std::size_t bzip2_header = 4, xz_header = 12, xz_index = 8;
+    const auto has = [bytes](std::string_view empty, std::size_t from, std::size_t count) {
+        return bytes.size() >= empty.size() && bytes.substr(from, count) == empty.substr(from, count);
+    };
+    const archive_kind kind = single_kind(bytes);
+    return kind == archive_kind::bzip2 ? has(empty_bzip2, bzip2_header, empty_bzip2.size() - bzip2_header)
+                                       : kind == archive_kind::xz && has(empty_xz, xz_header, xz_index);
+}
+
 bool is_marked_tar(std::string_view first_bytes, std::string_view last_bytes) {
     const archive_kind kind = single_kind(first_bytes);
     if (kind == archive_kind::gzip)

@@ -16,6 +16,9 @@ namespace shr {
 // Which of the three begins like this; else `as_named`.
 archive_kind single_kind(std::string_view first_bytes);
 
+// Whether this is an empty file that bzip2 or xz has packed.
+bool is_packed_nothing(std::string_view bytes);
+
 // Some bytes from both ends of a packed file.
 constexpr std::size_t looked_at = 32;
 bool is_marked_tar(std::string_view first_bytes, std::string_view last_bytes);
