@@ -98,8 +98,9 @@ class HttpClients : public testing::Test {
   protected:
     HttpClients() { setenv("no_proxy", "*", 1); }
 
-    std::string answer(const std::string& request) const {
+    std::string answer(const std::string& request) {
         const std::string path = web_server::path(request);
+        if (request.starts_with("POST")) ++posts;
         if (path.starts_with("/30"))
             return "HTTP/1.1 " + path.substr(1) + " Moved\r\nLocation: " + target +
                    "\r\nContent-Length: 4\r\n\r\ngone";
@@ -107,6 +108,11 @@ class HttpClients : public testing::Test {
             return answer_with(
                 "\x1f\x8b\x08\0\0\0\0\0\x02\x03\x2b\x48\x4c\xce\x4e\x4d\x01\0\x10\xb4\xf6\x21\x06\0\0\0"s,
                 "Content-Encoding: gzip\r\n");
+        if (path == "/cut") {
+            std::string packed;
+            EXPECT_EQ(shr::pack_bytes("packed", packed), shr::archive_failure::none);
+            return answer_with(packed.substr(0, packed.size() - 8), "Content-Encoding: gzip\r\n");
+        }
         if (path.starts_with("/much")) {
             std::string packed, bytes(path == "/much" ? 12'000'000 : 100'000'000, 'x');
             EXPECT_EQ(shr::pack_bytes(bytes, packed), shr::archive_failure::none);
@@ -136,6 +142,7 @@ class HttpClients : public testing::Test {
     static std::string address(const web_server& of) { return "http://127.0.0.1:" + std::to_string(of.port); }
 
     std::string target = "/here";
+    std::atomic<int> posts = 0;
     web_server server{[this](const std::string& request) { return answer(request); }};
     http::client client;
 };
@@ -160,6 +167,18 @@ TEST_F(HttpClients, SendOverOneConnection) {
     ASSERT_EQ(send(u"PUT", "/"), http::outcome::answered);
     EXPECT_NE(got().find("Content-Length: 0\r\n"), std::string::npos);
     EXPECT_EQ(server.connections, 1);
+}
+
+// The server may have done what was asked for before it went.
+TEST_F(HttpClients, PostOnce) {
+    const http::content order("a=1"), none("");
+    for (const http::content* const body : {&order, &none}) {
+        posts = 0;
+        ASSERT_EQ(send(u"GET", "/"), http::outcome::answered);
+        EXPECT_EQ(send(u"POST", "/closed", {}, body), http::outcome::unanswered);
+        EXPECT_NE(client.response().status_text.find(u"without an answer"), std::u16string::npos);
+        EXPECT_EQ(posts, 1);
+    }
 }
 
 TEST_F(HttpClients, ReadPackedBodiesAndPieces) {
@@ -234,6 +253,7 @@ TEST_F(HttpClients, TellWhyThereIsNoAnswer) {
         const char16_t* headers;
         http::outcome outcome;
     } cases[] = {{u"GET", "/broken", u"", http::outcome::broken},
+                 {u"GET", "/cut", u"", http::outcome::broken},
                  {u"GET", "/closed", u"", http::outcome::unanswered},
                  {u"GET", "/302", u"", http::outcome::broken},
                  {u"GET / HTTP/1.1\r\nX:", "/", u"", http::outcome::refused},

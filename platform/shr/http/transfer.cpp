@@ -4,6 +4,7 @@
 #include <new>
 
 #include "shr/http/headers.h"
+#include "shr/textview.h"
 #include "win/utf8.h"
 
 namespace shr::http {
@@ -14,6 +15,11 @@ constexpr std::uint32_t seconds_to_connect = 60, seconds_of_silence = 300;
 
 // Texts shrink to a tenth, rarely to a fiftieth; only a body made for that grows more. Small ones do no harm.
 constexpr std::uint64_t most_growth = 200, always_taken = 16 << 20;
+
+bool is_gzip(std::u16string_view headers) {
+    const std::optional<std::u16string> packed = find_header(headers, u"Content-Encoding");
+    return packed && (same_name(*packed, u"gzip") || same_name(*packed, u"x-gzip"));
+}
 
 transfer& as_transfer(void* self) { return *static_cast<transfer*>(self); }
 
@@ -37,7 +43,10 @@ transfer::transfer(CURL* handle, const request& wanted, const leg& now, response
     set(CURLOPT_PROTOCOLS_STR, "http,https,ftp");
     const bool is_old = wanted.protocol == protocol::unsecured_http_1_0;
     set(CURLOPT_HTTP_VERSION, long{is_old ? CURL_HTTP_VERSION_1_0 : CURL_HTTP_VERSION_1_1});
-    if (wanted.protocol == protocol::http) set(CURLOPT_ACCEPT_ENCODING, "");  // all that libcurl knows
+    if (wanted.protocol == protocol::http) {
+        set(CURLOPT_ACCEPT_ENCODING, "gzip");
+        set(CURLOPT_HTTP_CONTENT_DECODING, 0L);  // libcurl misses no end
+    }
     set(CURLOPT_SSL_VERIFYPEER, 1L);
     set(CURLOPT_SSL_VERIFYHOST, 2L);
     set(CURLOPT_SSLVERSION, long{CURL_SSLVERSION_TLSv1_2});
@@ -102,10 +111,13 @@ outcome transfer::run() {
     long status = 0;
     CURL_CALL(curl_easy_getinfo)(handle_, CURLINFO_RESPONSE_CODE, &status);
     answer_.status = static_cast<std::int32_t>(status);
-    if (code == CURLE_OK) return outcome::answered;
+    const bool is_cut = packed_ && !packed_->is_whole();
+    if (code == CURLE_OK && !is_cut) return outcome::answered;
     answer_ = {};
     answer_.status_text = win::from_utf8(*reason_ ? reason_ : CURL_CALL(curl_easy_strerror)(code));
     if (code == CURLE_ABORTED_BY_CALLBACK) answer_.status_text = u"The server has been silent for too long";
+    if (is_repeated_) answer_.status_text = u"The server has closed the connection without an answer";
+    if (is_cut) answer_.status_text = u"The answer is damaged, or ends too soon";
     if (is_bomb_) answer_.status_text = u"The answer unpacks to far more than it should";
     return status ? outcome::broken : outcome::unanswered;
 }
@@ -143,15 +155,22 @@ std::size_t transfer::receive_header(char* bytes, std::size_t, std::size_t count
 }
 
 // Taking less than was given ends the transfer.
-std::size_t transfer::receive(char* bytes, std::size_t, std::size_t count, void* self) {
+std::size_t transfer::receive(char* bytes, std::size_t, std::size_t count, void* self) try {
     transfer& it = as_transfer(self);
-    content& body = it.answer_.body;
-    if (count > it.wanted_.longest_body - body.size()) return 0;
-    if (body.size() > always_taken && body.size() / most_growth > it.received()) {
-        it.is_bomb_ = true;
-        return 0;
-    }
-    return body.append({bytes, count}) ? count : 0;
+    if (it.answer_.body.size() == 0 && !it.packed_ && is_gzip(it.answer_.headers)) it.packed_.emplace();
+    if (!it.packed_) return it.take({bytes, count}) ? count : 0;
+    it.packed_->give({bytes, count});
+    for (std::string_view next; !(next = it.packed_->next()).empty();)
+        if (!it.take(next)) return 0;
+    return it.packed_->is_damaged() ? 0 : count;
+} catch (const std::bad_alloc&) {
+    return 0;
+}
+
+bool transfer::take(std::string_view bytes) {
+    content& body = answer_.body;
+    is_bomb_ = body.size() > always_taken && body.size() / most_growth > received();
+    return !is_bomb_ && bytes.size() <= wanted_.longest_body - body.size() && body.append(bytes);
 }
 
 std::uint64_t transfer::received() const {
@@ -160,9 +179,14 @@ std::uint64_t transfer::received() const {
     return static_cast<std::uint64_t>(count);
 }
 
+// When a connection that was kept ends without an answer, libcurl sends the request anew. The server may have
+// done already what these methods ask for.
 int transfer::connected(void* self, char*, char*, int, int) {
-    as_transfer(self).last_progress_ = clock::now();
-    return CURL_PREREQFUNC_OK;
+    transfer& it = as_transfer(self);
+    it.last_progress_ = clock::now();
+    const bool acts_each_time = it.leg_.method == "POST" || it.leg_.method == "PATCH";
+    it.is_repeated_ = acts_each_time && std::exchange(it.has_begun_, true);
+    return it.is_repeated_ ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
 // At least once a second. Any other answer than 0 ends the transfer.

@@ -3,6 +3,7 @@
 
 #include <chrono>
 
+#include "shr/archive/gunzip.h"
 #include "shr/http.h"
 #include "shr/http/curl.h"
 
@@ -30,6 +31,8 @@ class transfer {
     void set_limits();
     void set_method();
     void set_headers();
+    // Some of the body, as it was before it was packed.
+    bool take(std::string_view bytes);
     // The body's bytes so far, as they came.
     std::uint64_t received() const;
 
@@ -46,11 +49,12 @@ class transfer {
     const leg& leg_;
     response& answer_;
     owner<curl_slist> headers_;
+    std::optional<gunzip> packed_;
     std::uint64_t sent_ = 0;
     curl_off_t moved_ = 0;  // both ways
     clock::time_point last_progress_ = clock::now();
     char reason_[CURL_ERROR_SIZE] = "";
-    bool is_ready_ = true, is_bomb_ = false;
+    bool is_ready_ = true, has_begun_ = false, is_repeated_ = false, is_bomb_ = false;
 };
 
 }  // namespace shr::http
