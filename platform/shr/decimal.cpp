@@ -61,10 +61,9 @@ shr_dec* made_or_failed(shr_dec* result, bool is_made) { return is_made ? result
 
 shr_dec* from_digits(shr_dec* result, u128 digits, int exponent, bool negative) {
     if (digits == 0) return put_together(result, 0, std::clamp(-exponent, 0, shr_dec_max_scale), false);
-    if (exponent >= 34) return fail(result);
-    return made_or_failed(result, exponent <= 0
-                                      ? fit(result, {0, digits}, -exponent, negative)
-                                      : fit(result, multiply(digits, power_of_ten[exponent]), 0, negative));
+    if (exponent <= 0) return made_or_failed(result, fit(result, {0, digits}, -exponent, negative));
+    if (exponent >= powers_of_ten || digits > largest_before[exponent]) return fail(result);
+    return put_together(result, digits * power_of_ten[exponent], 0, negative);
 }
 
 namespace {

@@ -95,6 +95,14 @@ TEST(Decimal, AgreesWithPython) {
     EXPECT_GT(lines, 2000);
 }
 
+TEST(Decimal, TextsOfTooManyDigitsAreRefused) {
+    shr_dec value;
+    for (const int digits : {35, 36, 38})
+        for (int zeros = 0; zeros < 40; ++zeros)
+            EXPECT_FALSE(
+                shr_dec_from_ansi(&value, (std::string(digits, '3') + std::string(zeros, '0')).c_str()));
+}
+
 TEST(Decimal, ZeroIsOneRecord) {
     std::uint8_t bytes[16] = {};
     bytes[15] = 2;
