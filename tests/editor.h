@@ -1,5 +1,6 @@
 // A desktop that has one program, an editor for texts. It appends " and more" in a new file that it puts in
-// the place of the old one, and then "!" in the same file. Pictures of texts are one red pixel.
+// the place of the old one, and then "!" in the same file. That stays open and locked, as office programs
+// keep it, until the document is closed. Pictures of texts are one red pixel.
 #pragma once
 
 #include <cstdlib>
@@ -21,9 +22,17 @@ inline const std::filesystem::path& home_with_editor() {
         fs::create_directories(folder / "data/applications");
         fs::create_directories(folder / "config");
         write_file(folder / "editor",
-                   "#!/bin/sh\n"
-                   "cat \"$1\" > \"$1.new\"; printf ' and more' >> \"$1.new\"; mv \"$1.new\" \"$1\"\n"
-                   "sleep 0.6; printf '!' >> \"$1\"\n");
+                   R"(#!/usr/bin/python3
+import fcntl, os, sys, time
+name = sys.argv[1]
+made = open(name + ".new", "w")
+fcntl.lockf(made, fcntl.LOCK_EX)
+print(open(name).read(), end=" and more", file=made, flush=True)
+os.rename(made.name, name)
+time.sleep(0.6)
+print(end="!", file=made, flush=True)
+while os.path.exists(name) and os.stat(name).st_mode & 0o200: time.sleep(0.1)
+)");
         fs::permissions(folder / "editor", fs::perms::owner_all);
         write_file(
             folder / "painter",

@@ -14,7 +14,7 @@ file_watch::file_watch(const std::string& folder, std::string name, std::functio
       stop_(eventfd(0, EFD_CLOEXEC)) {
     // The folder, since many programs save by putting a new file in the place of the old one.
     if (changes_ >= 0 && stop_ >= 0 &&
-        inotify_add_watch(changes_, folder.c_str(), IN_CLOSE_WRITE | IN_MOVED_TO) >= 0)
+        inotify_add_watch(changes_, folder.c_str(), IN_MODIFY | IN_CLOSE_WRITE | IN_MOVED_TO) >= 0)
         thread_ = std::thread([this] { run(); });
 }
 
@@ -27,34 +27,50 @@ file_watch::~file_watch() {
     if (stop_ >= 0) close(stop_);
 }
 
+// Programs write a file in several steps, and some keep it open as long as they show it.
 void file_watch::run() {
-    constexpr int until_complete = 200;  // milliseconds: some programs write it in several steps
-    bool changed = false;
+    constexpr int rest[] = {-1, 1000, 200};  // milliseconds until it is complete, by its last change
+    change last = change::none;
     for (;;) {
         pollfd ends[] = {{changes_, POLLIN, 0}, {stop_, POLLIN, 0}};
-        const int ready = poll(ends, 2, changed ? until_complete : -1);
+        const int ready = poll(ends, 2, rest[static_cast<int>(last)]);
         if (ends[1].revents) return;
-        if (ready > 0) changed |= names_the_file();
+        if (ready > 0) {
+            is_busy_ = true;
+            if (const change seen = take_events(); seen != change::none) last = seen;
+        }
         if (ready == 0) {
             saved_();
-            changed = false;
+            last = change::none;
         }
+        is_busy_ = last != change::none;
     }
 }
 
-// Takes all events that are there.
-bool file_watch::names_the_file() const {
+bool file_watch::settle() const {
+    constexpr int most_waits = 500;
+    for (int waits = 0; waits < most_waits; ++waits) {
+        pollfd events{changes_, POLLIN, 0};
+        if (poll(&events, 1, 0) == 0 && !is_busy_) return true;
+        usleep(10'000);
+    }
+    return false;
+}
+
+// All that are there.
+file_watch::change file_watch::take_events() const {
     alignas(inotify_event) char events[4096];
-    bool found = false;
+    change last = change::none;
     for (ssize_t length; (length = read(changes_, events, sizeof events)) > 0;) {
         for (const char* at = events; at < events + length;) {
             const auto* const event = reinterpret_cast<const inotify_event*>(at);
             // After too many at once nobody knows which were lost.
-            found |= (event->mask & IN_Q_OVERFLOW) != 0 || (event->len > 0 && name_ == event->name);
+            if (event->mask & IN_Q_OVERFLOW || (event->len > 0 && name_ == event->name))
+                last = event->mask & IN_MODIFY ? change::written : change::closed;
             at += sizeof *event + event->len;
         }
     }
-    return found;
+    return last;
 }
 
 }  // namespace embed

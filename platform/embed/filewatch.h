@@ -1,6 +1,8 @@
-// Tells when somebody has saved a file, whether he rewrites it or puts another in its place.
+// Tells when somebody has saved a file, whether he rewrites it, also without closing it, or puts another in
+// its place.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <string>
 #include <thread>
@@ -17,14 +19,20 @@ class file_watch {
 
     // False where nothing can be watched.
     explicit operator bool() const { return thread_.joinable(); }
+    // Waits, some seconds at most, until all that was written so far has been told. False when somebody still
+    // writes.
+    [[nodiscard]] bool settle() const;
 
   private:
+    // What somebody has done with the file: what he still has open may be written on.
+    enum class change { none, written, closed };
     void run();
-    bool names_the_file() const;
+    change take_events() const;
 
     const std::string name_;
     const std::function<void()> saved_;
     int changes_ = -1, stop_ = -1;
+    std::atomic<bool> is_busy_ = false;  // events were taken that have not been told
     std::thread thread_;
 };
 

@@ -85,6 +85,8 @@ opened_document::~opened_document() = default;
 
 bool opened_document::show() const { return com::open_in_program(type_, watch_->folder.file()); }
 
-void opened_document::take_back() { watch_->take_back(); }
+void opened_document::take_back() {
+    if (watch_->changes->settle()) watch_->take_back();
+}
 
 }  // namespace embed

@@ -32,7 +32,8 @@ class opened_document {
 
     // The same file once more, with all that was saved.
     [[nodiscard]] bool show() const;
-    // At once, if the program has saved something that has not come yet.
+    // If the program has saved something that has not come yet. Waits for one that is just writing, some
+    // seconds at most.
     void take_back();
 
   private:

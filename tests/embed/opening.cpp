@@ -3,6 +3,7 @@
 
 #include <condition_variable>
 #include <filesystem>
+#include <fstream>
 #include <mutex>
 
 #include "../editor.h"
@@ -43,8 +44,14 @@ TEST_F(Opening, TakesBackWhatIsSaved) {
 
     const fs::path own = fs::directory_iterator(documents())->path();
     EXPECT_EQ(fs::status(own).permissions(), fs::perms::owner_all);
-    write_file(own / "note.txt", "last");
+    std::ofstream editor(own / "note.txt");
+    editor << "la" << std::flush;
+    std::thread work([&] {
+        usleep(300'000);
+        editor << "st" << std::flush;
+    });
     opened->take_back();
+    work.join();
     EXPECT_EQ(received.back(), "last");
     opened.reset();
     EXPECT_EQ(received.size(), 3U);
