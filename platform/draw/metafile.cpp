@@ -144,11 +144,16 @@ std::optional<picture_file> from_wmf(bytes file) {
 
 }  // namespace
 
+static bool is_emf(bytes file) { return number(file, 0, 4) == 1 && number(file, 40, 4) == emf_mark; }
+
+bool is_metafile(bytes file) {
+    const std::uint32_t first = number(file, 0, 4);
+    return is_emf(file) || first == 0x00090001 || first == 0x00090002 || first == wmf_key;
+}
+
 std::optional<picture_file> readable_metafile(bytes file) {
-    if (number(file, 0, 4) == 1 && number(file, 40, 4) == emf_mark) return from_emf(file);
-    const bool is_plain = number(file, 0, 4) == 0x00090001 || number(file, 0, 4) == 0x00090002;
-    if (is_plain || number(file, 0, 4) == wmf_key) return from_wmf(file);
-    return {};
+    if (!is_metafile(file)) return {};
+    return is_emf(file) ? from_emf(file) : from_wmf(file);
 }
 
 std::vector<std::byte> bitmap_file(bytes bitmap) {

@@ -14,7 +14,9 @@ struct picture_file {
     const char* format;  // the name of its decoder
 };
 
-// A metafile, WMF or EMF, as a file that a decoder reads. Nothing for what is none, and for damaged ones.
+// Whether it begins as one, WMF or EMF.
+bool is_metafile(std::span<const std::byte>);
+// A metafile as a file that a decoder reads. Nothing for what is none, and for damaged ones.
 std::optional<picture_file> readable_metafile(std::span<const std::byte>);
 
 // A BMP file for a bitmap that begins with its own header. Empty for a damaged one.

@@ -7,6 +7,7 @@
 
 #include "draw/littleendian.h"
 #include "draw/metafile.h"
+#include "draw/metafileprogram.h"
 #include "draw/picture.h"
 #include "draw/pixbuf.h"
 #include "draw/pixels.h"
@@ -225,14 +226,19 @@ std::shared_ptr<picture> read_icon(bytes file, size wanted) {
 
 }  // namespace
 
+std::shared_ptr<picture> draw_metafile(bytes file) {
+    using namespace std::string_view_literals;
+    const auto readable = readable_metafile(file);
+    if (!readable) return nullptr;
+    // A few commands may draw a large picture, whose size is limited already.
+    const bool has_pixels = readable->format == "bmp"sv;
+    return decode(readable->bytes, readable->format, has_pixels ? most_in(file) : most_pixels);
+}
+
 std::shared_ptr<picture> read_picture(bytes file, size wanted) {
     using namespace std::string_view_literals;
     if (begins(file, "\0\0\1\0"sv) || begins(file, "\0\0\2\0"sv)) return read_icon(file, wanted);
-    if (const auto other = readable_metafile(file)) {
-        // A few commands may draw a large picture, whose size is limited already.
-        const bool has_pixels = other->format == "bmp"sv;
-        return decode(other->bytes, other->format, has_pixels ? most_in(file) : most_pixels);
-    }
+    if (is_metafile(file)) return ask_for_metafile(file);
     const char* const format = format_of(file);
     if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
     return decode(file, format);

@@ -3,6 +3,7 @@
 #include <dlfcn.h>
 #include <link.h>
 #include <sys/mman.h>
+#include <unistd.h>
 
 #include <filesystem>
 #include <mutex>
@@ -120,6 +121,14 @@ void register_module(const char* name, std::span<const std::byte> image) {
     strip_ending(part);
     const std::lock_guard guard(parts().lock);
     parts().all.push_back({std::move(part), image});
+}
+
+// A program that is started has other descriptors.
+std::string program_file(const std::string& name) {
+    constexpr std::string_view own = "/proc/self";
+    const std::string part = path_of_part(name);
+    if (part.empty()) return to_utf8(runtime_folder()) + '/' + name;
+    return "/proc/" + std::to_string(getpid()) + part.substr(own.size());
 }
 
 std::span<const std::byte> registered_module(std::string name) {

@@ -34,6 +34,8 @@ std::u16string runtime_folder();
 // From now on the name, such as "x.dll", loads this shared object, which is a part of the program. The bytes
 // stay for the life of the process.
 void register_module(const char* name, std::span<const std::byte> image);
+// The path of a program of ours, named without ending: a part of this one, or a file beside the runtime.
+std::string program_file(const std::string& name);
 // The bytes of the part that has this name; none when it is no part.
 std::span<const std::byte> registered_module(std::string name);
 

@@ -151,7 +151,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
 }
 
 // Commands of 16 bits each: a blue rectangle of half the box's width on a red one.
-std::vector<std::byte> drawn_metafile() {
+std::vector<std::byte> drawn_metafile(int rounds = 1, int scale = 1) {
     std::vector<std::byte> file;
     const auto add = [&](int function, std::initializer_list<int> values) {
         append(file, 3 + values.size(), 4);
@@ -160,13 +160,13 @@ std::vector<std::byte> drawn_metafile() {
     };
     append(file, 0x00090001, 4);
     for (const int value : {0x300, 0, 0, 2, 7, 0, 0}) append(file, value, 2);
-    add(0x0103, {8});       // each axis has its own scale
-    add(0x020B, {0, 0});    // the box: its place
-    add(0x020C, {40, 80});  // and its size
-    for (const auto& [right, ink] : {std::pair{80, 0x0000FF}, {40, 0xFF0000}}) {
-        add(0x02FC, {0, ink & 0xFFFF, ink >> 16, 0});  // a brush, which is chosen next
-        add(0x012D, {right == 80 ? 0 : 1});
-        add(0x041B, {40, right, 0, 0});
+    add(0x0103, {8});                       // each axis has its own scale
+    add(0x020B, {0, 0});                    // the box: its place
+    add(0x020C, {40 * scale, 80 * scale});  // and its size
+    for (const int ink : {0x0000FF, 0xFF0000}) add(0x02FC, {0, ink & 0xFFFF, ink >> 16, 0});  // brushes
+    for (int each = 0; each < 2 * rounds; ++each) {
+        add(0x012D, {each % 2});
+        add(0x041B, {40 * scale, (each % 2 ? 40 : 80) * scale, 0, 0});
     }
     add(0, {});
     return file;
@@ -224,6 +224,11 @@ TEST(Pictures, MetafilesAreDrawn) {
     EXPECT_EQ(packed->area(), (size{4, 2}));
     EXPECT_EQ(packed->at({0, 0}), red);
     EXPECT_EQ(packed->at({3, 1}), blue);
+}
+
+TEST(Pictures, MetafilesThatNeedLongAreNone) {
+    EXPECT_FALSE(read_picture(drawn_metafile(100'000, 400)));
+    EXPECT_TRUE(read_picture(drawn_metafile()));
 }
 
 // A file that ends early or lies about itself gives no picture, or one, but no crash.
