@@ -64,47 +64,6 @@ bool names_schema(xmlDoc* document) {
     return has("schemaLocation") || has("noNamespaceSchemaLocation");
 }
 
-// The parser compares each attribute with all others of its element. So one with very many is refused before
-// it gets there. That looks at ASCII characters alone, which UTF-16 has zero bytes between.
-constexpr std::size_t most_attributes = 10'000;
-
-// Behind the next ">" that follows these characters; at the end for none.
-std::size_t skip_to(std::string_view bytes, std::size_t at, std::string_view before) {
-    while ((at = bytes.find('>', at)) != bytes.npos) {
-        std::size_t left = before.size();
-        for (std::size_t back = at++; left && back--;) {
-            if (!bytes[back]) continue;
-            if (bytes[back] != before[left - 1]) break;
-            --left;
-        }
-        if (!left) return at;
-    }
-    return bytes.size();
-}
-
-bool has_too_many_attributes(std::string_view bytes) {
-    for (std::size_t at = bytes.find('<'); at != bytes.npos; at = bytes.find('<', at)) {
-        std::string head;
-        for (std::size_t next = at + 1; next < std::min(at + 20, bytes.size()) && head.size() < 8; ++next)
-            if (bytes[next]) head += bytes[next];
-        if (head.starts_with("!--")) {
-            at = skip_to(bytes, at + 4, "--");
-        } else if (head == "![CDATA[") {
-            at = skip_to(bytes, at, "]]");
-        } else if (head.starts_with("?")) {
-            at = skip_to(bytes, at, "?");
-        } else {
-            std::size_t count = 0;
-            for (++at; at < bytes.size() && bytes[at] != '>' && bytes[at] != '<'; ++at) {
-                const char each = bytes[at];
-                if (each == '=' && ++count > most_attributes) return true;
-                if (each == '"' || each == '\'') at = std::min(bytes.find(each, at + 1), bytes.size() - 1);
-            }
-        }
-    }
-    return false;
-}
-
 class checker {
   public:
     checker(std::string_view bytes, std::u16string_view path, const options& how)

@@ -18,7 +18,7 @@ struct reader::parser {
 };
 
 reader::reader(std::string_view bytes, type_name named, encoding of) {
-    if (!library() || bytes.size() > INT32_MAX) return;
+    if (!library() || bytes.size() > INT32_MAX || has_too_many_attributes(bytes)) return;
     static const auto open = XML(xmlReaderForMemory);
     xmlTextReader* made = open(bytes.data(), static_cast<int>(bytes.size()), nullptr, nullptr,
                                XML_PARSE_NONET | XML_PARSE_NOERROR | XML_PARSE_NOWARNING | XML_PARSE_NOCDATA |

@@ -68,7 +68,7 @@ class text_writer {
 
 // Elements may be nested deeper than the stack is.
 std::u16string text_of_html(std::string_view utf8) {
-    if (!xml::library() || utf8.size() > INT32_MAX) return {};
+    if (!xml::library() || utf8.size() > INT32_MAX || xml::has_too_many_attributes(utf8)) return {};
     constexpr int options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET;
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc*)> document(
         XML(htmlReadMemory)(utf8.data(), static_cast<int>(utf8.size()), nullptr, "UTF-8", options),

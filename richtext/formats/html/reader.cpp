@@ -333,7 +333,7 @@ std::optional<contents> read_html(std::string_view bytes, const reading& how) {
     const std::string plain = win::to_utf8(*text);
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(XML(htmlNewParserCtxt)(),
                                                                           XML(htmlFreeParserCtxt));
-    if (!parser || plain.size() > INT32_MAX) return {};
+    if (!parser || plain.size() > INT32_MAX || shr::xml::has_too_many_attributes(plain)) return {};
     parser->options |= XML_PARSE_HUGE;  // whose limits are lower than those of documents
     parser->sax->startElement = begin_element;
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc*)> document(
