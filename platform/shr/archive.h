@@ -51,8 +51,9 @@ struct packed_entry {
     std::u16string name = {};  // parted by `/`, mostly; a folder may end with one
     packed_kind kind = packed_kind::file;
     bool is_program = false;
-    std::int64_t size = -1;  // -1: known at its end
-    std::int64_t time = -1;  // of its last change, in seconds since 1970; -1: unknown
+    std::uint16_t permissions = 0;  // as chmod takes them; 0: unknown
+    std::int64_t size = -1;         // -1: known at its end
+    std::int64_t time = -1;         // of its last change, in seconds since 1970; -1: unknown
 };
 
 // Goes through an archive once. It belongs to one thread.
@@ -70,6 +71,8 @@ class archive_reader {
     std::optional<packed_entry> next();
     // Some bytes of the entry that `next` gave: 0 at its end, -1 after a failure.
     [[nodiscard]] std::int64_t read(std::span<char> room);
+    // Whether a later entry may take the place of one with its name, as in a tar that was updated.
+    bool may_be_updated() const;
     // Size of the archive; 0 for a pipe.
     std::int64_t size() const { return size_; }
     // How much of it has been read.
@@ -108,13 +111,14 @@ class archive_watcher {
     ~archive_watcher() = default;
 };
 
-// The file of this name, in which `\` counts as `/`; with an empty one the first file.
+// The file of this name, in which `\` counts as `/`; with an empty one the first file. Of several the last
+// one counts.
 archive_failure read_packed(archive_reader& archive, std::u16string_view name, std::string& bytes,
                             archive_watcher* watcher = nullptr);
 
 // Writes the files and folders of an archive below a folder, which is made when it is missing; links that lie
 // in there are not followed. With names, only these and what lies below them. Each file takes the place of an
-// old one when it is whole.
+// old one when it is whole. Nobody may do more with one than the archive says.
 archive_failure unpack_archive(std::u16string_view path, std::u16string_view password,
                                std::u16string_view folder,
                                std::optional<std::span<const std::u16string>> names = {},
@@ -127,7 +131,8 @@ struct packing {
     archive_watcher* watcher = nullptr;            // hears of the bytes of the sources
 };
 
-// Files and folders, each under the last part of its path. Links are packed as what they lead to. The archive
+// Files and folders, each under the last part of its path. Links are packed as what they lead to, and passed
+// over in a folder when that is missing. The archive
 // takes the place of an old one when it is whole, and never holds itself.
 archive_failure pack_archive(std::span<const std::u16string> sources, std::u16string_view target,
                              const packing& how = {});

@@ -206,6 +206,35 @@ TEST_F(Archives, LeaveNoHalfFiles) {
     run("test $(ls -A out | wc -l) = 1");
 }
 
+TEST_F(Archives, ThatWereUpdatedGiveTheLastOfAName) {
+    run("echo old > a && echo other > b && tar cf x.tar a b && echo new > a && touch -d tomorrow a && tar uf "
+        "x.tar a");
+    shr::archive_reader archive(path("x.tar"));
+    EXPECT_EQ(content(archive, u"a"), "new\n");
+}
+
+TEST_F(Archives, GiveNobodyMoreRights) {
+    run("umask 022 && mkdir own && echo x > own/secret && chmod 600 own/secret && chmod 700 own && "
+        "tar cf x.tar own && bsdtar -cf x.zip --format zip own/secret own");
+    const std::u16string own[] = {path("own")};
+    ASSERT_EQ(shr::pack_archive(own, path("ours.zip")), archive_failure::none);
+    for (const std::string name : {"x.tar", "x.zip", "ours.zip"}) {
+        SCOPED_TRACE(name);
+        run("rm -rf out");
+        EXPECT_EQ(shr::unpack_archive(path(name), u"", path("out")), archive_failure::none);
+        run("test $(stat -c %a out/own) = 700 && test $(stat -c %a out/own/secret) = 600");
+    }
+}
+
+TEST_F(Archives, HoldFoldersWithWhatTheyHave) {
+    run("mkdir -p in/inner && ln -s nowhere in/dangling");
+    const std::u16string above[] = {path("in/inner/..")};
+    ASSERT_EQ(shr::pack_archive(above, path("x.zip")), archive_failure::none);
+    run("zipinfo -1 x.zip | grep -x in/long.txt && ! zipinfo -1 x.zip | grep -e dangling -e '[.][.]'");
+    const std::u16string dangling[] = {path("in/dangling")};
+    EXPECT_EQ(shr::pack_archive(dangling, path("x.zip")), archive_failure::no_source);
+}
+
 // Each has a good file, too.
 TEST_F(Archives, WriteNothingElsewhere) {
     python(R"(

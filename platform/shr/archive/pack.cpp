@@ -42,7 +42,11 @@ class collector {
 
     archive_failure add(const std::string& path, const std::string& name) {
         struct stat status;
-        if (stat(path.c_str(), &status) != 0) return no_source;
+        if (stat(path.c_str(), &status) != 0) {
+            const bool is_member = name.find('/') != name.npos;
+            return is_member && lstat(path.c_str(), &status) == 0 && S_ISLNK(status.st_mode) ? none
+                                                                                             : no_source;
+        }
         if (identity_of(status) == target_) return none;
         const bool is_folder = S_ISDIR(status.st_mode);
         if (!is_folder && !S_ISREG(status.st_mode)) return no_source;
@@ -50,6 +54,7 @@ class collector {
                            {.name = win::from_utf8(name),
                             .kind = is_folder ? packed_kind::folder : packed_kind::file,
                             .is_program = (status.st_mode & S_IXUSR) != 0,
+                            .permissions = static_cast<std::uint16_t>(status.st_mode & 0777),
                             .size = is_folder ? 0 : status.st_size,
                             .time = status.st_mtime}});
         total += sources.back().entry.size;
@@ -84,6 +89,7 @@ archive_failure collect(std::span<const std::u16string> paths, collector& all) {
         if (!full) return no_source;
         std::string native = win::native_path(*full);
         while (native.ends_with('/')) native.pop_back();
+        if (native.ends_with("/.") || native.ends_with("/..")) native = win::without_links(native);
         const std::string name = native.substr(native.rfind('/') + 1);
         if (name.empty()) return no_source;
         if (!names.insert(name).second) return same_names;

@@ -44,9 +44,11 @@ packed_kind kind_of(::archive_entry* entry) {
 }
 
 packed_entry described(::archive_entry* entry) {
-    constexpr unsigned owner_runs = 0100;
+    constexpr unsigned owner_runs = 0100, all_permissions = 0777;
     packed_entry made{text_of_name(LIBARCHIVE(archive_entry_pathname)(entry)), kind_of(entry)};
-    made.is_program = LIBARCHIVE(archive_entry_perm)(entry) & owner_runs;
+    const unsigned permissions = LIBARCHIVE(archive_entry_perm)(entry);
+    made.is_program = permissions & owner_runs;
+    made.permissions = static_cast<std::uint16_t>(permissions & all_permissions);
     if (LIBARCHIVE(archive_entry_size_is_set)(entry)) made.size = LIBARCHIVE(archive_entry_size)(entry);
     if (LIBARCHIVE(archive_entry_mtime_is_set)(entry)) made.time = LIBARCHIVE(archive_entry_mtime)(entry);
     return made;
@@ -204,25 +206,20 @@ std::int64_t archive_reader::read(std::span<char> room) {
     return -1;
 }
 
+bool archive_reader::may_be_updated() const {
+    return handle_ && (LIBARCHIVE(archive_format)(handle_) & ARCHIVE_FORMAT_BASE_MASK) == ARCHIVE_FORMAT_TAR;
+}
+
 std::int64_t archive_reader::position() const {
     if (gzip_) return taken_;
     return handle_ ? LIBARCHIVE(archive_filter_bytes)(handle_, -1) : 0;
 }
 
-archive_failure read_packed(archive_reader& archive, std::u16string_view name, std::string& bytes,
-                            archive_watcher* watcher) {
+static archive_failure read_entry(archive_reader& archive, const packed_entry& entry, std::string& bytes,
+                                  archive_watcher* watcher) {
     using enum archive_failure;
-    if (watcher && archive.failure() == none && !watcher->total(archive.size())) return cancelled;
-    const auto wanted = inner_path(name);
-    const auto is_wanted = [&](const packed_entry& each) {
-        return each.kind == packed_kind::file &&
-               (name.empty() || (wanted && inner_path(each.name) == wanted));
-    };
-    auto entry = archive.next();
-    while (entry && !is_wanted(*entry)) entry = archive.next();
-    if (!entry) return archive.failure() != none ? archive.failure() : not_there;
-    if (watcher && !watcher->begun(entry->name)) return cancelled;
-    if (entry->size > INT32_MAX) return too_long;
+    if (watcher && !watcher->begun(entry.name)) return cancelled;
+    if (entry.size > INT32_MAX) return too_long;
     std::string block(block_size, '\0');
     for (bytes.clear();;) {
         const std::int64_t count = archive.read(block);
@@ -232,6 +229,23 @@ archive_failure read_packed(archive_reader& archive, std::u16string_view name, s
         if (bytes.size() + static_cast<std::size_t>(count) > INT32_MAX) return too_long;
         bytes.append(block, 0, static_cast<std::size_t>(count));
     }
+}
+
+archive_failure read_packed(archive_reader& archive, std::u16string_view name, std::string& bytes,
+                            archive_watcher* watcher) {
+    using enum archive_failure;
+    if (watcher && archive.failure() == none && !watcher->total(archive.size())) return cancelled;
+    const auto wanted = inner_path(name);
+    bool is_found = false;
+    while (const auto entry = archive.next()) {
+        const bool is_wanted = entry->kind == packed_kind::file &&
+                               (name.empty() || (wanted && inner_path(entry->name) == wanted));
+        if (!is_wanted) continue;
+        is_found = true;
+        if (const auto failure = read_entry(archive, *entry, bytes, watcher); failure != none) return failure;
+        if (name.empty() || !archive.may_be_updated()) return none;
+    }
+    return archive.failure() != none ? archive.failure() : is_found ? none : not_there;
 }
 
 }  // namespace shr

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <set>
 #include <vector>
 
 #include "shr/archive.h"
@@ -67,7 +68,11 @@ class unpacker {
 
     archive_failure write(archive_reader& archive, const packed_entry& entry, const std::string& path) {
         if (watcher_ && !watcher_->begun(entry.name)) return cancelled;
-        if (entry.kind == packed_kind::folder) return enter(path) ? none : not_written;
+        if (entry.kind == packed_kind::folder) {
+            if (!enter(path)) return not_written;
+            if (entry.permissions && made_.contains(path)) limit_folder(entry.permissions);
+            return none;
+        }
         const std::size_t slash = path.rfind('/');
         if (!enter(slash == path.npos ? "" : path.substr(0, slash))) return not_written;
         const int folder = folder_ ? folder_.descriptor() : root_.descriptor();
@@ -89,7 +94,9 @@ class unpacker {
             const std::size_t end = std::min(path.find('/', begin), path.size());
             const std::string part = path.substr(begin, end - begin);
             const int above = folder_ ? folder_.descriptor() : root_.descriptor();
-            if (mkdirat(above, part.c_str(), 0777) != 0 && errno != EEXIST) return folder_ = {}, false;
+            const bool is_made = mkdirat(above, part.c_str(), 0777) == 0;
+            if (!is_made && errno != EEXIST) return folder_ = {}, false;
+            if (is_made) made_.insert(path.substr(0, end));
             win::file next(openat(above, part.c_str(), folder_flags | O_NOFOLLOW), false);
             folder_ = std::move(next);
             if (!folder_) return false;
@@ -109,16 +116,29 @@ class unpacker {
         }
     }
 
+    // The owner has still to put files into it.
+    void limit_folder(mode_t permissions) const {
+        struct stat status;
+        const std::string path = "/proc/self/fd/" + std::to_string(folder_.descriptor());
+        if (stat(path.c_str(), &status) == 0)
+            chmod(path.c_str(), status.st_mode & 0777 & (permissions | S_IRWXU));
+    }
+
     // Whoever may read a program may start it.
     static void describe(int file, const packed_entry& entry) {
         struct stat status;
-        if (entry.is_program && fstat(file, &status) == 0)
-            fchmod(file, (status.st_mode | (status.st_mode & 0444) >> 2) & 0777);
+        if (fstat(file, &status) == 0) {
+            mode_t mode = status.st_mode & 0777;
+            if (entry.is_program) mode |= (mode & 0444) >> 2;
+            if (entry.permissions) mode &= entry.permissions;
+            fchmod(file, mode);
+        }
         const timespec times[] = {{0, UTIME_OMIT}, {entry.time, 0}};
         if (entry.time >= 0) futimens(file, times);
     }
 
-    win::file root_, folder_;  // without folder_, the root is entered
+    win::file root_, folder_;     // without folder_, the root is entered
+    std::set<std::string> made_;  // folders
     std::string entered_, block_ = std::string(256 * 1024, '\0');
     archive_watcher* watcher_;
 };

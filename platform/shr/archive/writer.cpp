@@ -80,7 +80,8 @@ bool archive_writer::add(const packed_entry& entry) {
     if (!made) return false;
     LIBARCHIVE(archive_entry_set_pathname)(made, win::to_utf8(entry.name).c_str());
     LIBARCHIVE(archive_entry_set_filetype)(made, is_folder ? AE_IFDIR : AE_IFREG);
-    LIBARCHIVE(archive_entry_set_perm)(made, is_folder || entry.is_program ? 0755 : 0644);
+    const std::uint16_t usual = is_folder || entry.is_program ? 0755 : 0644;
+    LIBARCHIVE(archive_entry_set_perm)(made, entry.permissions ? entry.permissions : usual);
     LIBARCHIVE(archive_entry_set_size)(made, is_folder ? 0 : entry.size);
     if (entry.time >= 0) LIBARCHIVE(archive_entry_set_mtime)(made, entry.time, 0);
     const int status = LIBARCHIVE(archive_write_header)(handle_, made);
