@@ -1,8 +1,5 @@
 #include "draw/draw.h"
 
-#include <cstdio>
-#include <cstdlib>
-
 #include "draw/cairo.h"
 #include "draw/fontconfig.h"
 #include "draw/freetype.h"
@@ -10,9 +7,8 @@
 namespace draw {
 
 const win::late_library& needed_library(const win::late_library& library, const char* file) {
-    if (library) return library;
-    std::fprintf(stderr, "%s is missing on this machine; nothing can be drawn without it.\n", file);
-    std::_Exit(1);
+    if (!library) win::end_without(file);
+    return library;
 }
 
 const char* missing_library() {

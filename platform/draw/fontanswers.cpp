@@ -114,14 +114,14 @@ FcPattern* font_answers::find(const std::string& question) {
 }
 
 void font_answers::keep(const std::string& question, FcPattern* found) {
-    if (file_.empty() || !is_line(question) || answers_.size() >= most_answers) return;
+    if (file_.empty() || !is_line(question)) return;
     const std::string answer = text_of(found);
     if (!is_line(answer)) return;
     std::vector<std::string> paths = paths_read();
     const state now = state_of(paths);
     // What has changed since may not be what fontconfig has read.
     if (now.latest_change >= begun_) return;
-    if (now.sum != state_) answers_.clear();
+    if (now.sum != state_ || answers_.size() >= most_answers) answers_.clear();
     state_ = now.sum;
     paths_ = std::move(paths);
     answers_[question] = answer;
@@ -132,6 +132,7 @@ void font_answers::write() const {
     std::error_code error;
     std::filesystem::create_directories(std::filesystem::path(file_).parent_path(), error);
     win::replacement made(file_);
+    made.need_not_last();
     std::string text = std::to_string(state_) + '\n';
     for (const std::string& path : paths_) text += path + '\n';
     text += '\n';

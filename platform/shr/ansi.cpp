@@ -6,10 +6,9 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <fstream>
-#include <iterator>
 
 #include "shr/converter.h"
+#include "shr/plainread.h"
 #include "shr/profile.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
@@ -23,8 +22,7 @@ constexpr const char* utf8 = "UTF-8";
 // What the machine was set up with, for all who log in.
 std::string system_locale() {
     for (const char* file : {"/etc/locale.conf", "/etc/default/locale"}) {
-        std::ifstream in(file, std::ios::binary);
-        const settings read(std::string(std::istreambuf_iterator<char>(in), {}));
+        const settings read(read_settings(file));
         for (const char16_t* name : {u"LC_ALL", u"LC_CTYPE", u"LANG"})
             if (const std::optional<std::u16string> value = read.find(u"", name); value && !value->empty())
                 return win::to_utf8(*value);

@@ -1,8 +1,11 @@
 #include "shr/bufferedfile.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <cstring>
 #include <new>
+#include <utility>
 
 #include "win/error.h"
 
@@ -151,12 +154,20 @@ bool buffered_file::flush() {
     return is_written;
 }
 
+// While others write a line, the file grows page by page. So only one that stays as it is ends there.
 bool buffered_file::ends_within_line(encoding which) const {
+    constexpr useconds_t longest_write = 50'000;
     char last[2];
     const std::span<char> unit(last, unit_size(which));
-    const std::int64_t size = file_.size(), count = std::ssize(unit);
-    return size > std::ssize(byte_order_mark(which)) && file_.read_at(size - count, unit) == count &&
-           line_length(which, {last, unit.size()}) != 0;
+    const std::int64_t count = std::ssize(unit);
+    for (std::int64_t before = -1;;) {
+        const std::int64_t size = file_.size();
+        if (size <= std::ssize(byte_order_mark(which)) || file_.read_at(size - count, unit) != count ||
+            line_length(which, {last, unit.size()}) == 0)
+            return false;
+        if (size == std::exchange(before, size)) return true;
+        usleep(longest_write);
+    }
 }
 
 bool buffered_file::write(std::string_view bytes) {

@@ -6,9 +6,8 @@
 
 #include <algorithm>
 #include <charconv>
-#include <fstream>
-#include <iterator>
 
+#include "shr/plainread.h"
 #include "shr/text.h"
 #include "shr/textview.h"
 #include "win/file.h"
@@ -34,10 +33,7 @@ bool same_setting(std::u16string_view left, std::u16string_view right) {
 }
 
 const settings& product_settings() {
-    static const settings read = [] {
-        std::ifstream file(win::user_file("ORVANT_SETTINGS", "settings.ini"), std::ios::binary);
-        return settings(std::string(std::istreambuf_iterator<char>(file), {}));
-    }();
+    static const settings read(read_settings(win::user_file("ORVANT_SETTINGS", "settings.ini")));
     return read;
 }
 
@@ -59,7 +55,7 @@ std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes)
         win::file file = CreateFileW(path, changes ? GENERIC_READ | GENERIC_WRITE : GENERIC_READ,
                                      win::share_all, OPEN_EXISTING);
         if (!file.is_plain()) return std::nullopt;
-        file.wait_for_turn(changes);
+        if (!file.wait_for_turn(changes) && changes) return std::nullopt;
         if (!leads_to(path, file) && tries < most_tries) continue;
         std::optional<std::string> bytes = file.read_rest();
         if (!bytes) return std::nullopt;

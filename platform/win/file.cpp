@@ -194,9 +194,17 @@ bool file::settle() {
 
 bool file::is_locked_whole() const { return look_for_lock(descriptor_, 0, 0) == found_lock::whole_file; }
 
-void file::wait_for_turn(bool changes) {
+bool file::wait_for_turn(bool changes) {
+    using namespace std::chrono;
+    const auto end = steady_clock::now() + 10s;
     auto turn = lock_of(changes ? F_WRLCK : F_RDLCK, turn_byte, 1);
-    uninterrupted([&] { return fcntl(descriptor_, F_OFD_SETLKW, &turn); });
+    for (useconds_t pause = 50; fcntl(descriptor_, F_OFD_SETLK, &turn) != 0;
+         pause = std::min(2 * pause, 5000U)) {
+        if (errno != EAGAIN && errno != EACCES) return true;  // a file system without locks
+        if (steady_clock::now() > end) return SetLastError(ERROR_SHARING_VIOLATION), false;
+        usleep(pause);
+    }
+    return true;
 }
 
 bool copy_bytes(file& source, file& target) {

@@ -72,8 +72,9 @@ class file {
     // Whether a program that does not open through here has locked all of it.
     bool is_locked_whole() const;
     // For short work on a file that all share: waits until nobody else who called this has it open to change
-    // it or, for one who changes it, at all.
-    void wait_for_turn(bool changes);
+    // it or, for one who changes it, at all. False after ten seconds, since whoever may only read it can keep
+    // all others waiting.
+    [[nodiscard]] bool wait_for_turn(bool changes);
 
   private:
     void take_back(std::size_t written);

@@ -24,6 +24,9 @@ class late_library {
     void* handle_;
 };
 
+// Says on the terminal why a library that nothing works without can't be loaded, and ends the program.
+[[noreturn]] void end_without(const char* file);
+
 }  // namespace win
 
 // The address of a function or a variable, with the type that its header declares. A name that the header

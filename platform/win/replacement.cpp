@@ -160,7 +160,9 @@ bool renewal::put() {
 bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {
     struct stat former;
     if (fstat(opened.descriptor(), &former) != 0) return fail_with_errno();
-    if (replacement next(without_links(native_path(path))); next && next.resemble(former)) {
+    const std::string target = without_links(native_path(path));
+    clear_abandoned(target);
+    if (replacement next(target); next && next.resemble(former)) {
         if (!next.contents().write(bytes) || !next.settle()) return false;
         if (next.put(true)) return true;
     }
@@ -170,7 +172,9 @@ bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {
 bool save_file(std::u16string_view path, std::string_view bytes) {
     file former = CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING);
     if (!former && GetLastError() == ERROR_FILE_NOT_FOUND) {
-        replacement made(native_path(path));
+        const std::string target = native_path(path);
+        clear_abandoned(target);
+        replacement made(target);
         return made && made.contents().write(bytes) && made.settle() && made.put(false);
     }
     if (!former) return false;

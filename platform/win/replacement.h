@@ -31,6 +31,8 @@ class replacement {
     // Waits until the disk has taken the contents. `put` does so when a former file goes; who wants a new
     // file to outlast a power cut asks before.
     [[nodiscard]] bool settle();
+    // What can be made anew waits for no disk.
+    void need_not_last() { is_settled_ = true; }
     // Only once. Unless it replaces, there must be no file at the path.
     [[nodiscard]] bool put(bool replaces);
 

@@ -1,8 +1,5 @@
 #include "win/sqlite.h"
 
-#include <cstdio>
-#include <cstdlib>
-
 namespace win {
 
 namespace {
@@ -10,9 +7,8 @@ namespace {
 const late_library& needed_library() {
     constexpr const char* file = "libsqlite3.so.0";
     static const late_library library(file);
-    if (library) return library;
-    std::fprintf(stderr, "%s is missing on this machine.\n", file);
-    std::_Exit(1);
+    if (!library) end_without(file);
+    return library;
 }
 
 }  // namespace

@@ -169,6 +169,18 @@ TEST_F(FileChanges, WritersOfSettingsLoseNothingOfEachOther) {
     EXPECT_EQ(std::count(all.begin(), all.end(), '\n'), writers * settings + 1);
 }
 
+// Whoever may only read the file can lock it so.
+TEST_F(FileChanges, WritersOfSettingsWaitForNobodyForEver) {
+    write(target, "[a]\nb=1\n");
+    const win::file reader(open(target.c_str(), O_RDONLY | O_CLOEXEC), true);
+    struct flock turn {
+        .l_type = F_RDLCK, .l_whence = SEEK_SET, .l_start = (off_t{1} << 62) - 1, .l_len = 1
+    };
+    ASSERT_EQ(fcntl(reader.descriptor(), F_OFD_SETLK, &turn), 0);
+    EXPECT_EQ(GetPrivateProfileStringW(u"a", u"b", target.u16string()), u"1");
+    EXPECT_FALSE(WritePrivateProfileStringW(u"a", u"b", u"2", target.u16string()));
+}
+
 TEST_F(FileChanges, ARefusedLineLeavesNothingBehind) {
     write(target, "one\n");
     for (const bool appends : {true, false}) {
@@ -278,7 +290,10 @@ TEST_F(FileChanges, WhatKilledWritersLeftIsClearedAway) {
     write(folder / ".orvant-1-1.new", "left");
     write(folder / ".orvant-2-1.new", "young");
     fs::last_write_time(folder / ".orvant-1-1.new", fs::file_time_type::clock::now() - std::chrono::hours(1));
-    win::clear_abandoned(target);
+    EXPECT_TRUE(win::save_file(target.u16string(), "new"));
+    EXPECT_EQ(count_files(), 2u);
+    fs::last_write_time(folder / ".orvant-2-1.new", fs::file_time_type::clock::now() - std::chrono::hours(1));
+    EXPECT_TRUE(win::save_file(target.u16string(), "newer"));
     EXPECT_EQ(count_files(), 1u);
 }
 

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "../folders.h"
+#include "shr/plainread.h"
 
 TEST(Profile, ReadsWhatMakesSense) {
     shr::settings read(
@@ -54,6 +55,17 @@ TEST(Profile, TheFileNamedByTheEnvironmentCounts) {
     EXPECT_EQ(std::u16string(text), u"9");
     EXPECT_EQ(shr_profile_get_int(u"colors", u"color1", 1), 12345);
     EXPECT_EQ(shr_profile_get_int(u"colors", u"color2", 1), 1);
+}
+
+TEST(Profile, SettingsThatCantBeReadAreMissing) {
+    const temporary_folder folder;
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(shr::read_settings(folder.path()), "");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(),
+              folder.path().string() + " can't be read: Is a directory\n");
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(shr::read_settings(folder.path() / "missing.ini"), "");
+    EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
 }
 
 TEST(Profile, AChangeTouchesOneLine) {

@@ -1,8 +1,7 @@
 #include <algorithm>
-#include <fstream>
-#include <iterator>
 
 #include "shr/mail.h"
+#include "shr/plainread.h"
 #include "shr/profile.h"
 #include "shr/textview.h"
 #include "win/path.h"
@@ -27,8 +26,7 @@ std::vector<std::u16string> sections(std::string_view bytes) {
 }  // namespace
 
 std::vector<profile> profiles() {
-    std::ifstream file(win::user_file("ORVANT_MAIL", "mail.ini"), std::ios::binary);
-    std::string bytes(std::istreambuf_iterator<char>(file), {});
+    std::string bytes = read_settings(win::user_file("ORVANT_MAIL", "mail.ini"));
     if (const auto mark = byte_order_mark(encoding::utf8); bytes.starts_with(mark))
         bytes.erase(0, mark.size());
     const settings all(std::move(bytes));

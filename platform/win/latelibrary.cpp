@@ -1,0 +1,15 @@
+#include "win/latelibrary.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+namespace win {
+
+// It may be there all the same, without memory for it.
+void end_without(const char* file) {
+    const char* const reason = dlopen(file, RTLD_NOW | RTLD_LOCAL) ? nullptr : dlerror();
+    std::fprintf(stderr, "The program can't go on without %s\n", reason ? reason : file);
+    std::_Exit(1);
+}
+
+}  // namespace win
