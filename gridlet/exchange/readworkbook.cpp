@@ -12,16 +12,40 @@ using shr::xml::piece;
 
 namespace {
 
-std::string read_part(std::string_view bytes, std::u16string_view name) {
+// What a workbook may hold: rows that are alike shrink to a hundredth, only one that was made for it more.
+std::size_t most_in(std::string_view workbook) {
+    constexpr std::size_t most_growth = 200, always_taken = 64 << 20;
+    return std::max(workbook.size() * most_growth, always_taken);
+}
+
+class size_limit : public shr::archive_watcher {
+  public:
+    size_limit(const std::string& part, std::size_t most) : part_(part), most_(most) {}
+    bool total(std::int64_t) override { return true; }
+    bool done(std::int64_t) override { return part_.size() < most_; }
+    bool begun(std::u16string_view) override { return true; }
+
+  private:
+    const std::string& part_;
+    const std::size_t most_;
+};
+
+// Empty when there is none; nothing for one that is damaged or too large.
+std::optional<std::string> read_part(std::string_view bytes, std::u16string_view name) {
     shr::archive_reader archive(bytes);
     std::string part;
-    return shr::read_packed(archive, name, part) == shr::archive_failure::none ? part : "";
+    size_limit limit(part, most_in(bytes));
+    switch (shr::read_packed(archive, name, part, &limit)) {
+        case shr::archive_failure::none: return part;
+        case shr::archive_failure::not_there: return "";
+        default: return std::nullopt;
+    }
 }
 
 // The name of the first sheet; and whether its days count from 1904.
 std::u16string find_sheet(std::string_view bytes, bool& begins_1904) {
-    const std::string book = read_part(bytes, u"xl/workbook.xml"),
-                      relations = read_part(bytes, u"xl/_rels/workbook.xml.rels");
+    const std::string book = read_part(bytes, u"xl/workbook.xml").value_or(""),
+                      relations = read_part(bytes, u"xl/_rels/workbook.xml.rels").value_or("");
     std::string id;
     shr::xml::reader in_book(book);
     for (piece each; (each = in_book.next()) != piece::end && each != piece::mistake;) {
@@ -89,8 +113,10 @@ std::size_t column_of(std::string_view cell) {
 
 class sheet_reader {
   public:
-    sheet_reader(std::string_view part, const std::vector<std::u16string>& texts, importer& to)
-        : from_(part), texts_(texts), to_(to) {}
+    // Cells may name texts of so many units together.
+    sheet_reader(std::string_view part, const std::vector<std::u16string>& texts, std::size_t most,
+                 importer& to)
+        : from_(part), texts_(texts), left_(most), to_(to) {}
 
     bool read() {
         for (;;) {
@@ -158,13 +184,15 @@ class sheet_reader {
             return true;
         }
         const std::size_t number = std::strtoul(text.c_str(), nullptr, 10);
-        if (number >= texts_.size()) return false;
+        if (number >= texts_.size() || texts_[number].size() > left_) return false;
+        left_ -= texts_[number].size();
         cell = texts_[number];
         return true;
     }
 
     shr::xml::reader from_;
     const std::vector<std::u16string>& texts_;
+    std::size_t left_;
     importer& to_;
     text_row row_;
     long line_ = 0;
@@ -177,13 +205,13 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
                            std::u16string& mistake) {
     mistake = u"The workbook can't be read";
     bool begins_1904 = false;
-    const std::string sheet = read_part(bytes, find_sheet(bytes, begins_1904));
+    const auto sheet = read_part(bytes, find_sheet(bytes, begins_1904)),
+               shared = read_part(bytes, u"xl/sharedStrings.xml");
     std::vector<std::u16string> texts;
-    if (sheet.empty() || !read_shared_texts(read_part(bytes, u"xl/sharedStrings.xml"), texts))
-        return answer::failed;
+    if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts)) return answer::failed;
     importer made(of, to, range);
     made.take_days_from(begins_1904 ? 1904 : 1900);
-    if (sheet_reader(sheet, texts, made).read()) {
+    if (sheet_reader(*sheet, texts, most_in(bytes), made).read()) {
         mistake.clear();
         return made.count();
     }

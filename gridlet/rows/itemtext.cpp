@@ -1,5 +1,6 @@
 #include "itemtext.h"
 
+#include "shr/localtime.h"
 #include "shr/number.h"
 #include "shr/textview.h"
 
@@ -51,7 +52,9 @@ bool read_item(std::u16string_view text, type to, value& item) {
     item.is_null = shr::trimmed(text).empty();
     if (item.is_null) return true;
     const std::u16string copy(text);
-    if (to >= type::date) return shr_datetime_parse(&item.moment, copy.c_str(), kind_of(to)) == 0;
+    if (to >= type::date)
+        return shr_datetime_parse(&item.moment, copy.c_str(), kind_of(to)) == 0 ||
+               (to == type::datetime && shr::parse_moment(item.moment, text));
     if (!shr_is_number(copy.c_str())) return false;
     if (to == type::real || to == type::double_) {
         item.number = shr_text_to_double(copy.c_str());

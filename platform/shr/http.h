@@ -110,6 +110,8 @@ class client {
     // Waits for the whole response, which takes the place of the last one.
     outcome send(const request& wanted);
     const http::response& response() const { return response_; }
+    // For whoever could not use the answer: its status text becomes the reason.
+    void refuse_response(std::u16string_view reason) { response_.status_text = reason; }
 
   private:
     class connection;

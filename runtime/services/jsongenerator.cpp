@@ -79,7 +79,7 @@ OV_EXPORT std::uint32_t fnJGCreateJsonArray(COB_THIS* session, std::uint32_t) {
         return add_value(session, count, read);                            \
     }
 ADDER(fnJGAddItemString, read_text)
-ADDER(fnJGAddItemNumber, read_number)
+ADDER(fnJGAddItemNumber, number_reader())
 ADDER(fnJGAddItemBoolean, read_boolean)
 ADDER(fnJGAddItemDate, read_date)
 ADDER(fnJGAddItemTime, read_time)

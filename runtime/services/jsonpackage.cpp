@@ -252,7 +252,7 @@ GETTER(fnJPGGetValueBlob, u"GetValueBlob", u"string", type_blob)
         return set_value(session, count, read);                            \
     }
 SETTER(fnJPGSetValueString, read_text)
-SETTER(fnJPGSetValueNumber, read_number)
+SETTER(fnJPGSetValueNumber, number_reader())
 SETTER(fnJPGSetValueBoolean, read_boolean)
 SETTER(fnJPGSetValueDate, read_date)
 SETTER(fnJPGSetValueTime, read_time)

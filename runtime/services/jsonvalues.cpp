@@ -71,6 +71,26 @@ reading give_item(COB_THIS* session, const document& from, item which, std::uint
     }
 }
 
+// JSON has no infinity, which stands for what is no number.
+shr::json::value number_reader::operator()(arguments& given) {
+    switch (given.next_type()) {
+        case type_decimal: {
+            const shr_dec number = given.decimal();
+            char16_t text[shr_dec_text_size];
+            digits_.assign(text, shr_dec_to_string(text, &number));
+            if (digits_.find(u'.') != digits_.npos) digits_.erase(digits_.find_last_not_of(u'0') + 1);
+            if (digits_.ends_with(u'.')) digits_.pop_back();
+            return shr::json::json_text{digits_};
+        }
+        case type_real:
+        case type_double: return given.double_number();
+    }
+    const value_record* const whole = given.value();
+    if (!whole || whole->is_null()) return nullptr;
+    return is_number(*whole) ? shr::json::value(ot_get_longlong_value(nullptr, whole))
+                             : std::numeric_limits<double>::infinity();
+}
+
 std::uint32_t give_kind(COB_THIS* session, std::optional<shr::json::kind> kind) {
     if (!kind) return give_null(session, system_type::jsonitemtype::id);
     return give(session, {static_cast<std::uint16_t>(*kind), value_word::inline16 | value_flag::enumerated,

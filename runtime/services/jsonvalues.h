@@ -29,11 +29,19 @@ std::optional<std::int64_t> item_seconds(const shr_datetime& value);
 
 // What the next argument gives an item, for functions that are named after its type.
 inline std::u16string_view read_text(sysfunc::arguments& given) { return given.text(); }
-inline double read_number(sysfunc::arguments& given) { return given.double_number(); }
 inline bool read_boolean(sysfunc::arguments& given) { return given.enumerated() != 0; }
 inline std::u16string read_date(sysfunc::arguments& given) { return item_text(given.datetime(), type_date); }
 inline std::u16string read_time(sysfunc::arguments& given) { return item_text(given.datetime(), type_time); }
 inline std::u16string read_blob(sysfunc::arguments& given) { return item_text(given.blob()); }
+
+// A number of any type, with all its digits; what is none becomes no item.
+class number_reader {
+  public:
+    shr::json::value operator()(sysfunc::arguments& given);
+
+  private:
+    std::u16string digits_;  // that the value leads to
+};
 
 // Functions that both builders of documents have; null for an object without one.
 std::uint32_t give_json_text(COB_THIS* session, const shr::json::document* from);

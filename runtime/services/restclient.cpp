@@ -3,6 +3,7 @@
 #include "gridlets/gridletjson.h"
 #include "jsonpackage.h"
 #include "sysfunc/objectfields.h"
+#include "systemtypes/services.h"
 #include "tokens.h"
 #include "webclient.h"
 #include "win/utf8.h"
@@ -110,6 +111,10 @@ std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one)
     web_client* const own = own_client(session);
     if (!own || given.has_null()) return give_null(session, type_long);
     if (!gridlet || !bytes) return give_long(session, -1);
+    constexpr std::int16_t last_selector = 5;
+    const std::int16_t selector =
+        ob_get_int_field(session, session->current_object, system_type::restclient::field::selector);
+    if (!is_selector(session, selector, last_selector)) return 0;
     std::optional<std::u16string> token = u"";
     if (given.has_more()) {
         token = token_asked_for(session, *own, given);
@@ -122,11 +127,13 @@ std::uint32_t retrieve_rows(COB_THIS* session, std::uint32_t count, bool is_one)
              next == type_blob ? u"" : json_type, *token);
     const bool is_good = is_answered && own->http.response().status < first_error_status;
     const std::optional<std::string> answer = is_good ? own->body() : std::nullopt;
-    std::u16string rows = shr::http::body_text(answer.value_or(""));
+    std::u16string rows = shr::http::body_text(answer.value_or(""), {}, own->http.response().headers);
     if (is_one && rows.substr(0, rows.find_first_not_of(u" \t\r\n") + 1).ends_with(u'{'))
         rows = u"[" + rows + u"]";
     std::u16string mistake;
-    return give_long(session, answer ? gridlet->retrieve_json(rows, mistake) : -1);
+    const std::int32_t retrieved = answer ? gridlet->retrieve_json(rows, mistake) : -1;
+    if (!mistake.empty()) own->http.refuse_response(mistake);
+    return give_long(session, retrieved);
 }
 
 }  // namespace

@@ -8,6 +8,7 @@
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
 #include "shr/archive.h"
+#include "shr/localtime.h"
 #include "win/utf8.h"
 
 namespace {
@@ -230,6 +231,18 @@ TEST(GridletExchange, WritesJsonWithStatesAndReadsThem) {
     EXPECT_EQ(back.all(u"id"), "6 2 7 8");
 }
 
+// As services send them.
+TEST(GridletExchange, ReadsMomentsWithATimeZone) {
+    sample made(u"datetime at\n");
+    const std::u16string rows =
+        u"[[\"2026-03-05T14:07:09Z\"],[\"2026-03-05T14:07:09+01:00\"],[\"2026-03-05\"]]";
+    EXPECT_EQ(gridlet::read_json(made.definition, made.rows, rows, {}, false, mistake), 3) << narrow(mistake);
+    shr_datetime noon;
+    ASSERT_TRUE(shr::parse_moment(noon, u"2026-03-05T14:07:09Z"));
+    EXPECT_EQ(made.rows.get(made.rows.at(buffer::main, 0), 0).moment.hour, noon.hour);
+    EXPECT_NE(made.rows.get(made.rows.at(buffer::main, 1), 0).moment.hour, noon.hour);
+}
+
 TEST(GridletExchange, ReadsXmlInItsEncoding) {
     const std::string_view latin =
         "<?xml version='1.0' encoding='ISO-8859-1'?><a><b><name>Jos\xE9</name></b></a>";
@@ -253,6 +266,27 @@ TEST(GridletExchange, PassesOverCellsThatHaveNothingButAFormat) {
     EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {}, mistake), 1) << narrow(mistake);
     EXPECT_EQ(made.all(u"name"), "null");
     EXPECT_EQ(mistake, u"");
+}
+
+TEST(GridletExchange, RefusesWorkbooksThatHoldFarMoreThanTheirSize) {
+    std::string cells = "<worksheet><sheetData>";
+    for (int i = 0; i < 10'000; ++i) cells += "<row><c t='s'><v>0</v></c></row>";
+    const std::string long_text = "<sst><si><t>" + std::string(1'000'000, 'x') + "</t></si></sst>",
+                      one = "<worksheet><sheetData><row><c><v>5</v></c></row></sheetData></worksheet>",
+                      blanks(10 << 20, ' ');
+    const std::vector<std::string> named{cells + "</sheetData></worksheet>"}, texts{long_text},
+        blown(7, blanks);
+    const shr::packed_part books[][2] = {
+        {{u"xl/worksheets/sheet1.xml", named}, {u"xl/sharedStrings.xml", texts}},
+        {{u"xl/worksheets/sheet1.xml", {&one, 1}}, {u"xl/sharedStrings.xml", blown}}};
+    for (const auto& parts : books) {
+        std::string book;
+        ASSERT_EQ(shr::pack_parts(parts, book), shr::archive_failure::none);
+        sample made(u"string name\n");
+        EXPECT_EQ(gridlet::read_workbook(made.definition, made.rows, book, {}, mistake),
+                  gridlet::answer::failed);
+        EXPECT_EQ(made.all(u"name"), "");
+    }
 }
 
 TEST(GridletExchange, RefusesOtherXml) {

@@ -22,6 +22,10 @@ std::string answer(const std::string& request) {
         {"/broken", "HTTP/1.0 200 OK\r\nContent-Length: 100\r\n\r\nhalf"},
         {"/order", with_length("200 OK", R"({"number":7})")},
         {"/rows", with_length("200 OK", R"([{"id":3,"customer":"Cy"},{"id":1,"customer":"Ada"}])")},
+        {"/latin",
+         "HTTP/1.1 200 OK\r\nContent-Type: application/json; charset=iso-8859-1\r\n"
+         "Content-Length: 27\r\n\r\n[{\"id\":3,\"customer\":\"J\xE9r\"}]"},
+        {"/wrong", with_length("200 OK", R"([{"id":"three"}])")},
         {"/one", with_length("200 OK", R"( {"customer":"Ben","id":2})")},
         {"/token", with_length("200 OK", R"({"token":"abc.def"})")},
         {"/plain", with_length("200 OK", "ghi.jkl\r\n")}};

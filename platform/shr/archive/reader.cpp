@@ -146,11 +146,12 @@ bool archive_reader::begin(std::u16string_view password, std::string_view first_
     if (!is_single_) {
         LIBARCHIVE(archive_read_support_format_zip)(handle_);
         LIBARCHIVE(archive_read_support_format_7zip)(handle_);
-    } else if (single == archive_kind::gzip)
+    } else if (single == archive_kind::gzip) {
         gzip_ = std::make_unique<gunzip>();
-    else
-        LIBARCHIVE(archive_read_append_filter)
-    (handle_, single == archive_kind::bzip2 ? ARCHIVE_FILTER_BZIP2 : ARCHIVE_FILTER_XZ);
+    } else {
+        const int filter = single == archive_kind::bzip2 ? ARCHIVE_FILTER_BZIP2 : ARCHIVE_FILTER_XZ;
+        LIBARCHIVE(archive_read_append_filter)(handle_, filter);
+    }
     if (!is_single_ || is_tar) LIBARCHIVE(archive_read_support_format_tar)(handle_);
     LIBARCHIVE(archive_read_support_format_raw)(handle_);
     LIBARCHIVE(archive_read_support_format_empty)(handle_);

@@ -111,7 +111,7 @@ outcome transfer::run() {
     long status = 0;
     CURL_CALL(curl_easy_getinfo)(handle_, CURLINFO_RESPONSE_CODE, &status);
     answer_.status = static_cast<std::int32_t>(status);
-    const bool is_cut = packed_ && !packed_->is_whole();
+    const bool is_cut = packed_ && (packed_->is_damaged() || (code == CURLE_OK && !packed_->is_whole()));
     if (code == CURLE_OK && !is_cut) return outcome::answered;
     answer_ = {};
     answer_.status_text = win::from_utf8(*reason_ ? reason_ : CURL_CALL(curl_easy_strerror)(code));

@@ -77,7 +77,12 @@ public subroutine test_build ()
     writer.additemdatetime(list, DateTime(Date("2026-03-05"), Time("14:07:09")))
     writer.additemdatetime(list, DateTime(Date("1970-01-01"), Time("00:00:00")), true)
     writer.additemnumber(list, 0.1)
-    writer.getjsonstring()                                          // => {"name":"A \"da\"\r\n","whole":3,"half":3.5,"large":9223372036854775808,"yes":true,"day":"2026-03-05","time":"14:07:09.250000","moment":"2026-03-05 14:07:09","data":"QVo=","none":null,"list":[{},null,[],"2026-03-05 14:07:09",0,0.1]}
+    writer.additemnumber(list, Double("0.1"))
+    writer.additemnumber(list, 9007199254740993)
+    writer.additemnumber(list, 12345678901234567.89)
+    writer.additemnumber(list, Dec("3.0"))
+    writer.additemnumber(list, "3")                                 // => long -1
+    writer.getjsonstring()                                          // => {"name":"A \"da\"\r\n","whole":3,"half":3.5,"large":9223372036854775808,"yes":true,"day":"2026-03-05","time":"14:07:09.250000","moment":"2026-03-05 14:07:09","data":"QVo=","none":null,"list":[{},null,[],"2026-03-05 14:07:09",0,0.1,0.1,9007199254740993,12345678901234567.89,3]}
     writer.savetofile("f.json", encodingutf8)                       // => integer 1
     writer.savetofile("no/such/f.json")                             // => integer -1
     Len(writer.getjsonblob()) = 2 * Len(writer.getjsonblob(encodingutf8)) // => true

@@ -118,6 +118,13 @@ public subroutine test_gridlets ()
     web.retrieve(orders, site + "/rows")                          // => long 2
     orders.GetItemString(1, "customer")                             // => Ada
     orders.ModifiedCount()                                          // => long 0
+    web.retrieve(orders, site + "/wrong")                           // => long -1
+    web.getresponsestatustext()                                     // => A value does not fit column id in row 1
+    web.retrieve(orders, site + "/latin")                           // => long 1
+    orders.GetItemString(1, "customer")                             // => Jér
+    web.selector = 7
+    web.retrieve(orders, site + "/rows")                            // => error 20140
+    web.selector = 0
     web.retrieveone(orders, site + "/one")                          // => long 1
     orders.GetItemNumber(1, "id")                                   // => double 2
     web.submit(site + "/new", text, orders)                         // => integer 1
