@@ -15,6 +15,7 @@ const items& frame::compute(std::span<const gridlet::rows::row> rows, std::size_
     rows_ = rows;
     first_ = first;
     texts_ = {};
+    kept_ = 0;
     for (const step& each : whole_.steps) results_[each.place].is_done &= each.is_constant;
     return of(part_);
 }

@@ -81,8 +81,12 @@ class frame {
     std::span<const gridlet::rows::row> at_hand() const { return rows_; }
     std::size_t first() const { return first_; }
     std::size_t count(const step& own) const { return own.is_constant ? room_ : rows_.size(); }
-    // Until the next block, or for constants as long as the frame.
+    // Until the next block, or for constants as long as the frame. Fails when a few rows would fill the
+    // memory.
     std::u16string_view keep(const step& own, std::u16string_view text) {
+        constexpr std::size_t most_units = 64 << 20;
+        kept_ += text.size();
+        if (kept_ > most_units) return fail(), std::u16string_view();
         return (own.is_constant ? constant_texts_ : texts_).keep(text);
     }
     void fail() { has_failed_ = true; }
@@ -102,7 +106,7 @@ class frame {
     const gridlet::rows::reading reading_;
     std::vector<result> results_;
     std::span<const gridlet::rows::row> rows_;
-    std::size_t first_ = 0;
+    std::size_t first_ = 0, kept_ = 0;
     quillon::arena texts_, constant_texts_;
     bool has_failed_ = false;
 };

@@ -5,6 +5,7 @@
 #include "app/sessionwindows.h"
 #include "desktop/printers.h"
 #include "engine/routineexec.h"
+#include "engine/runstate.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/libraryfiles.h"
@@ -204,9 +205,14 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
             return false;
         }
     const rt_call_target target{function.its_class, nullptr, target_class, 0};
+    // A definition that came from elsewhere can ask for texts that fill the memory.
+    constexpr std::uint32_t longest_item = 1'000'000;
+    const bool is_of_system = group_of(function.its_class) == session_->system_typedef_group_id;
+    const std::uint32_t longest = std::exchange(session_->run->longest_text, is_of_system ? longest_item : 0);
     const std::uint32_t ran =
         rtRoutineExec(session_, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       function.slot, 0, 1);
+    session_->run->longest_text = longest;
     const expr_stack_slot* returned = ran == routine_ran ? rtReturnValGet(session_) : nullptr;
     bool is_given = returned && !session_->pending_exception;
     if (is_given) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/errornumbers.h"
+#include "engine/runstate.h"
 #include "objmgr/objects.h"
 #include "shr/text.h"
 #include "values/moments.h"
@@ -145,7 +146,7 @@ shr_datetime arguments::datetime() {
 
 char16_t* make_text(COB_THIS* session, std::size_t length) {
     void* cell = nullptr;
-    if (length <= values::longest_text)
+    if (length <= (session->run->longest_text ? session->run->longest_text : values::longest_text))
         cell =
             shr_heap_alloc_measured(session->heap, (length + 1) * sizeof(char16_t), session->value_subpool);
     if (!cell) {

@@ -52,4 +52,6 @@ struct rt_run_state {
     std::uint32_t error_flags;  // the bits 1 and 4: errors show no message box
     ob_host_error_hook host_error_hook;
     OVIUnknown* accessibility;  // of the windows; released when the run ends
+    // In characters, for what system functions make; 0 as long as texts can be.
+    std::uint32_t longest_text;
 };

@@ -84,6 +84,18 @@ public subroutine test_added_columns_are_not_written ()
     joined.GetItemNumber(1, "many")                     // => double 9
 end subroutine
 
+// A definition may come from somebody else.
+public subroutine test_computed_texts_have_a_limit ()
+    string mistakes
+    datastore made = create datastore
+    made.Create("long id~ncomputed much = fill('x', id)", mistakes)  // => integer 1
+    made.InsertRow(0)
+    made.SetItem(1, "id", 3)
+    made.GetItemString(1, "much")                       // => xxx
+    made.SetItem(1, "id", 2000000)
+    made.GetItemString(1, "much")                       // => error 108
+end subroutine
+
 public subroutine test_what_others_have_changed_is_not_overwritten ()
     begin()
     store.Retrieve("o")
