@@ -35,6 +35,7 @@ OV_EXPORT std::uint32_t TestCount(COB_THIS* session, std::uint32_t count) {
     return 1;
 }
 OV_EXPORT std::uint32_t TestFail(COB_THIS*, std::uint32_t) { return 0; }
+OV_EXPORT std::uint32_t TestExhaust(COB_THIS*, std::uint32_t) { throw std::bad_alloc(); }
 // The object that it is called on, and the text that it keeps.
 OV_EXPORT std::uint32_t TestObject(COB_THIS* session, std::uint32_t) {
     value_record object{0, value_word::heap, 0x4000 | 138};
@@ -78,6 +79,7 @@ class Calls : public testing::Test {
         add("twice TestCount(int a) long");
         add("twice TestCount(double a) long");
         add("fails TestFail() long");
+        add("exhausts TestExhaust() long");
         add("itself TestObject() window");
         add("missing TestNowhere() long");
         add("note TestNote(string a, ref long b, window c) void");
@@ -231,6 +233,13 @@ TEST_F(Calls, BindSystemFunctionsOnce) {
     ob_called_routine missing = objmgr::find_routine(session, runtime_class, slot_of("missing", nullptr, 0));
     EXPECT_EQ(objmgr::native_body(session, missing), nullptr);
     EXPECT_TRUE(program.session_error(20515));
+}
+
+TEST_F(Calls, EndWhenMemoryRunsOut) {
+    call("exhausts", {}, false);
+    EXPECT_TRUE(program.session_error(error::out_of_memory));
+    EXPECT_EQ(session->rtinst_top, session->rtinst_stack);
+    EXPECT_EQ(call("several", {texts.make("int 1"), texts.make("string a")}, false), "long 2");
 }
 
 // An event that nobody has written runs nothing and is no failure.

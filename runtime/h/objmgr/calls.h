@@ -17,6 +17,7 @@
 #pragma once
 
 #include <atomic>
+#include <new>
 #include <utility>
 
 #include "objmgr/objects.h"
@@ -311,6 +312,9 @@ inline native_routine native_body(COB_THIS* session, const ob_called_routine& ro
     return bound ? reinterpret_cast<native_routine>(bound) : bind_native_body(session, routine);
 }
 
+// Raises the runtime error.
+std::uint32_t run_out_of_memory(COB_THIS* session);
+
 // The body of a call, on arguments that lend what they don't own.
 inline std::uint32_t run_body(COB_THIS* session, native_routine routine, expr_stack_slot* first,
                               std::uint32_t count) {
@@ -321,7 +325,12 @@ inline std::uint32_t run_body(COB_THIS* session, native_routine routine, expr_st
     std::uint16_t* outer_groups = std::exchange(session->arg_groups, nullptr);
     std::uint32_t outer_next = std::exchange(session->arg_next, 0);
     std::uint32_t outer_size = std::exchange(session->arg_size, sizeof(expr_stack_slot));
-    std::uint32_t done = routine(session, count);
+    std::uint32_t done;
+    try {
+        done = routine(session, count);
+    } catch (const std::bad_alloc&) {
+        done = run_out_of_memory(session);
+    }
     session->arg_values = outer_values;
     session->arg_groups = outer_groups;
     session->arg_next = outer_next;

@@ -218,6 +218,8 @@ ob_status run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* ob
 
 }  // namespace
 
+std::uint32_t objmgr::run_out_of_memory(COB_THIS* session) { return rt_error(session, error::out_of_memory); }
+
 ob_status objmgr::run_routine(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
                               std::uint32_t count) {
     return run(session, routine, object, count, call_origin::program);
