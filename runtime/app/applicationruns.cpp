@@ -11,6 +11,8 @@
 #include "app/sessionwindows.h"
 #include "builds/builds.h"
 #include "engine/engine.h"
+#include "engine/pendingexception.h"
+#include "engine/runstate.h"
 #include "gui/window.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/timingobjects.h"
@@ -70,6 +72,17 @@ std::optional<std::uint32_t> wanted_trace(std::u16string_view line) {
         --at;
     }
     return wanted;
+}
+
+void tell_missing_application(COB_THIS* session, const std::u16string& program) {
+    const std::string name = win::to_utf8(program);
+    const rt_error_record* error = session->run->current_error;
+    if (!error && session->pending_exception)
+        error = rt_exception_error_struct(session, session->pending_exception);
+    if (error && error->text)
+        app::tell(name + ": " + win::to_utf8(error->text));
+    else
+        app::tell_fault(name.c_str(), {program, {}, {}});
 }
 
 }  // namespace
@@ -145,8 +158,9 @@ std::int32_t FN_RunExecutableEx(const FN_RUN_EXECUTABLE* request) {
     rt_start_run(session);
     const ob_class_hndl application = ob_init_executable(session, program.c_str());
     if (class_of(application) == no_class) {
+        tell_missing_application(session, program);
         FN_RuntimeDestroy(session);
-        return 0;
+        return failed;
     }
     if (request->icon) windows_of(session)->icon = request->icon;
     FN_AppCreateObject(session, application);

@@ -10,7 +10,6 @@
 #include <unistd.h>
 
 #include <filesystem>
-#include <fstream>
 
 #include "compilerlibrary.h"
 #include "devtools/compilermessages.h"
@@ -19,6 +18,7 @@
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
 #include "shr/library.h"
+#include "shr/plainread.h"
 #include "shr/text.h"
 #include "win/error.h"
 #include "win/module.h"
@@ -177,10 +177,7 @@ bool is_trusted(const fs::path& library, const fs::path& folder) {
            (!(file.st_mode & S_IWOTH) || (sources.st_mode & S_IWOTH));
 }
 
-std::string read_bytes(const fs::path& path) {
-    std::ifstream in(path, std::ios::binary);
-    return {std::istreambuf_iterator<char>(in), {}};
-}
+std::string read_bytes(const fs::path& path) { return shr::read_unlocked(path.native()).value_or(""); }
 
 std::u16string read_text(const fs::path& path) {
     const std::string bytes = read_bytes(path);
@@ -197,8 +194,8 @@ std::u16string read_text(const fs::path& path) {
 
 // What can't be read would count as empty. Answers an empty path when all can be.
 fs::path find_closed(const fs::path& folder, const std::vector<source_file>& files) {
-    const auto is_closed = [](const fs::path& path) { return access(path.c_str(), R_OK) != 0; };
-    if (is_closed(folder)) return folder;
+    const auto is_closed = [](const fs::path& path) { return !shr::read_unlocked(path.native()); };
+    if (access(folder.c_str(), R_OK) != 0) return folder;
     const std::vector<fs::path> all = all_paths(files);
     const auto closed = std::ranges::find_if(all, is_closed);
     return closed == all.end() ? fs::path() : *closed;

@@ -195,6 +195,19 @@ end event
         << text;
 }
 
+TEST_F(BuiltPrograms, SayThatTheyAreDamaged) {
+    write("till/till.sra", "global type till from application\nend type\nevent open\nBeep(1)\nend event\n");
+    EXPECT_EQ(build("alone/till", "till"), "");
+    std::string bytes = read_file(alone / "till");
+    constexpr std::string_view entry = "ob.exe";
+    const std::size_t library = fs::file_size(fs::path(launcher()).parent_path() / "ovprogram");
+    for (std::size_t at = library; (at = bytes.find(entry, at)) != bytes.npos;) bytes[at] = 'x';
+    write_file(alone / "till", bytes);
+    const std::string told = run("till");
+    EXPECT_NE(told.find("till"), told.npos) << told;
+    EXPECT_TRUE(told.ends_with("exit code 1\n")) << told;
+}
+
 TEST_F(BuiltPrograms, DoNotRunWithAProxyThatIsNone) {
     write("till/till.sra", "global type till from application\nend type\nevent open\nBeep(1)\nend event\n");
     write("till/drawer.sru",
