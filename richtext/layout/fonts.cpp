@@ -55,7 +55,15 @@ std::size_t font_table::hash::operator()(const key& of) const {
 
 const letter_font& font_table::of(const text_format& format) {
     const key wanted{format.face, format.size, format.bold, format.italic, format.raised};
-    if (!last_ || last_->first != wanted) last_ = &*fonts_.try_emplace(wanted, format).first;
+    if (last_ && last_->first == wanted) return last_->second;
+    // A document may name any number of them, and each is looked for on the machine.
+    constexpr std::size_t most = 1000;
+    if (fonts_.size() >= most && !format.face.text().empty() && !fonts_.contains(wanted)) {
+        text_format usual = format;
+        usual.face = {};
+        return of(usual);
+    }
+    last_ = &*fonts_.try_emplace(wanted, format).first;
     return last_->second;
 }
 
