@@ -196,6 +196,13 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
     }
 }
 
+// The beginning of this one can't be read, whatever its permissions say.
+TEST_F(Folders, TellWhatCantBeRead) {
+    fs::create_symlink("/proc/self/mem", folder / "broken.sru");
+    EXPECT_EQ(compile(),
+              "failed :0 " + (folder / "broken.sru").string() + " can't be opened, read or written\n");
+}
+
 TEST_F(Folders, TellWhatIsTooLarge) {
     std::string fields;
     for (int i = 0; i < 4000; ++i) fields += "long field" + std::to_string(i) + "\n";
