@@ -1,19 +1,15 @@
-# Shared by `run` and `test`: installs what a bare Debian 12 lacks, and builds.
+# Shared by `run` and `test`: installs what a bare Debian 12 or 13 lacks, and builds.
 set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages=(
     g++
-    clang
-    clang-format
     lld
     cmake
     ninja-build
     ccache
-    libclang-rt-14-dev
     libicu-dev
     libsqlite3-dev
-    sqlite3
     unixodbc-dev
     libsqliteodbc
     libffi-dev
@@ -24,8 +20,6 @@ packages=(
     libgmime-3.0-dev
     xdg-utils
     ca-certificates
-    libgtest-dev
-    libbenchmark-dev
     nlohmann-json3-dev
     libarchive-dev
     pkg-config
@@ -83,13 +77,15 @@ export CCACHE_NOHASHDIR=1
 export CCACHE_INODECACHE=1  # or each object takes a second for reading the precompiled header
 export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file_ctime
 
+tests=ON  # `run` builds without them
+
 # build KIND [TARGET ...]: configures build/KIND when needed and builds it. OV_JOBS limits the compilers at work.
 build() {
     local kind=$1 compilers=(-DCMAKE_C_COMPILER=gcc -DCMAKE_CXX_COMPILER=g++)
     shift
     case $kind in asan | tsan) compilers=(-DCMAKE_C_COMPILER=clang -DCMAKE_CXX_COMPILER=clang++) ;; esac
-    if [ ! -f "build/$kind/build.ninja" ]; then
-        cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" "${compilers[@]}" >"build.$kind.log" 2>&1 ||
+    if [ ! -f "build/$kind/build.ninja" ] || { [ $tests = ON ] && grep -q OV_TESTS:BOOL=OFF "build/$kind/CMakeCache.txt"; }; then
+        cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" -DOV_TESTS=$tests "${compilers[@]}" >"build.$kind.log" 2>&1 ||
             { cat "build.$kind.log"; exit 1; }
         rm -f "build.$kind.log"
     fi

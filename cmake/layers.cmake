@@ -53,8 +53,6 @@ foreach(header standard visible tests)
   target_precompile_headers(${header}_header PRIVATE ${CMAKE_CURRENT_LIST_DIR}/${file}.h)
 endforeach()
 set_target_properties(visible_header PROPERTIES CXX_VISIBILITY_PRESET default)
-target_link_libraries(tests_header PRIVATE GTest::gtest)
-target_compile_options(tests_header PRIVATE ${OV_TEST_OPTIONS})
 
 # ov_precompile(NAME [visible|tests])
 function(ov_precompile name)

@@ -41,6 +41,10 @@ if(CCACHE)
   endif()
 endif()
 
+if(NOT OV_TESTS)
+  list(PREPEND CMAKE_CXX_COMPILER_LAUNCHER ${PROJECT_SOURCE_DIR}/cmake/compile.sh)
+endif()
+
 find_program(LLD ld.lld)
 if(LLD)
   add_link_options(-fuse-ld=lld)

@@ -9,7 +9,7 @@ namespace gridlet {
 
 namespace {
 
-std::u16string quoted(std::u16string_view text) {
+std::u16string in_quotes(std::u16string_view text) {
     std::u16string made = u"\"";
     for (const char16_t unit : text) {
         constexpr std::u16string_view escaped = u"\"~\n\r\t", letters = u"\"~nrt";
@@ -38,7 +38,7 @@ void write_properties(std::u16string& line, const element& of, bool in_band) {
         (line += u' ') += row.name;
         if (row.takes == property_value::yes_or_no && value == u"yes") continue;
         const bool is_expression = row.takes == property_value::expression;
-        (line += u' ') += row.takes == property_value::text ? quoted(value)
+        (line += u' ') += row.takes == property_value::text ? in_quotes(value)
                           : is_expression                   ? apart(value)
                                                             : value;
     }
@@ -52,7 +52,7 @@ std::u16string head_of(const element& of) {
     (head += u' ') += of.name;
     if (!of[property::value].empty()) (head += u" = ") += apart(of[property::value]);
     if (of.kind & kinds::drawn && of.set.contains(property::text))
-        (head += u' ') += quoted(of[property::text]);
+        (head += u' ') += in_quotes(of[property::text]);
     return head;
 }
 

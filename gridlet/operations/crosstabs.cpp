@@ -6,7 +6,7 @@ namespace gridlet {
 
 // Its rows take the place of those that are shown.
 std::int32_t object::show_crosstab() {
-    crosstab_source made{{}, gridlet::rows({})};
+    crosstab_source made{definition(), gridlet::rows({})};
     {
         const row_lock lock(data_);
         if (!make_crosstab(*crosstab_, &host_, is_from_outside_, made) || has_ended()) return answer::failed;

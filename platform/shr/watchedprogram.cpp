@@ -6,7 +6,6 @@
 #include <fcntl.h>
 #include <poll.h>
 #include <signal.h>
-#include <sys/pidfd.h>
 #include <sys/socket.h>
 #include <sys/wait.h>
 #include <unistd.h>
@@ -16,6 +15,10 @@
 #include <mutex>
 #include <string_view>
 #include <utility>
+
+extern "C" {
+#include <sys/pidfd.h>  // has no C linkage of its own in some versions of glibc 2.36
+}
 
 #include "shr/cleanstart.h"
 #include "win/sync.h"

@@ -22,7 +22,7 @@ std::u16string number_text(Number number) {
     return wide({digits, std::to_chars(digits, std::end(digits), number).ptr});
 }
 
-std::u16string quoted(std::u16string_view text) {
+std::u16string in_quotes(std::u16string_view text) {
     constexpr std::u16string_view special = u"\b\t\n\v\f\r\"~", written = u"btnvfr\"~";
     std::u16string quoted = u"\"";
     for (const char16_t unit : text) {
@@ -68,8 +68,8 @@ std::u16string literal(const value_record& value) {
             return {text, shr_dec_to_string(text, &number)};
         }
         case type_boolean: return value.as_int() ? u"TRUE" : u"FALSE";
-        case type_string: return quoted(value.bits ? value.pointer<const char16_t>() : u"");
-        case type_char: return quoted(std::u16string(1, static_cast<char16_t>(value.bits)));
+        case type_string: return in_quotes(value.bits ? value.pointer<const char16_t>() : u"");
+        case type_char: return in_quotes(std::u16string(1, static_cast<char16_t>(value.bits)));
         case type_date: return date_text(stored<shr_datetime>(value));
         case type_time: return time_text(stored<shr_datetime>(value));
         case type_datetime: {
@@ -92,9 +92,9 @@ std::u16string access_word(std::uint32_t access, std::u16string_view what) {
 
 std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_prototype_argument& argument) {
     if (argument.mode() == pass_variable) return u"...";
-    std::u16string text;
-    if (argument.mode() == pass_reference) text = u"Ref ";
-    if (argument.mode() == pass_readonly) text = u"ReadOnly ";
+    std::u16string text = argument.mode() == pass_reference  ? u"Ref "
+                          : argument.mode() == pass_readonly ? u"ReadOnly "
+                                                             : u"";
     text.append(ot_get_class_name(session, group, argument.type)).append(u" ");
     if (argument.name != no_offset) text += group->types->name_pool->text(argument.name);
     if (argument.is_array()) text += bounds_text(session, objmgr::bounds_of(group, argument));

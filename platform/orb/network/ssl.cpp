@@ -22,6 +22,8 @@ namespace orb {
 
 namespace {
 
+using namespace omni;  // omniORB 4.3 has sslContext there
+
 using identity = std::shared_ptr<SSL_CTX>;  // a certificate with its key, and who has signed it
 
 struct {
@@ -201,6 +203,7 @@ void tell_clients_whom_we_trust(SSL_CTX* context, const std::string& file) {
 class certificates final : public sslContext {
   public:
     certificates() : sslContext("", "", "") {}
+    using sslContext::get_SSL_CTX;  // for subclasses alone since omniORB 4.3
 
   private:
     void set_CA() override {}
@@ -228,13 +231,16 @@ bool use_own(const ssl_settings& wanted) {
 
 void prepare_ssl() {
     sslContext::verify_callback = verify;
+    sslContext::full_peerdetails =
+        false;  // `check_host` gets the certificate, whatever the version's default is
     sslContext::singleton = new certificates;  // the ORB's from now on
 }
 
 void check_ssl_hosts() { omniORB::getInterceptors()->clientOpenConnection.add(check_host); }
 
 outcome apply_ssl(const ssl_settings& wanted) {
-    SSL_CTX* const context = sslContext::singleton ? sslContext::singleton->get_SSL_CTX() : nullptr;
+    const auto* const ours = static_cast<certificates*>(sslContext::singleton);
+    SSL_CTX* const context = ours ? ours->get_SSL_CTX() : nullptr;
     if (!context) return refused(failure::initialize);
     SSL_CTX_set_cert_cb(context, show_own, nullptr);
     if (wanted.questions) {

@@ -130,11 +130,10 @@ bool document::remove(item object, std::u16string_view key, matching how) {
     piece& run = nodes_[parent].content;
     const auto first = children_.begin() + run.start, last = first + run.length;
     const auto hole = std::find(first, last, std::ranges::min(equal));
-    if (equal.size() == 1)
-        std::move(hole + 1, last, hole);
-    else
-        std::remove_if(first, last, [this](place each) { return nodes_[each].is_gone; });
-    run.length -= static_cast<std::uint32_t>(equal.size());
+    const auto end = equal.size() == 1
+                         ? std::move(hole + 1, last, hole)
+                         : std::remove_if(hole, last, [this](place each) { return nodes_[each].is_gone; });
+    run.length = static_cast<std::uint32_t>(end - first);
     return true;
 }
 
