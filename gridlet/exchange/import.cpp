@@ -99,7 +99,7 @@ bool importer::refuse(std::size_t column, std::u16string_view text) {
     if (of.type.type == type::text)
         return refuse(of.name + u" takes up to " + quillon::digits(of.type.detail) + u" characters");
     constexpr std::size_t most_shown = 100;
-    return refuse(of.name + u" takes " + std::u16string(wanted_by(of.type.type)) + u", not " +
+    return refuse(of.name + u" takes " + wanted_by(of.type.type, example_of(of.type.type)) + u", not " +
                   std::u16string(text.substr(0, most_shown)));
 }
 

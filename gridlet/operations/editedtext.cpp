@@ -2,6 +2,7 @@
 
 #include "gridlet/definition/shown.h"
 #include "gridlet/view/arrangement.h"
+#include "gridlet/view/items/itemkind.h"
 
 namespace gridlet {
 
@@ -75,7 +76,9 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const std::u16string label = label_of(column);
     if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
     if (!read_item(text, to, item))
-        return refuse(column, label + u" takes " + std::u16string(wanted_by(to)) + u", not " + text);
+        return refuse(column, label + u" takes " +
+                                  wanted_by(to, kind_of(column, to).field_text(column, to, example_of(to))) +
+                                  u", not " + text);
     if (to == type::text && column.type.detail >= 0 &&
         text.size() > static_cast<std::size_t>(column.type.detail))
         return refuse_length(column, label);

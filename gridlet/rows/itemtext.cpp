@@ -72,12 +72,17 @@ std::u16string comparable_text(value item) {
     return text;
 }
 
-std::u16string_view wanted_by(type of) {
-    if (of == type::date) return u"a date, such as 2026-12-31";
-    if (of == type::time) return u"a time, such as 18:30";
-    if (of == type::datetime) return u"a date and time, such as 2026-12-31 18:30";
+std::u16string_view example_of(type of) {
+    return of == type::date ? u"2026-12-31" : of == type::time ? u"18:30" : u"2026-12-31 18:30";
+}
+
+std::u16string wanted_by(type of, std::u16string_view example) {
     if (of == type::boolean) return u"1 or 0";
-    return is_whole(of) ? u"a whole number" : u"a number";
+    if (of < type::date) return is_whole(of) ? u"a whole number" : u"a number";
+    const std::u16string kind = of == type::date   ? u"a date"
+                                : of == type::time ? u"a time"
+                                                   : u"a date and time";
+    return kind + u", such as " + std::u16string(example);
 }
 
 bool is_equal(const value& a, const value& b) {

@@ -12,7 +12,9 @@ std::u16string text_of(const value& item);
 bool is_equal(const value& a, const value& b);  // of one type
 // Equal for equal values, also of different types: 1.50 and 1.5.
 std::u16string comparable_text(value item);
+// A date, a time or both as plain text.
+std::u16string_view example_of(type of);
 // What people are told that a column takes.
-std::u16string_view wanted_by(type of);
+std::u16string wanted_by(type of, std::u16string_view example);
 
 }  // namespace gridlet

@@ -44,9 +44,12 @@ TEST(TextMasks, AreFilledInAsPeopleType) {
         {number, u"", u"-3.25", u"-3.25|", u"-3.25"},
         {date, u"dd.mm.yyyy", u"05032026", u"05.03.2026|", u"2026-03-05"},
         {date, u"dd.mm.yyyy", u"5.3.2026", u"05.03.2026|", u"2026-03-05"},
-        {date, u"dd.mm.yyyy", u"4526", u"04.05.26|__", u""},
+        {date, u"dd.mm.yyyy", u"4526", u"04.05.26|__", u"2026-05-04"},
+        {date, u"dd.mm.yyyy", u"5.3.26", u"05.03.26|__", u"2026-03-05"},
+        {date, u"dd.mm.yyyy", u"5.3.202", u"05.03.202|_", u""},
         {date, u"dd.mm.yyyy", u"31", u"31.|__.____", u""},
         {date, u"", u"20261231", u"2026-12-31|", u"2026-12-31"},
+        {date, u"", u"99-3-5", u"1999-03-05|", u"1999-03-05"},
         {time, u"hh:mm", u"930", u"09:30|", u"09:30:00"},
         {time, u"h:mm am/pm", u"0930p", u"09:30 PM|", u"21:30:00"},
         {datetime, u"", u"202601020304", u"2026-01-02 03:04:|__", u""},
@@ -68,7 +71,7 @@ TEST(TextMasks, ShowValues) {
         {number, u"0%", u"0.25", u"25%", u"0.25"},
         {date, u"dd.mm.yyyy", u"2026-03-05", u"05.03.2026", u"2026-03-05"},
         {date, u"dd.mm.yyyy", u"05.03.2026", u"05.03.2026", u"2026-03-05"},
-        {date, u"dd.mm.yyyy", u"31.02.2026", u"31.02.2026", u"2026-02-28"},
+        {date, u"dd.mm.yyyy", u"31.02.2026", u"31.02.2026", u""},
         {text, u"(###) ###", u"123456", u"(123) 456", u"123456"},
         {text, u"(###) ###", u"(123) 456", u"(123) 456", u"123456"},
     };
@@ -77,7 +80,8 @@ TEST(TextMasks, ShowValues) {
         EXPECT_EQ(mask->shown(each.typed), each.text);
         EXPECT_EQ(mask->value(mask->shown(each.typed)), each.value);
     }
-    EXPECT_EQ(make_text_mask(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"28.02.2026");
+    EXPECT_EQ(make_text_mask(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"31.02.2026");
+    EXPECT_EQ(make_text_mask(date, u"dd.mm.yyyy")->finished(u"05.03.26__"), u"05.03.2026");
     EXPECT_EQ(make_text_mask(text, u"##-##")->seen(u"12-3_"), u"12-3");
     EXPECT_EQ(make_text_mask(text, u"##-##")->seen(u"__-__"), u"");
 }

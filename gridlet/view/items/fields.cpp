@@ -55,6 +55,14 @@ class masked_kind final : public item_kind {
         return made;
     }
 
+    std::u16string field_text(const element& column, type its_type,
+                              std::u16string_view plain) const override {
+        const gui::mask_kind kind = mask_kind_of(its_type);
+        auto mask = gui::make_text_mask(kind, column[property::format]);
+        if (!mask) mask = gui::make_text_mask(kind, u"");
+        return mask->shown(plain);
+    }
+
     // A part of a date is no value, and still no reason to forget what was there.
     std::u16string text_in(HWND editor) const override {
         if (std::u16string value = gui::edit_mask::value(editor); !value.empty()) return value;

@@ -68,6 +68,10 @@ void item_kind::prepare(looks&, std::u16string_view) const {}
 
 HWND item_kind::make_window(HWND, const placed_item&) const { return nullptr; }
 
+std::u16string item_kind::field_text(const element&, type, std::u16string_view plain) const {
+    return std::u16string(plain);
+}
+
 std::u16string item_kind::text_in(HWND editor) const {
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(editor)) + 1, u'\0');
     text.resize(static_cast<std::size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));

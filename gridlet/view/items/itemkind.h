@@ -60,6 +60,8 @@ class item_kind {
     virtual void prepare(looks& in, std::u16string_view column) const;
     // A child of the view. Null: this item takes a plain field.
     virtual HWND make_window(HWND view, const placed_item& item) const;
+    // A plain text as it stands in the window.
+    virtual std::u16string field_text(const element& column, type its_type, std::u16string_view plain) const;
     virtual draw::size least_room() const { return {}; }  // of the window, where the item is smaller
     virtual std::u16string text_in(HWND editor) const;
     virtual bool is_offered(HWND editor) const;  // false for letters that lead to nothing in its list

@@ -161,6 +161,7 @@ class date_mask final : public place_mask {
     std::optional<int> number_in(const std::u16string& text, int field) const;
     std::u16string text_with(const shr_datetime& value) const;
     // The nearest day that the month has; nothing while a place is empty.
+    std::optional<shr_datetime> nearest(const std::u16string& text) const;
     std::optional<shr_datetime> read(const std::u16string& text) const;
 
     int kind_;
@@ -194,7 +195,9 @@ date_mask::span date_mask::places_of(int field) const {
 }
 
 std::optional<int> date_mask::number_in(const std::u16string& text, int field) const {
-    const span place = places_of(field);
+    span place = places_of(field);
+    // Two digits will do for the year.
+    if (place.end - place.begin == 4 && text.compare(place.begin + 2, 2, {gap, gap}) == 0) place.end -= 2;
     int number = 0;
     for (std::size_t at = place.begin; at < place.end; ++at) {
         if (text[at] == gap) return std::nullopt;
@@ -232,9 +235,11 @@ void date_mask::end_field(std::u16string& text, std::size_t sign) const {
     const span place = places_of(places_[sign - 1].field);
     std::u16string typed = text.substr(place.begin, place.end - place.begin);
     std::erase(typed, gap);
-    if (!typed.empty() && typed.size() < place.end - place.begin)
-        text.replace(place.begin, place.end - place.begin,
-                     std::u16string(place.end - place.begin - typed.size(), u'0') + typed);
+    const std::size_t missing = place.end - place.begin - typed.size();
+    if (typed.empty() || !missing) return;
+    const bool is_short_year = typed.size() == 2;
+    const std::u16string_view century = is_short_year ? typed[0] < u'5' ? u"20" : u"19" : u"000";
+    text.replace(place.begin, place.end - place.begin, std::u16string(century.substr(0, missing)) + typed);
 }
 
 std::u16string date_mask::text_with(const shr_datetime& value) const {
@@ -246,7 +251,7 @@ std::u16string date_mask::text_with(const shr_datetime& value) const {
     return text;
 }
 
-std::optional<shr_datetime> date_mask::read(const std::u16string& text) const {
+std::optional<shr_datetime> date_mask::nearest(const std::u16string& text) const {
     if (text.size() != places_.size()) return std::nullopt;
     shr_datetime value{};
     if (kind_ != shr_kind_time) value = {.year = 100, .month = 0, .day = 1};
@@ -261,6 +266,15 @@ std::optional<shr_datetime> date_mask::read(const std::u16string& text) const {
             if (!number || *number < range.least || *number > range.most) return std::nullopt;
             gui::put(each, *number, halves_, value);
         }
+    return value;
+}
+
+std::optional<shr_datetime> date_mask::read(const std::u16string& text) const {
+    const std::optional<shr_datetime> value = nearest(text);
+    for (int field = 0; value && field < static_cast<int>(fields_.size()); ++field)
+        if (fields_[static_cast<std::size_t>(field)].what == date_field::day &&
+            number_in(text, field) != value->day)
+            return std::nullopt;
     return value;
 }
 
@@ -294,7 +308,7 @@ std::u16string date_mask::finished(const std::u16string& text) const {
 // Around the ends of the field at the caret. What is not whole yet begins with the present.
 masked_text date_mask::stepped(const std::u16string& text, std::size_t caret, int by, double) const {
     shr_datetime value{};
-    if (const auto known = read(text))
+    if (const auto known = nearest(text))
         value = *known;
     else
         return shr_datetime_now(&value), masked_text{text_with(value), caret};

@@ -37,6 +37,14 @@ public subroutine test_typed_texts_are_checked ()
     store.GetItemNumber(1, "id")                        // => double 10
 end subroutine
 
+public subroutine test_dates_are_asked_for_as_they_are_typed ()
+    begin()
+    store.Create("date due format 'dd.mm.yyyy'")        // => integer 1
+    store.InsertRow(0)
+    typed("due", "31.02.2026")                          // => "-1 error due 31.02.2026;"
+    store.GetMessageText()                              // => Due takes a date, such as 31.12.2026, not 31.02.2026
+end subroutine
+
 public subroutine test_mistakes_are_told ()
     begin()
     typed("amount", "-1")                               // => "-1 error amount -1;"
