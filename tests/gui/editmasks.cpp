@@ -55,6 +55,9 @@ TEST(EditMasks, TakeKeys) {
     EXPECT_EQ(text_of(due), u"31.02.2026");
     EXPECT_EQ(edit_mask::value(due), u"") << "there is no such day";
     SetFocus(due);
+    user.press("Ctrl+A");
+    user.type(u"2026-12-31");
+    EXPECT_EQ(text_of(due), u"31.12.2026") << "as plain texts have it";
     user.press("Ctrl+A X 0 1");
     EXPECT_EQ(text_of(due), u"01") << "what was chosen stays chosen";
 }

@@ -27,6 +27,11 @@ public subroutine test_typed_texts_are_checked ()
     typed("amount", "much")                             // => "-1 error amount much;"
     store.GetText()                                     // => much
     store.GetMessageText()                              // => Amount takes a number, not much
+    store.SetCultureFormat("de-DE")                     // => integer 1
+    store.AcceptText()                                  // => integer -1
+    store.GetMessageText()                              // => Amount takes a number, such as 12,50, not much
+    store.SetCultureFormat("")                          // => integer 1
+    store.AcceptText()                                  // => integer -1
     store.SetRow(2)                                     // => integer -1
     store.Update()                                      // => integer -1
     store.DBErrorMessage()                              // => Amount takes a number, not much
