@@ -115,6 +115,7 @@ class object final : public contents {
     // The last step of whatever may have made another row the current one: a script is told. Gives the
     // answer.
     std::int32_t tell_row(std::int32_t answer);
+    bool keeps_text();  // that was refused
     std::int32_t apply_filter();
     std::int32_t apply_sort();
 

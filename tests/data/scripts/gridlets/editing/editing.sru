@@ -50,6 +50,25 @@ public subroutine test_dates_are_asked_for_as_they_are_typed ()
     store.GetMessageText()                              // => Due takes a date, such as 31.12.2026, not 31.02.2026
 end subroutine
 
+public subroutine test_what_was_typed_counts_before_rows_move ()
+    begin()
+    store.SetColumn("amount")
+    store.SetText("5")
+    store.SetFilter("IsNull(amount)")
+    store.Filter()                                      // => integer 1
+    store.FilteredCount()                               // => long 1
+    store.GetItemDecimal(1, "amount", filteredrows)     // => decimal 5.00
+    store.SetText("7")
+    store.SetFilter("")
+    store.Filter()                                      // => integer 1
+    store.SetSort("amount desc")
+    store.Sort()                                        // => integer 1
+    store.GetItemNumber(1, "id")                        // => double 2
+    store.SetText("much")
+    store.Sort()                                        // => integer -1
+    store.GetText()                                     // => much
+end subroutine
+
 public subroutine test_mistakes_are_told ()
     begin()
     typed("amount", "-1")                               // => "-1 error amount -1;"
