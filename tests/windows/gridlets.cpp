@@ -348,7 +348,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }
 
-TEST(Gridlets, OpenDocumentsByDoubleClicks) {
+TEST(Gridlets, OpenDocumentsByKeysAndDoubleClicks) {
     tests::home_with_editor();
     const temporary_folder folder;
     write_file(folder.path() / "note.ole",
@@ -360,22 +360,32 @@ TEST(Gridlets, OpenDocumentsByDoubleClicks) {
         const embed::folder found = embed::read_stored(bytes.str(), form);
         return found ? embed::file_in(*found)->bytes : "none";
     };
-    tests::user user;
-    user.then([&] {
-        const HWND window = user.find(u"Contracts");
-        show(user, "documents");
-        user.click({window, {60, 35}});
-        user.double_click({window, {247, 35}});
-        const auto is_written = [&] {
-            user.click(u"Save");
-            return stored() == "Ada and more!";
-        };
-        user.wait_for(is_written);
-        EXPECT_EQ(stored(), "Ada and more!");
-        show(user, "documents-opened");
-        user.close(window);
-    });
-    EXPECT_EQ(tests::run("windows/contracts", {{"@CONNECTION@", connection_lines({u":memory:"})},
-                                               {"@FOLDER@", folder.path().string()}}),
-              0);
+    for (const bool by_key : {true, false}) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Contracts");
+            show(user, "documents");
+            user.click({window, {60, 35}});
+            if (by_key) {
+                user.press("Escape End Shift+Tab Tab");
+                const gui::accessible table = gui::ask_window(GetFocus());
+                EXPECT_EQ(gui::ask_window(GetFocus(), table.current).action, u"open");
+                user.press("F2");
+            } else {
+                user.double_click({window, {247, 35}});
+            }
+            const auto is_written = [&] {
+                user.click(u"Save");
+                return stored() == "Ada and more!";
+            };
+            user.wait_for(is_written);
+            EXPECT_EQ(stored(), "Ada and more!");
+            show(user, "documents-opened");
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run("windows/contracts", {{"@CONNECTION@", connection_lines({u":memory:"})},
+                                                   {"@FOLDER@", folder.path().string()}}),
+                  0);
+        std::filesystem::remove(folder.path() / "stored.ole");
+    }
 }
