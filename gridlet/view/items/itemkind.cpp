@@ -54,7 +54,10 @@ std::int32_t item_kind::width(const element& column, type its_type, const draw::
     const auto masked = static_cast<std::int32_t>(column[property::format].size());
     const std::int32_t letters =
         column.type.detail < 1 ? longest_text : std::min(std::max(column.type.detail, masked), longest_text);
-    return letters * font.average_width();
+    // Short ones are mostly codes, in capitals and digits.
+    constexpr std::u16string_view code = u"WM0ABCDE";
+    return std::max(font.width(code.substr(0, static_cast<std::size_t>(letters))),
+                    letters * font.average_width());
 }
 
 bool item_kind::paint(draw::painter&, const placed_item&, const item_look&) const { return false; }
