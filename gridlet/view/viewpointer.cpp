@@ -145,6 +145,7 @@ void view_control::press(draw::point place, bool twice) {
     if (!tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
+    if (GetCapture() == window()) return;  // the script drags the Gridlet
     // It may have changed the rows.
     const spot now = spot_at(place);
     if (!now.is_inside) return;
