@@ -68,8 +68,10 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
         user.close(window);
         EXPECT_TRUE(IsWindow(window));
-        user.press("Escape Ctrl+Tab");
-        EXPECT_EQ(GetFocus(), user.find(u"Save"));
+        for (const char* keys : {"Escape Ctrl+Tab", "Shift+Tab F6"}) {
+            user.press(keys);
+            EXPECT_EQ(GetFocus(), user.find(u"Save")) << keys;
+        }
         user.press("Shift+Tab Ctrl+End Home Right");
         user.type(u"Zoe");
         user.close(window);
