@@ -114,6 +114,7 @@ struct import_range {
     std::int32_t gridlet_column = 1;  // where the first one goes
     buffer to = buffer::main;
     bool are_retrieved = false;  // rows of JSON that don't tell their status
+    bool are_typed = false;      // texts as people write them, or have copied them from what they see
 };
 
 // What is exported as JSON.

@@ -10,6 +10,10 @@
 #include "draw/colour.h"
 #include "draw/font.h"
 
+namespace shr {
+struct country;
+}
+
 namespace gridlet {
 
 enum class graph_kind : std::uint8_t {  // as scripts count them
@@ -40,9 +44,10 @@ struct graph {
         draw::colour ink = draw::black;
     };
     struct axis {
-        std::u16string title, format;    // a mask for its labels
-        double lowest = 0, highest = 0;  // the graph chooses, unless the second is higher
-        double interval = 0;             // between labels; 0: the graph chooses
+        std::u16string title, format;           // a mask for its labels
+        double lowest = 0, highest = 0;         // the graph chooses, unless the second is higher
+        double interval = 0;                    // between labels; 0: the graph chooses
+        const shr::country* country = nullptr;  // whose signs the labels have; null: the user's
         look title_look = {}, labels = {};
     };
     struct series {

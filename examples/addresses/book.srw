@@ -99,7 +99,6 @@ end type
 type born from editmask within book
     x = 1220, y = 280, width = 480
     maskdatatype = maskdate
-    mask = "yyyy-mm-dd"
     dropdowncalendar = true
 end type
 
@@ -146,7 +145,14 @@ event clicked
         name.SetFocus()
         return
     end if
-    if born.GetData(its_birthday) <> 1 then its_birthday = null
+    if born.GetData(its_birthday) <> 1 then
+        if born.text <> "" then
+            MessageBox("Born", "There is no such day")
+            born.SetFocus()
+            return
+        end if
+        its_birthday = null
+    end if
     if chosen = 0 then
         select coalesce(max(number), 0) + 1 into :chosen from people;
         insert into people (number) values (:chosen);

@@ -23,7 +23,7 @@ public subroutine move (account source, account target, decimal{2} amount)
         source.transfer(target, amount)
         MessageBox("Moved", amount)
     catch (overdrawn problem)
-        MessageBox("Not moved", String(amount) + " is " + String(problem.missing) + " too much")
+        MessageBox("Not moved", String(amount, "#,##0.00") + " is " + String(problem.missing, "#,##0.00") + " too much")
     end try
 end subroutine
 

@@ -35,8 +35,8 @@ public function string overview ()
     open everybody;
     fetch everybody into :name, :bought, :owed;
     while sqlca.sqlstatus = 0
-        lines += name + " has bought for " + String(bought)
-        if not IsNull(owed) then lines += " and owes " + String(owed)
+        lines += name + " has bought for " + String(bought, "#,##0.00")
+        if not IsNull(owed) then lines += " and owes " + String(owed, "#,##0.00")
         lines += "~n"
         fetch everybody into :name, :bought, :owed;
     end while

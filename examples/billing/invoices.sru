@@ -60,7 +60,7 @@ public function string open_ones (customers clients)
     Filter()
     for row = 1 to RowCount()
         lines += GetItemString(row, "number") + "  " + clients.name_of(GetItemNumber(row, "customer")) + ", "
-        lines += GetItemString(row, "article") + "  " + GetItemString(row, "amount") + "~n"
+        lines += GetItemString(row, "article") + "  " + String(GetItemDecimal(row, "amount"), "#,##0.00") + "~n"
     end for
     SetFilter("")
     Filter()

@@ -20,8 +20,8 @@ event open
     add(items, "Desk", 2, 589.00, 0.19)
     add(items, "Chair", 4, 74.95, 0.19)
     add(items, "Handbook", 12, 24.90, 0.07)
-    string terms = "Please pay by " + String(due(written), "dddd, mmmm d") + "."
-    MessageBox("Invoice of " + String(written, "mmmm d, yyyy"), listing(items) + summary(items) + terms)
+    string terms = "Please pay by " + String(due(written), "[longdate]") + "."
+    MessageBox("Invoice of " + String(written, "[longdate]"), listing(items) + summary(items) + terms)
 end event
 
 public subroutine add (ref item items[], string name, long quantity, decimal{2} price, decimal{2} tax_rate)

@@ -34,6 +34,6 @@ public subroutine order (string guest)
         MessageBox("Orders", kitchen.drivererrorstrget())
         return
     end if
-    MessageBox(guest, "Tea for two is " + String(card.price("tea", 2)))
+    MessageBox(guest, "Tea for two is " + String(card.price("tea", 2), "#,##0.00"))
     kitchen.disconnectserver()
 end subroutine

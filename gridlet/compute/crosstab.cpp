@@ -98,7 +98,7 @@ class crosstab_maker {
 
     // "state_paid", and "paid" stands above it.
     element value_column(const element& of, const value& item, const definition& others) const {
-        const std::u16string shown = shown_text(of, item);
+        const std::u16string shown = shown_text(of, item, shr::plain_country);
         std::u16string name = of.name + u"_";
         for (const char16_t each : shown) name += quillon::is_name(std::u16string{u'a', each}) ? each : u'_';
         for (int i = 2; others.find(name); ++i) name += quillon::digits(i);

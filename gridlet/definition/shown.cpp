@@ -34,7 +34,8 @@ bool is_stored(const value_pair& pair, const value& item) {
     return read_item(pair.stored, item.type, stored) && is_equal(stored, item);
 }
 
-item_format::item_format(const element& of) : pairs_(read_pairs(of[property::values])), mask_(mask_of(of)) {}
+item_format::item_format(const element& of, const shr::country& by)
+    : by_(by), pairs_(read_pairs(of[property::values])), mask_(mask_of(of)) {}
 
 // One that is wrong shows nothing.
 const char16_t* item_format::mask_for(kind of) {
@@ -44,16 +45,16 @@ const char16_t* item_format::mask_for(kind of) {
     if (of == texts)
         shr_format_compile_string(made.data(), mask_.c_str(), shr_mask_size);
     else if (of == moments)
-        shr_format_compile_datetime(made.data(), mask_.c_str(), shr_mask_size);
+        shr_format_compile_datetime(made.data(), mask_.c_str(), shr_mask_size, by_);
     else
-        shr_format_compile_number(made.data(), mask_.c_str(), shr_mask_size, 0);
+        shr_format_compile_number(made.data(), mask_.c_str(), shr_mask_size, 0, by_);
     return made.c_str();
 }
 
 std::u16string item_format::text(const value& item) {
     for (const value_pair& each : pairs_)
         if (is_stored(each, item)) return each.shown;
-    if (mask_.empty()) return text_of(item);
+    if (mask_.empty()) return text_for_people(text_of(item), item.type, by_);
     char16_t text[shr_mask_size];
     const int mode = item.is_null ? shr_format_null : shr_format_value;
     if (item.type == type::text) {

@@ -14,7 +14,7 @@ bool is_stored(const value_pair& pair, const value& item);
 // shows many items keeps it.
 class item_format {
   public:
-    explicit item_format(const element& of);
+    item_format(const element& of, const shr::country& by);
 
     std::u16string text(const value& item);
 
@@ -22,11 +22,14 @@ class item_format {
     enum kind : std::uint8_t { texts, moments, numbers };
     const char16_t* mask_for(kind of);
 
+    const shr::country& by_;
     std::vector<value_pair> pairs_;
     std::u16string mask_;
     std::array<std::u16string, 3> compiled_;  // when first needed
 };
 
-inline std::u16string shown_text(const element& of, const value& item) { return item_format(of).text(item); }
+inline std::u16string shown_text(const element& of, const value& item, const shr::country& by) {
+    return item_format(of, by).text(item);
+}
 
 }  // namespace gridlet

@@ -95,8 +95,9 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
 }
 
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range, std::u16string& mistake) {
+                       const import_range& range, std::u16string& mistake, plain_text as_plain) {
     importer made(of, to, range);
+    made.take_typed(std::move(as_plain));
     line_reader lines(text, format);
     text_row row;
     bool fits = true;

@@ -21,7 +21,7 @@ struct grouping {
 };
 
 grouping group(std::size_t element, property by, const definition& of, calculator& computes,
-               std::size_t first, std::size_t end) {
+               std::size_t first, std::size_t end, const shr::country& seen_in) {
     grouping made;
     std::unordered_map<std::u16string, std::uint32_t> known;
     const gridlet::element* column = of.find(of.elements[element][by]);
@@ -30,7 +30,9 @@ grouping group(std::size_t element, property by, const definition& of, calculato
             const value item = given.get(i);
             const auto [found, is_new] =
                 known.try_emplace(text_of(item), static_cast<std::uint32_t>(made.names.size()));
-            if (is_new) made.names.push_back(column ? shown_text(*column, item) : found->first);
+            if (is_new)
+                made.names.push_back(column ? shown_text(*column, item, seen_in)
+                                            : text_for_people(found->first, item.type, seen_in));
             made.of_row.push_back(found->second);
         }
     });
@@ -64,23 +66,24 @@ bool place_points(graph& made, std::size_t element, calculator& by, std::size_t 
 
 }  // namespace
 
-graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first,
-               std::size_t end) {
+graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first, std::size_t end,
+               const shr::country& seen_in) {
     const gridlet::element& drawn = of.elements[element];
     graph made;
     made.title = drawn[property::text];
+    made.category_axis.country = made.amount_axis.country = &seen_in;
     if (drawn.set.contains(property::type))
         made.kind = static_cast<graph_kind>(shr_text_to_long(std::u16string(drawn[property::type]).c_str()));
 
     const std::vector<double> amounts = numbers_of(element, property::amount, by, first, end);
-    const grouping series = group(element, property::series, of, by, first, end);
+    const grouping series = group(element, property::series, of, by, first, end, seen_in);
     grouping categories;
     if (place_points(made, element, by, first, end)) {
         categories.names.resize(made.places.size());
         categories.of_row.resize(made.places.size());
         std::iota(categories.of_row.begin(), categories.of_row.end(), 0);
     } else {
-        categories = group(element, property::category, of, by, first, end);
+        categories = group(element, property::category, of, by, first, end, seen_in);
     }
     made.categories = std::move(categories.names);
 

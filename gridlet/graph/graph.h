@@ -1,6 +1,7 @@
 // Graphs: columns, bars, areas, lines, points, pies and rings, with title, axes and legend.
 //
-//     gridlet::graph shown = gridlet::graph_of(element, definition, by, 0, rows.count(buffer::main));
+//     gridlet::graph shown = gridlet::graph_of(element, definition, by, 0, rows.count(buffer::main),
+//                                              shr::user_country());
 //     shown.text = {font, ink};
 //     gridlet::paint(painter, area, shown);
 #pragma once
@@ -15,6 +16,7 @@ void paint(draw::painter& on, const draw::rectangle& area, const graph& shown);
 
 // What an element `graph` shows of the rows that people see, from `first` up to `end`, counted from 0:
 // amounts are summed for each category and series. The looks are the caller's.
-graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first, std::size_t end);
+graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first, std::size_t end,
+               const shr::country& seen_in);
 
 }  // namespace gridlet

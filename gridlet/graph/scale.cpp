@@ -32,9 +32,9 @@ std::u16string format_for(const scale& of) {
     return places.empty() ? u"#,##0" : u"#,##0." + places;
 }
 
-std::u16string text_of(double amount, const std::u16string& format) {
+std::u16string text_of(double amount, const std::u16string& format, const shr::country& by) {
     char16_t mask[shr_mask_size], text[shr_mask_size];
-    shr_format_compile_number(mask, format.c_str(), shr_mask_size, 0);
+    shr_format_compile_number(mask, format.c_str(), shr_mask_size, 0, by);
     return {text, shr_format_double(text, shr_mask_size, mask, amount, shr_format_value)};
 }
 
@@ -55,7 +55,9 @@ std::vector<double> scale::marks() const {
     return all;
 }
 
-std::u16string scale::label(double amount) const { return text_of(amount, format); }
+std::u16string scale::label(double amount) const {
+    return text_of(amount, format, country ? *country : shr::user_country());
+}
 
 scale scale_of(double lowest, double highest, const graph::axis& wanted, int most_marks) {
     scale made;
@@ -72,6 +74,7 @@ scale scale_of(double lowest, double highest, const graph::axis& wanted, int mos
     made.lowest = is_told ? lowest : std::floor(lowest / made.interval + 1e-6) * made.interval;
     made.highest = is_told ? highest : std::ceil(highest / made.interval - 1e-6) * made.interval;
     made.format = wanted.format.empty() ? format_for(made) : wanted.format;
+    made.country = wanted.country;
     return made;
 }
 
@@ -79,9 +82,10 @@ scale scale_of_shares(double lowest, const graph::axis& wanted) {
     constexpr double quarter = 0.25, half = 0.5;
     scale made{0, 1, lowest < -quarter ? half : quarter, wanted.format.empty() ? u"0%" : wanted.format};
     made.lowest = std::floor(std::min(lowest, 0.0) / made.interval) * made.interval;
+    made.country = wanted.country;
     return made;
 }
 
-std::u16string share_text(double share) { return text_of(share, u"0%"); }
+std::u16string share_text(double share) { return text_of(share, u"0%", shr::plain_country); }
 
 }  // namespace gridlet

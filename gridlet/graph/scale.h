@@ -11,6 +11,7 @@ namespace gridlet {
 struct scale {
     double lowest = 0, highest = 1, interval = 1;
     std::u16string format;
+    const shr::country* country = nullptr;  // as the axis tells it
 
     // From 0 at the lowest to 1 at the highest.
     double share(double amount) const;

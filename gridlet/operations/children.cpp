@@ -60,6 +60,17 @@ void children::retrieve_all() {
     }
 }
 
+std::unordered_map<std::u16string, std::u16string> children::stored_texts(std::u16string_view column) {
+    std::unordered_map<std::u16string, std::u16string> made;
+    const std::shared_ptr<object> child = retrieved(column);
+    for (std::int32_t row = 1; child && row <= child->row_count(); ++row) {
+        std::u16string stored;
+        (void)child->get_text_of(row, {1}, buffer::main, false, false, stored);  // else empty
+        made.try_emplace(child->offers().text(row), std::move(stored));
+    }
+    return made;
+}
+
 std::optional<std::u16string> children::text(const element& column, const value& item) const {
     const std::shared_ptr<object> child = find_gridlet(find(column));
     if (!child || item.is_null || !child->type_of({2})) return {};

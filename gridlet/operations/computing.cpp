@@ -30,8 +30,12 @@ std::int32_t object::apply_filter() {
     return arrange([](gridlet::calculator& by) { return by.filter(); });
 }
 
-std::int32_t object::sort() { return tell_row(apply_sort()); }
-std::int32_t object::filter() { return tell_row(apply_filter()); }
+// What has been typed counts, and its row may go out of sight. The script of an event may still be looking at
+// it.
+bool object::keeps_text() { return accept_text() == answer::refused || has_ended(); }
+
+std::int32_t object::sort() { return keeps_text() ? answer::refused : tell_row(apply_sort()); }
+std::int32_t object::filter() { return keeps_text() ? answer::refused : tell_row(apply_filter()); }
 
 std::int32_t object::set_sort(std::u16string_view fields) {
     return told(is_movable() && compute([&](gridlet::calculator& by) { return by.set_sort(fields); }));

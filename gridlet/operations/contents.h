@@ -8,6 +8,7 @@
 #include "gridlet.h"
 #include "gridlet/compute/calculator.h"
 #include "gridlet/database/access.h"
+#include "shr/country.h"
 
 namespace gridlet {
 
@@ -41,6 +42,8 @@ class contents : public semantic_functions {
 
     gridlet::host& host() const { return host_; }
     bool has_ended() const { return has_ended_; }
+    // Whose numbers and dates people see and type there.
+    const shr::country& country() const { return country_ ? *country_ : shr::user_country(); }
     // Whether there is a database to retrieve from.
     virtual bool is_connected() const = 0;
     // Of a letter, as it is now.
@@ -108,6 +111,7 @@ class contents : public semantic_functions {
     bool has_ended_ = false, has_definition_ = false;
     // The definition came with a state: it calls nothing that does more than compute.
     bool is_from_outside_ = false;
+    const shr::country* country_ = nullptr;  // null: the user's
     gridlet::definition definition_;
     std::vector<std::size_t> columns_;  // places in the definition's elements: stored columns, then computed
     std::size_t stored_ = 0;            // so many are stored

@@ -1,6 +1,7 @@
 // What scripts ask and change of a definition.
 #include "object.h"
 #include "shr/number.h"
+#include "win/utf8.h"
 
 namespace gridlet {
 
@@ -21,6 +22,15 @@ std::u16string object::modify(std::u16string_view lines) {
     definition_has_changed();
     if (has_other_margin) notify(event::printmarginchange, {});
     return {};
+}
+
+// Of the country that the name has, such as "de-DE"; an empty one gives back that of the user.
+std::int32_t object::set_culture_format(std::u16string_view name) {
+    const shr::country* const found = name.empty() ? nullptr : shr::find_country(win::to_utf8(name));
+    if (!name.empty() && !found) return answer::failed;
+    country_ = found;
+    definition_has_changed();
+    return answer::done;
 }
 
 std::u16string object::get_property(column_place column, property which) {

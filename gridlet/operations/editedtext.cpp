@@ -2,6 +2,7 @@
 
 #include "gridlet/definition/shown.h"
 #include "gridlet/view/arrangement.h"
+#include "gridlet/view/items/itemkind.h"
 
 namespace gridlet {
 
@@ -35,11 +36,12 @@ std::u16string edited_text::text() {
     const column_place column{of_.get_column()};
     const element* its_column = of_.find_column(column);
     if (!its_column) return {};
+    value item;
+    if (of_.get_item(of_.get_row(), column, buffer::main, false, item) == answer::not_there) return {};
     // What is chosen among values goes by what is shown; all else reads back as it is.
-    std::u16string text;
-    (void)of_.get_text_of(of_.get_row(), column, buffer::main, false,
-                          !(*its_column)[property::values].empty(), text);
-    return text;
+    for (const value_pair& each : read_pairs((*its_column)[property::values]))
+        if (is_stored(each, item)) return each.shown;
+    return text_of(item);
 }
 
 // A script may let the old value stand, or say something else.
@@ -74,8 +76,12 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const std::u16string text = edited_->text;  // a script may change it
     const std::u16string label = label_of(column);
     if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
+    const typed_form form{to, &of_.country()};
     if (!read_item(text, to, item))
-        return refuse(column, label + u" takes " + std::u16string(wanted_by(to)) + u", not " + text);
+        return refuse(column,
+                      label + u" takes " +
+                          wanted_by(to, kind_of(column, to).field_text(column, form, example_of(to))) +
+                          u", not " + text_for_people(text, to, *form.there));
     if (to == type::text && column.type.detail >= 0 &&
         text.size() > static_cast<std::size_t>(column.type.detail))
         return refuse_length(column, label);
@@ -86,7 +92,8 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     if (!item.is_null && column.set.contains(property::check) &&
         !of_.compute([&](calculator& by) { return by.meets_check(element, place, item); })) {
         const std::u16string_view told = column[property::tell];
-        return refuse(column, told.empty() ? label + u" can't be " + text : std::u16string(told));
+        return refuse(column, told.empty() ? label + u" can't be " + text_for_people(text, to, *form.there)
+                                           : std::u16string(told));
     }
     return answer::done;
 }

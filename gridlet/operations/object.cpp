@@ -67,7 +67,9 @@ number object::child_of(std::u16string_view column) {
     if (const gridlet::number known = children_.find(*of)) return known;
     const gridlet::number made = children_.make(*of);
     const std::shared_ptr<object> child = find_gridlet(made);
-    if (child) child->database_.use_that_of(database_);
+    if (!child) return made;
+    child->database_.use_that_of(database_);
+    child->country_ = country_;
     return made;
 }
 

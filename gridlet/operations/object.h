@@ -11,6 +11,7 @@
 #include "contents.h"
 #include "editedtext.h"
 #include "gridlet/compute/crosstab.h"
+#include "gridlet/exchange/import.h"
 #include "gridlet/view/printing.h"
 
 namespace gridlet {
@@ -100,6 +101,7 @@ class object final : public contents {
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
+    plain_text typed_texts();
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);
@@ -113,6 +115,7 @@ class object final : public contents {
     // The last step of whatever may have made another row the current one: a script is told. Gives the
     // answer.
     std::int32_t tell_row(std::int32_t answer);
+    bool keeps_text();  // that was refused
     std::int32_t apply_filter();
     std::int32_t apply_sort();
 

@@ -75,12 +75,43 @@ std::u16string comparable_text(value item) {
     return text;
 }
 
-std::u16string_view wanted_by(type of) {
-    if (of == type::date) return u"a date, such as 2026-12-31";
-    if (of == type::time) return u"a time, such as 18:30";
-    if (of == type::datetime) return u"a date and time, such as 2026-12-31 18:30";
+std::u16string text_for_people(std::u16string_view plain, type of, const shr::country& there) {
+    const std::u16string text(plain);
+    value item;
+    if (of == type::date || of == type::datetime)
+        return read_item(text, of, item) && !item.is_null ? shr::date_as_shown(text_of(item), there) : text;
+    const bool has_sign = is_number(of) && text.find(u',') == text.npos && shr_is_number(text.c_str());
+    return has_sign ? shr::number_as_shown(text, there) : text;
+}
+
+std::u16string text_by_people(std::u16string_view typed, type of, const shr::country& there) {
+    std::u16string text(typed);
+    if (there.is_plain) return text;
+    if (is_number(of)) return shr::number_as_plain(text, there, shr::written::by_people);
+    value item;
+    if ((of == type::date || of == type::datetime) && read_item(shr::date_as_plain(text, there), of, item))
+        return text_of(item);
+    return text;
+}
+
+std::u16string_view example_of(type of) {
+    return of == type::date                 ? u"2026-12-31"
+           : of == type::time               ? u"18:30"
+           : of == type::datetime           ? u"2026-12-31 18:30"
+           : is_whole(of) || !is_number(of) ? u""
+                                            : u"12.50";
+}
+
+std::u16string wanted_by(type of, std::u16string_view example) {
     if (of == type::boolean) return u"1 or 0";
-    return is_whole(of) ? u"a whole number" : u"a number";
+    const std::u16string kind = of == type::date       ? u"a date"
+                                : of == type::time     ? u"a time"
+                                : of == type::datetime ? u"a date and time"
+                                : is_whole(of)         ? u"a whole number"
+                                                       : u"a number";
+    // Everybody knows how to write a plain number.
+    const bool is_clear = example.empty() || (is_number(of) && example.find(u'.') != example.npos);
+    return is_clear ? kind : kind + u", such as " + std::u16string(example);
 }
 
 bool is_equal(const value& a, const value& b) {

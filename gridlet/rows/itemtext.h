@@ -3,6 +3,7 @@
 #pragma once
 
 #include "column.h"
+#include "shr/country.h"
 
 namespace gridlet {
 
@@ -12,7 +13,15 @@ std::u16string text_of(const value& item);
 bool is_equal(const value& a, const value& b);  // of one type
 // Equal for equal values, also of different types: 1.50 and 1.5.
 std::u16string comparable_text(value item);
+
+// A plain text as people of a country see it where there is no format, and back; what is no value of the type
+// stays as it is.
+std::u16string text_for_people(std::u16string_view plain, type of, const shr::country& there);
+std::u16string text_by_people(std::u16string_view typed, type of, const shr::country& there);
+
+// A plain text, where the type could be written in several ways; else empty.
+std::u16string_view example_of(type of);
 // What people are told that a column takes.
-std::u16string_view wanted_by(type of);
+std::u16string wanted_by(type of, std::u16string_view example);
 
 }  // namespace gridlet

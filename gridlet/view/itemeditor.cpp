@@ -1,5 +1,6 @@
 #include "itemeditor.h"
 
+#include "gridlet/view/looks.h"
 #include "gui/accessible.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
@@ -75,6 +76,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
 
 bool item_editor::open(HWND view, const placed_item& over, const std::u16string& text) {
     kind_ = &kind_of(*over.at.of, over.its_type);
+    form_ = {over.its_type, &over.in.of().country()};
     is_at_work_ = true;
     HWND made = kind_->make_window(view, over);
     if (!made) made = (kind_ = &typed_items())->make_window(view, over);
@@ -101,7 +103,7 @@ bool item_editor::has_lines() const { return gui::style_of(window_).style & ES_M
 
 void item_editor::set_text(const std::u16string& text) {
     is_at_work_ = true;
-    kind_->set_text(window_, text);
+    kind_->set_text(window_, text, form_);
     is_at_work_ = false;
 }
 

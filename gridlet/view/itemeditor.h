@@ -27,7 +27,7 @@ class item_editor {
     bool has_focus() const { return window_ && GetFocus() == window_; }
     bool is_list() const { return kind_->changes == item_kind::change::by_list; }
     bool has_lines() const;
-    std::u16string text() const { return kind_->text_in(window_); }
+    std::u16string text() const { return kind_->text_in(window_, form_); }
     // False for what somebody has typed and not found in its list.
     bool is_offered() const { return kind_->is_offered(window_); }
     void set_text(const std::u16string& text);
@@ -44,6 +44,7 @@ class item_editor {
   private:
     HWND window_ = nullptr;
     const item_kind* kind_ = nullptr;
+    typed_form form_;
     bool is_at_work_ = false;  // it changes its own text, which nobody has typed
 };
 

@@ -26,7 +26,8 @@ std::u16string looks::text_in_band(const element_place& shown, std::int32_t row)
 std::u16string looks::text_of(const element& column, const value& item) {
     if (std::exchange(columns_of_, of_.now().definition) != of_.now().definition) columns_.clear();
     column_look& look =
-        columns_.try_emplace(&column, column_look{kind_of(column, item.type), item_format(column)})
+        columns_
+            .try_emplace(&column, column_look{kind_of(column, item.type), item_format(column, of_.country())})
             .first->second;
     return look.kind.text(*this, column, item).value_or(look.format.text(item));
 }
@@ -38,7 +39,7 @@ graph looks::graph_in_band(const element& shown, const band_place& band) {
         groups::range of{0, of_.shown_rows().count(buffer::main)};
         if (band.level && band.row)
             of = by.groups()->around(band.level, static_cast<std::size_t>(band.row) - 1);
-        return graph_of(place, whole, by, of.first, of.end);
+        return graph_of(place, whole, by, of.first, of.end, of_.country());
     });
 }
 

@@ -10,8 +10,8 @@ namespace {
 // those of the first rows.
 class widest_number {
   public:
-    widest_number(const element& column, const draw::font& font)
-        : format_(column), font_(font), has_format_(!column[property::format].empty()) {}
+    widest_number(const element& column, const draw::font& font, const shr::country& by)
+        : format_(column, by), font_(font), has_format_(!column[property::format].empty()) {}
 
     void take(const items& given, std::size_t count) {
         if (given.of() == type::decimal)
@@ -60,7 +60,7 @@ std::int32_t width_of_numbers(contents& of, const element& column, const draw::f
                               bool runs_scripts) {
     const column_place place{of.column_number(column.name)};
     if (!place.number || !is_number(of.type_of(place).value_or(type::text))) return 0;
-    widest_number widest(column, font);
+    widest_number widest(column, font, of.country());
     const bool is_known = of.read_items(
         place, runs_scripts, [&](const items& given, std::size_t count) { widest.take(given, count); });
     return is_known ? widest.width() : 0;

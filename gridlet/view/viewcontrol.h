@@ -129,7 +129,7 @@ class view_control : public gui::control, private screen_look {
     void press(draw::point place, bool twice);
     bool is_second_click(draw::point place);
     void press_item(const spot& where, draw::point place);
-    void open_document(const spot& where);
+    bool open_document(std::int32_t row, const element_place& item);
     void move_pointer(draw::point place);
     void release(draw::point place);
     std::int32_t edge_at(const spot& where, draw::point place);  // the column that ends there; 0 for none

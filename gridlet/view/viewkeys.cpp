@@ -105,14 +105,16 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     return true;
 }
 
-// Through the items that can be changed, in the order of their property `tab`, and from row to row.
+// Through the items that can be changed or opened, in the order of their property `tab`, and from row to row.
 bool view_control::leave_by_tab(bool backwards) {
     const auto order = [](const element_place& each) {
         const std::int32_t tab = number_of(*each.of, property::tab, 0);
         return std::pair(tab ? tab : each.column, each.column);
     };
     std::vector<element_place> stops = items();
-    std::erase_if(stops, [this](const element_place& each) { return !can_edit(each); });
+    std::erase_if(stops, [this](const element_place& each) {
+        return !can_edit(each) && each.of->kind != kinds::document;
+    });
     std::ranges::sort(stops, {}, order);
     const auto now = item_of(of_->get_column());
     const auto place = now ? order(*now) : std::pair(0, 0);
@@ -204,7 +206,10 @@ bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
         case VK_RIGHT: return open_or_close(key == VK_RIGHT) || move_item(key == VK_RIGHT ? 1 : -1);
         case VK_HOME:
         case VK_END: return move_to_end(key == VK_END, control);
-        case edit_key: return begin_edit(), true;
+        case edit_key:
+            if (const auto item = item_of(of_->get_column()); !item || !open_document(of_->get_row(), *item))
+                begin_edit();
+            return true;
         case VK_F4:
             if (begin_edit()) editor_.drop_down();
             return true;

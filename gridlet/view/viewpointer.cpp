@@ -116,12 +116,12 @@ void view_control::press_item(const spot& where, draw::point place) {
     editor_.press(place);
 }
 
-void view_control::open_document(const spot& where) {
-    if (where.band.kind != band_kind::detail || !where.element || where.element->is_heading ||
-        where.element->of->kind != kinds::document)
-        return;
+// False for other items.
+bool view_control::open_document(std::int32_t row, const element_place& item) {
+    if (!row || item.is_heading || item.of->kind != kinds::document) return false;
     // Event `dberror` tells why there is none.
-    (void)of_->ole_activate(where.band.row, {where.element->column}, 0);
+    (void)of_->ole_activate(row, {item.column}, 0);
+    return true;
 }
 
 // The first click may have opened an editor, which gets the second one.
@@ -145,12 +145,14 @@ void view_control::press(draw::point place, bool twice) {
     if (!tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
+    if (GetCapture() == window()) return;  // the script drags the Gridlet
     // It may have changed the rows.
     const spot now = spot_at(place);
     if (!now.is_inside) return;
     if (!press_part(now, place, twice)) {
         press_item(now, place);
-        if (twice && !is_lost()) open_document(now);
+        if (twice && !is_lost() && now.band.kind == band_kind::detail && now.element)
+            open_document(now.band.row, *now.element);
         return;
     }
     if (held_.what != held_part::nothing && !gone()) SetCapture(window());

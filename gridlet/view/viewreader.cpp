@@ -38,6 +38,9 @@ void view_control::describe_cell(gui::accessible& what, std::int32_t row, const 
         what.checkable = true;
         what.checked = *ticked;
         if (can_edit(item)) what.action = u"toggle";
+    } else if (item.of->kind == kinds::document) {
+        what.name = u"Document";
+        what.action = u"open";
     } else {
         what.name = of_->looks().text_in_band(item, row);
     }
@@ -53,14 +56,15 @@ void view_control::describe_cell(gui::accessible& what, std::int32_t row, const 
     if (what.focused) what.description = of_->edited().refusal();
 }
 
-// Ticks its box, as the space key does.
+// Opens its document or ticks its box, as keys do.
 void view_control::press_cell(std::int32_t part) {
     const std::vector<element_place> all = items();
     const auto cell = gui::accessible_cell::of(part, all.size());
     if (part < 1 || !cell.row || cell.row > of_->row_count()) return;
     const std::int32_t column = all[static_cast<std::size_t>(cell.column) - 1].column;
     if (!go_to(cell.row, column)) return;
-    if (const auto item = item_of(column); item && can_edit(*item)) press_kind(*item, {});
+    const auto item = item_of(column);
+    if (item && !open_document(cell.row, *item) && can_edit(*item)) press_kind(*item, {});
 }
 
 }  // namespace gridlet

@@ -20,21 +20,14 @@ namespace {
 constexpr const char* utf8 = "UTF-8";
 
 // What the machine was set up with, for all who log in.
-std::string system_locale() {
+std::string system_locale(const char16_t* category) {
     for (const char* file : {"/etc/locale.conf", "/etc/default/locale"}) {
         const settings read(read_settings(file));
-        for (const char16_t* name : {u"LC_ALL", u"LC_CTYPE", u"LANG"})
+        for (const char16_t* name : {u"LC_ALL", category, u"LANG"})
             if (const std::optional<std::u16string> value = read.find(u"", name); value && !value->empty())
                 return win::to_utf8(*value);
     }
     return "C.UTF-8";
-}
-
-std::string user_locale() {
-    if (std::string wanted = wanted_locale(); !wanted.empty()) return wanted;
-    for (const char* variable : {"LC_ALL", "LC_CTYPE", "LANG"})
-        if (const char* value = std::getenv(variable); value && *value) return value;
-    return "C";
 }
 
 // de_DE.ISO-8859-15@euro names its code page; of de_DE@euro only the C library knows it.
@@ -63,7 +56,7 @@ converter_owner open(const char* name) {
 
 struct code_page {
     code_page() {
-        const std::string user = code_page_of(user_locale());
+        const std::string user = code_page_of(locale_for("LC_CTYPE"));
         if (strcasecmp(user.c_str(), utf8) == 0 || strcasecmp(user.c_str(), "utf8") == 0) return;
         const converter_owner converter = open(user.c_str());
         if (!converter || ICU(ucnv_getType)(converter.get()) == UCNV_UTF8) return;
@@ -88,9 +81,17 @@ UConverter* converter() {
 
 }  // namespace
 
-std::string wanted_locale() {
+std::string wanted_locale(std::string_view category) {
     const char* wanted = std::getenv("OV_DEFAULT_LOCALE");
-    return wanted && strcasecmp(wanted, "system") == 0 ? system_locale() : "";
+    const std::u16string name(category.begin(), category.end());
+    return wanted && strcasecmp(wanted, "system") == 0 ? system_locale(name.c_str()) : "";
+}
+
+std::string locale_for(const char* category) {
+    if (std::string wanted = wanted_locale(category); !wanted.empty()) return wanted;
+    for (const char* variable : {"LC_ALL", category, "LANG"})
+        if (const char* value = std::getenv(variable); value && *value) return value;
+    return "C";
 }
 
 const char* ansi_name() { return user_page().name.c_str(); }

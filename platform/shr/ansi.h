@@ -12,7 +12,9 @@
 namespace shr {
 
 // The machine's own locale, where the environment asks for that; else empty, which means the user's.
-std::string wanted_locale();
+std::string wanted_locale(std::string_view category = "LC_CTYPE");
+// That of LC_NUMERIC, for example: the machine's own or the user's. "C" when nothing is set.
+std::string locale_for(const char* category);
 
 // As ICU knows it.
 const char* ansi_name();

@@ -7,17 +7,13 @@
 #include <iterator>
 #include <string_view>
 
+#include "shr/country.h"
 #include "shr/daynumbers.h"
 #include "shr/maskcode.h"
 #include "shr/textview.h"
 
 namespace {
 
-constexpr std::u16string_view month_names[] = {u"January",   u"February", u"March",    u"April",
-                                               u"May",       u"June",     u"July",     u"August",
-                                               u"September", u"October",  u"November", u"December"};
-constexpr std::u16string_view day_names[] = {u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
-                                             u"Thursday", u"Friday", u"Saturday"};
 constexpr std::int32_t seconds_per_minute = 60, seconds_per_hour = 3600;
 
 bool is_leap_year(int year) { return year % 4 == 0 && (year % 100 != 0 || year % 400 == 0); }
@@ -180,6 +176,11 @@ class reader {
         int first = 0;
         const int digits = number(first, 4);
         const char16_t mark = *at_;
+        if (mark == u'.') {
+            at_++;
+            day = first;
+            return digits <= 2 && part(month) && skip(mark) && last_year(year);
+        }
         if (mark != u'-' && mark != u'/') {
             day = first;
             blanks();
@@ -200,7 +201,7 @@ class reader {
         const std::u16string_view word(begin, static_cast<std::size_t>(at_ - begin));
         skip(u'.');
         for (month = 1; month <= 12; month++) {
-            const std::u16string_view name = month_names[month - 1];
+            const std::u16string_view name = shr::month_name(static_cast<std::uint32_t>(month) - 1);
             if ((word.size() == 3 || word.size() == name.size()) &&
                 std::equal(word.begin(), word.end(), name.begin(),
                            [](char16_t a, char16_t b) { return lower(a) == lower(b); }))
@@ -338,10 +339,8 @@ std::uint32_t shr_format_datetime(char16_t* text, std::uint32_t size, const char
     return out.finish();
 }
 
-std::u16string_view shr::day_name(std::uint32_t number) { return day_names[number % std::size(day_names)]; }
-std::u16string_view shr::month_name(std::uint32_t number) {
-    return month_names[number % std::size(month_names)];
-}
+std::u16string_view shr::day_name(std::uint32_t number) { return plain_country.days[number % 7]; }
+std::u16string_view shr::month_name(std::uint32_t number) { return plain_country.months[number % 12]; }
 
 static constexpr std::uint32_t day_number_of(std::int32_t day) {
     return (static_cast<std::uint32_t>(day) + 3) % 7;
@@ -364,8 +363,8 @@ constinit const std::array<std::int32_t, shr::months_with_start + 1> shr::days_b
 }();
 
 bool shr_date_day_name(char16_t* text, std::uint32_t size, std::uint32_t day_number) {
-    if (day_number >= std::size(day_names) || size <= day_names[day_number].size()) return false;
-    const std::u16string_view name = day_names[day_number];
+    const std::u16string_view name = shr::day_name(day_number);
+    if (day_number > 6 || size <= name.size()) return false;
     *std::copy(name.begin(), name.end(), text) = 0;
     return true;
 }

@@ -8,7 +8,7 @@
 // and none beside a word or a comma.
 //
 //     date     = year "-" month "-" day | year "/" month "/" day
-//              | month "-" day "-" year | month "/" day "/" year
+//              | month "-" day "-" year | month "/" day "/" year | day "." month "." year
 //              | name [ "." ] " " day [ "," ] " " year | day " " name [ "." ] [ "," ] " " year
 //     time     = hour ":" minute [ ":" second [ "." digits ] ] [ " " ] [ "AM" | "PM" ]
 //     datetime = date [ ( " " | "T" ) time ]

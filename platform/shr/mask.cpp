@@ -8,6 +8,7 @@
 #include "shr/text.h"
 
 using namespace shr::mask;
+using shr::country, shr::plain_country;
 
 namespace {
 
@@ -19,6 +20,19 @@ bool skip_word(const char16_t*& at, std::u16string_view word) {
     return true;
 }
 
+// One character, or all those in quotes. False when the mask ends too early.
+bool take_literal(const char16_t*& at, writer& out) {
+    const char16_t first = *at++;
+    if (first == u'"' || first == u'\'') {
+        if (*at == first) out.put(nothing);
+        while (*at && *at != first) out.put(*at++);
+        return *at++;
+    }
+    const char16_t unit = first == u'\\' ? *at++ : first;
+    out.put(unit);
+    return unit;
+}
+
 // A kind is made anew for each section. `field` reads and writes one, if the mask goes on with one.
 enum class reading { field, no_field, wrong };
 
@@ -26,7 +40,7 @@ class number_kind {
   public:
     static constexpr int sections = 4, sections_with_fields = 4;
 
-    number_kind(char16_t*, writer& out) : out_(out) {}
+    number_kind(char16_t*, writer& out, const country&) : out_(out) {}
 
     reading field(const char16_t*& at) {
         const bool behind_digit = std::exchange(behind_digit_, false);
@@ -81,7 +95,8 @@ class datetime_kind {
   public:
     static constexpr int sections = 2, sections_with_fields = 1;
 
-    datetime_kind(char16_t* compiled, writer& out) : compiled_(compiled), out_(out) {}
+    datetime_kind(char16_t* compiled, writer& out, const country& its)
+        : compiled_(compiled), out_(out), country_(its) {}
 
     reading field(const char16_t*& at) {
         switch (shr_fold_case(*at)) {
@@ -114,13 +129,15 @@ class datetime_kind {
         return skip_word(at, u"a/p") ? put(meaning, 1) : reading::no_field;
     }
     reading take_keyword(const char16_t*& at) {
-        const char16_t* mask = skip_word(at, u"[shortdate]") || skip_word(at, u"[general]") ? u"yyyy-mm-dd"
-                               : skip_word(at, u"[longdate]") ? u"dddd, mmmm d, yyyy"
-                               : skip_word(at, u"[time]")     ? u"hh:mm:ss"
-                                                              : nullptr;
-        if (!mask) return reading::wrong;
-        while (*mask)
-            if (field(mask) == reading::no_field) out_.put(*mask++);
+        const std::u16string_view mask = skip_word(at, u"[shortdate]") || skip_word(at, u"[general]")
+                                             ? country_.short_date()
+                                         : skip_word(at, u"[longdate]") ? country_.long_date
+                                         : skip_word(at, u"[time]")     ? u"hh:mm:ss"
+                                                                        : u"";
+        if (mask.empty()) return reading::wrong;
+        // It ends with 0, as all masks do.
+        for (const char16_t* next = mask.data(); *next;)
+            if (field(next) == reading::no_field) take_literal(next, out_);
         return reading::field;
     }
     reading put(code meaning, char16_t letters) {
@@ -133,6 +150,7 @@ class datetime_kind {
 
     char16_t* compiled_;
     writer& out_;
+    const country& country_;
     code last_ = nothing;
     std::size_t last_place_ = 0;
 };
@@ -141,7 +159,7 @@ class string_kind {
   public:
     static constexpr int sections = 2, sections_with_fields = 1;
 
-    string_kind(char16_t*, writer& out) : out_(out) {}
+    string_kind(char16_t*, writer& out, const country&) : out_(out) {}
 
     reading field(const char16_t*& at) {
         if (!skip_word(at, u"@") && !skip_word(at, u"[general]"))
@@ -154,25 +172,12 @@ class string_kind {
     writer& out_;
 };
 
-// One character, or all those in quotes. False when the mask ends too early.
-bool take_literal(const char16_t*& at, writer& out) {
-    const char16_t first = *at++;
-    if (first == u'"' || first == u'\'') {
-        if (*at == first) out.put(nothing);
-        while (*at && *at != first) out.put(*at++);
-        return *at++;
-    }
-    const char16_t unit = first == u'\\' ? *at++ : first;
-    out.put(unit);
-    return unit;
-}
-
 template <typename Kind>
-bool compile_sections(char16_t* compiled, const char16_t* at, writer& out) {
+bool compile_sections(char16_t* compiled, const char16_t* at, writer& out, const country& its) {
     for (const char16_t* each = at; *each; ++each)
         if (is_code(*each)) return false;
     for (int number = 0; number < Kind::sections; ++number) {
-        Kind kind(compiled, out);
+        Kind kind(compiled, out, its);
         while (*at && *at != u';') {
             reading read = number < Kind::sections_with_fields ? kind.field(at) : reading::no_field;
             if (read == reading::wrong || (read == reading::no_field && !take_literal(at, out))) return false;
@@ -184,9 +189,10 @@ bool compile_sections(char16_t* compiled, const char16_t* at, writer& out) {
 }
 
 template <typename Kind>
-int compile(char16_t* compiled, const char16_t* mask, std::uint32_t size) {
+int compile(char16_t* compiled, const char16_t* mask, std::uint32_t size, const country& its) {
     writer out(compiled, size);
-    const bool is_right = compile_sections<Kind>(compiled, mask, out);
+    put_country(out, its);
+    const bool is_right = compile_sections<Kind>(compiled, mask, out, its);
     if (!is_right) out = writer(compiled, size);
     out.finish();
     return !is_right;
@@ -194,14 +200,16 @@ int compile(char16_t* compiled, const char16_t* mask, std::uint32_t size) {
 
 }  // namespace
 
-int shr_format_compile_number(char16_t* compiled, const char16_t* mask, std::uint32_t size, int) {
-    return compile<number_kind>(compiled, mask, size);
+int shr_format_compile_number(char16_t* compiled, const char16_t* mask, std::uint32_t size, int,
+                              const country& its) {
+    return compile<number_kind>(compiled, mask, size, its);
 }
-int shr_format_compile_datetime(char16_t* compiled, const char16_t* mask, std::uint32_t size) {
-    return compile<datetime_kind>(compiled, mask, size);
+int shr_format_compile_datetime(char16_t* compiled, const char16_t* mask, std::uint32_t size,
+                                const country& its) {
+    return compile<datetime_kind>(compiled, mask, size, its);
 }
 int shr_format_compile_string(char16_t* compiled, const char16_t* mask, std::uint32_t size) {
-    return compile<string_kind>(compiled, mask, size);
+    return compile<string_kind>(compiled, mask, size, plain_country);
 }
 
 std::uint32_t shr_format_string(char16_t* text, std::uint32_t size, const char16_t* mask,

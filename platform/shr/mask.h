@@ -5,7 +5,8 @@
 //     section = { field | keyword | "\" character | '"' characters '"' | "'" characters "'" | character }
 //
 // What is no field and no keyword stands in the result as it is. Letters of fields and keywords may be large
-// or small. No mask follows regional settings: the point is ".", groups end in ",", names are English.
+// or small. Whoever compiles a mask names the country (country.h) whose signs, names and order of a date it
+// shows; what stands below is that of the plain one.
 //
 // Numbers have up to four sections: positive, negative, zero, null. A number whose section is missing or
 // empty takes the first, behind a "-" when it is negative. It is rounded half away from zero, as its usual
@@ -26,7 +27,7 @@
 //     h hh  s ss       hour, second
 //     f to ffffff      the first digits of the second's fraction
 //     AM/PM A/P        the half of the day, in the case of the "A"; hours then count from 1 to 12
-//     [SHORTDATE]      yyyy-mm-dd, and so is [GENERAL]
+//     [SHORTDATE]      yyyy-mm-dd, dd.mm.yyyy or mm/dd/yyyy, and so is [GENERAL]
 //     [LONGDATE]       dddd, mmmm d, yyyy
 //     [TIME]           hh:mm:ss
 //
@@ -42,13 +43,17 @@
 #include <cstddef>
 #include <cstdint>
 
+#include "shr/country.h"
+
 // Units that a compiled mask is usually given, and a formatted number or date.
 constexpr std::uint32_t shr_mask_size = 512;
 
 // The size counts units. 0 when the mask is compiled; a wrong one gives 1 and a mask that writes nothing. The
 // flag means nothing here.
-int shr_format_compile_number(char16_t* compiled, const char16_t* mask, std::uint32_t size, int flag);
-int shr_format_compile_datetime(char16_t* compiled, const char16_t* mask, std::uint32_t size);
+int shr_format_compile_number(char16_t* compiled, const char16_t* mask, std::uint32_t size, int flag,
+                              const shr::country& country);
+int shr_format_compile_datetime(char16_t* compiled, const char16_t* mask, std::uint32_t size,
+                                const shr::country& country);
 int shr_format_compile_string(char16_t* compiled, const char16_t* mask, std::uint32_t size);
 
 // The size counts units with the ending 0; longer text is cut; the result is the text's length. It is never

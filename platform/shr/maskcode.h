@@ -1,10 +1,12 @@
 // A compiled mask is a text with an ending 0, in which the characters that Unicode keeps for a program's own
-// use stand for the fields. All others stand for themselves.
+// use stand for the fields. All others stand for themselves. In front of it may stand whose signs and names
+// it shows.
 #pragma once
 
 #include <algorithm>
 #include <string_view>
 
+#include "shr/country.h"
 #include "shr/datetime.h"
 
 namespace shr::mask {
@@ -32,6 +34,7 @@ enum code : char16_t {
     fraction,
     half_of_day,
     small_half_of_day,
+    for_country,  // followed by the country's address in four letters
     last_code = 0xFDEF
 };
 
@@ -86,6 +89,26 @@ class writer {
     std::size_t size_;
     std::size_t length_ = 0;
 };
+
+// An address has 48 bits. None of the letters is a code or ends the text.
+constexpr int address_letters = 4, letter_bits = 12;
+constexpr char16_t first_letter = 0x1000;
+
+inline void put_country(writer& out, const country& its) {
+    if (its.is_plain) return;
+    out.put(for_country);
+    auto address = reinterpret_cast<std::uintptr_t>(&its);
+    for (int i = 0; i < address_letters; ++i, address >>= letter_bits)
+        out.put(static_cast<char16_t>(first_letter + address % first_letter));
+}
+// Leads behind it.
+inline const country& take_country(const char16_t*& compiled) {
+    if (*compiled != for_country) return plain_country;
+    std::uintptr_t address = 0;
+    for (int i = address_letters; i; --i) address = address << letter_bits | (compiled[i] - first_letter);
+    compiled += 1 + address_letters;
+    return *reinterpret_cast<const country*>(address);
+}
 
 // The number is given as its usual text, which is empty for null.
 void write_number(writer& out, const char16_t* compiled, std::u16string_view number);

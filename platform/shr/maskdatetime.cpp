@@ -8,22 +8,30 @@ namespace shr::mask {
 
 namespace {
 
-// Three letters are the short form of a name.
-void write_named(writer& out, std::uint32_t number, std::u16string_view name, int letters) {
-    if (letters <= 2) return out.put_number(number, letters);
-    out.put(letters == 3 ? name.substr(0, 3) : name);
-}
+// What else stands in a section and changes how one field is written.
+struct around {
+    const country& names;
+    bool has_halves, has_day;
+};
 
-void write_field(writer& out, char16_t field, int letters, const shr_datetime& value, bool has_halves) {
+void write_field(writer& out, char16_t field, int letters, const shr_datetime& value, const around& its) {
     const auto full_year = static_cast<std::uint32_t>(std::abs(value.year + 1900));
     const bool is_morning = value.hour < 12;
     switch (field) {
-        case day:
-            return write_named(out, value.day, letters > 2 ? day_name(shr_date_day_number(&value)) : u"",
-                               letters);
-        case month: return write_named(out, value.month + 1u, month_name(value.month), letters);
+        case day: {
+            if (letters <= 2) return out.put_number(value.day, letters);
+            return out.put(
+                (letters == 3 ? its.names.short_days : its.names.days)[shr_date_day_number(&value)]);
+        }
+        case month: {
+            if (letters <= 2) return out.put_number(value.month + 1u, letters);
+            const auto& names = letters == 3  ? its.names.short_months
+                                : its.has_day ? its.names.months
+                                              : its.names.months_alone;
+            return out.put(names[value.month % names.size()]);
+        }
         case year: return letters <= 2 ? out.put_number(full_year % 100, 2) : out.put_number(full_year, 4);
-        case hour: return out.put_number(has_halves ? (value.hour + 11u) % 12 + 1 : value.hour, letters);
+        case hour: return out.put_number(its.has_halves ? (value.hour + 11u) % 12 + 1 : value.hour, letters);
         case minute: return out.put_number(value.minute, letters);
         case second: return out.put_number(value.second, letters);
         case fraction:
@@ -37,14 +45,14 @@ void write_field(writer& out, char16_t field, int letters, const shr_datetime& v
 }  // namespace
 
 void write_datetime(writer& out, const char16_t* compiled, const shr_datetime* record) {
+    const country& names = take_country(compiled);
     const std::u16string_view fields = section(compiled, record ? 0 : 1);
-    const bool has_halves = std::any_of(fields.begin(), fields.end(), [](char16_t unit) {
-        return unit == half_of_day || unit == small_half_of_day;
-    });
+    const auto has = [&](char16_t unit) { return fields.find(unit) != fields.npos; };
+    const around its{names, has(half_of_day) || has(small_half_of_day), has(day)};
     for (std::size_t i = 0; i < fields.size(); ++i) {
         const char16_t unit = fields[i];
         if (unit >= day && unit <= small_half_of_day)
-            write_field(out, unit, fields[++i], *record, has_halves);
+            write_field(out, unit, fields[++i], *record, its);
         else
             out.put_literal(unit);
     }

@@ -102,8 +102,8 @@ struct layout {
 // A number without its sign, as one section shows it.
 class shown_number {
   public:
-    shown_number(std::u16string_view section, std::u16string_view text)
-        : form_(section), text_(text), digits_(text) {
+    shown_number(std::u16string_view section, std::u16string_view text, const country& signs)
+        : form_(section), text_(text), digits_(text), signs_(signs) {
         if (!form_.has_digits()) return;
         if (form_.is_percent) digits_.shift(2);
         if (form_.exponent_width) exponent_ = digits_.normalize(form_.whole);
@@ -120,7 +120,7 @@ class shown_number {
         auto write_down_to = [&](int power) {
             for (; next >= std::max(power, -places); --next) {
                 out.put(digits_.at(next));
-                if (form_.is_grouped && next > 0 && next % 3 == 0) out.put(u',');
+                if (form_.is_grouped && next > 0 && next % 3 == 0) out.put(signs_.group);
             }
         };
         for (char16_t unit : form_.fields) {
@@ -129,12 +129,14 @@ class shown_number {
                 case spare_digit: write_down_to(--field); break;
                 case point:
                     write_down_to(0);
-                    if (places) out.put(u'.');
+                    if (places) out.put(signs_.point);
                     break;
                 case exponent_with_sign:
                 case exponent_with_minus: write_exponent(out, unit == exponent_with_sign); break;
                 case percent: out.put(u'%'); break;
-                case general: out.put(text_); break;
+                case general:
+                    for (const char16_t each : text_) out.put(each == u'.' ? signs_.point : each);
+                    break;
                 default: out.put_literal(unit);
             }
         }
@@ -149,23 +151,25 @@ class shown_number {
     layout form_;
     std::u16string_view text_;
     digit_row digits_;
+    const country& signs_;
     int exponent_ = 0;
 };
 
 }  // namespace
 
 void write_number(writer& out, const char16_t* compiled, std::u16string_view number) {
-    if (number.empty()) return shown_number(section(compiled, of_null), u"0").write(out);
+    const country& signs = take_country(compiled);
+    if (number.empty()) return shown_number(section(compiled, of_null), u"0", signs).write(out);
     const bool is_negative = number.front() == u'-';
     const std::u16string_view size = number.substr(is_negative), usual = section(compiled, of_positive);
     // Infinities and what is no number are words.
     if (size.front() > u'9') return out.put(*compiled ? number : u"");
     const std::u16string_view own = is_negative ? section(compiled, of_negative) : usual;
-    const shown_number shown(own.empty() ? usual : own, size);
+    const shown_number shown(own.empty() ? usual : own, size, signs);
     if (shown.is_zero()) {
         const std::u16string_view zero = section(compiled, of_zero);
         const bool is_exact = digit_row(size).is_zero();
-        return shown_number(zero.empty() ? usual : zero, is_exact ? size : u"0").write(out);
+        return shown_number(zero.empty() ? usual : zero, is_exact ? size : u"0", signs).write(out);
     }
     if (is_negative && own.empty() && shown.is_visible()) out.put(u'-');
     shown.write(out);

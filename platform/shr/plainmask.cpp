@@ -67,7 +67,7 @@ bool take_plain(plain_number& taken, double value) {
     return true;
 }
 
-char16_t* write_plain(char16_t* end, plain_mask mask, plain_number number) {
+char16_t* write_plain(char16_t* end, plain_mask mask, plain_number number, const country& signs) {
     if (number.scale - mask.places > most_digits) return nullptr;
     round_to(number, mask.places);
     const bool has_sign = number.is_negative && number.digits;
@@ -80,9 +80,9 @@ char16_t* write_plain(char16_t* end, plain_mask mask, plain_number number) {
             *--end = u'0';
         else
             put_digit();
-    if (mask.places) *--end = u'.';
+    if (mask.places) *--end = signs.point;
     for (int count = 0; number.digits || count < mask.least_whole; ++count) {
-        if (mask.is_grouped && count && count % 3 == 0) *--end = u',';
+        if (mask.is_grouped && count && count % 3 == 0) *--end = signs.group;
         put_digit();
     }
     if (has_sign) *--end = u'-';

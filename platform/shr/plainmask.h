@@ -5,6 +5,7 @@
 
 #include <cstdint>
 
+#include "shr/country.h"
 #include "shr/decimal.h"
 
 namespace shr {
@@ -30,6 +31,6 @@ bool take_plain(plain_number& taken, std::int64_t value);
 constexpr int plain_text_size = 64;
 // Writes up to the end of so many units, and gives the first one. Null for what needs more than one word on
 // the way.
-char16_t* write_plain(char16_t* end, plain_mask mask, plain_number number);
+char16_t* write_plain(char16_t* end, plain_mask mask, plain_number number, const country& signs);
 
 }  // namespace shr

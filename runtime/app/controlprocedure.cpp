@@ -90,10 +90,13 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_KILLFOCUS: tell_focus(record, false); return false;
         case WM_LBUTTONDOWN:
             if (!is_dragging(*record) && !begins_by_press(*record)) return false;
+            if (!is_dragging(*record) && begins_by_move(*record)) return press_to_move(*record), false;
             begin_drag(record);
             return true;
-        case WM_LBUTTONDBLCLK: return is_dragging(*record) || begins_by_press(*record);
-        case WM_MOUSEMOVE: return is_dragging(*record) && move_drag(record);
+        case WM_LBUTTONDBLCLK:
+            return is_dragging(*record) || (begins_by_press(*record) && !begins_by_move(*record));
+        case WM_MOUSEMOVE:
+            return is_dragging(*record) ? move_drag(record) : move_pressed(record, wparam & MK_LBUTTON);
         case WM_LBUTTONUP:
         case WM_RBUTTONUP: drop_dragged(*record); return !record;
         case WM_CANCELMODE: cancel_drag(*record); return false;

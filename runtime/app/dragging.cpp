@@ -156,6 +156,32 @@ bool begins_by_press(const FN_CTLDATA& control) {
            kind != system_type::olecontrol::id && drags_by_itself(control);
 }
 
+bool begins_by_move(const FN_CTLDATA& control) {
+    const std::uint16_t kind = control.class_id();
+    return kind == system_type::listbox::id || kind == system_type::picturelistbox::id;
+}
+
+void press_to_move(const FN_CTLDATA& control) {
+    drag_state& state = state_of(control);
+    state.pressed = control.window;
+    GetCursorPos(&state.begin);
+}
+
+bool move_pressed(const kept_control& control, bool is_held) {
+    auto* const state = windows_of(control->session)->attached.find<drag_state>();
+    if (!state || state->pressed != control->window) return false;
+    constexpr int least = 4;
+    POINT now{};
+    GetCursorPos(&now);
+    const POINT begin = state->begin;
+    const bool has_moved = std::abs(now.x - begin.x) >= least || std::abs(now.y - begin.y) >= least;
+    if (is_held && !has_moved) return true;  // nor does the list choose anything else yet
+    state->pressed = nullptr;
+    if (!is_held) return false;
+    ReleaseCapture();  // the list had it
+    return !control || begin_drag(control, begin);
+}
+
 // Lists tell when somebody drags one of their items.
 void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told) {
     const bool in_tree = code == TVN_BEGINDRAGW || code == TVN_BEGINRDRAGW;

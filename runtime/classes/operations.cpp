@@ -20,9 +20,13 @@ constexpr char introduction[] =
 
 // What no Gridlet has, and what the runtime asks in its own way.
 bool is_of_engine(std::string_view exported) {
-    constexpr std::string_view others[] = {
-        "Ink",           "HTMLAction",          "CultureFormat",    "SetWSObject",
-        "GetItemString", "fnGenerateResultSet", "GetItemFormatted", "UnformattedString"};
+    constexpr std::string_view others[] = {"Ink",
+                                           "HTMLAction",
+                                           "SetWSObject",
+                                           "GetItemString",
+                                           "fnGenerateResultSet",
+                                           "GetItemFormatted",
+                                           "UnformattedString"};
     return std::ranges::none_of(others, [&](auto each) { return exported.find(each) != exported.npos; });
 }
 

@@ -4,11 +4,11 @@
 
 #include "conversion.h"
 #include "objmgr/objects.h"
-#include "shr/number.h"
 #include "shr/text.h"
 #include "values/assign.h"
 #include "values/lastingtexts.h"
 #include "values/moments.h"
+#include "values/textnumbers.h"
 
 namespace {
 
@@ -95,7 +95,7 @@ OPCODE(istime) {
     return test_text(session, ip,
                      [](const char16_t* text) { return moments::is_text_of(text, shr_kind_time); });
 }
-OPCODE(isnumber) { return test_text(session, ip, shr_is_number); }
+OPCODE(isnumber) { return test_text(session, ip, text_numbers::is_number); }
 
 OPCODE(lower) { return change_case(session, ip, shr_text_lower); }
 OPCODE(upper) { return change_case(session, ip, shr_text_upper); }

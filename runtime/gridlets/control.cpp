@@ -19,9 +19,10 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     const LRESULT answer = CallWindowProcW(control->replaced, control->window, WM_KEYDOWN, key, details);
     if (answer == gridlet::key_taken) return answer;
     if (answer == gridlet::key_of_editor || !control) return 0;
-    if (FN_CtlPressKey(control, key, details)) return gridlet::key_taken;
-    // The Tab key alone may lead through a million rows.
-    if (control && key == VK_TAB) {
+    // The Tab key alone may lead through a million rows, and with Ctrl to another sheet or page.
+    const bool leaves = key == VK_F1 + 5 && GetKeyState(VK_CONTROL) >= 0;
+    if (!leaves && FN_CtlPressKey(control, key, details)) return gridlet::key_taken;
+    if (control && (key == VK_TAB || leaves)) {
         FN_WndFocusByKey(FN_WndNextInTabOrder(*control, GetKeyState(VK_SHIFT) < 0));
         return gridlet::key_taken;
     }

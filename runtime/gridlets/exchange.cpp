@@ -105,6 +105,7 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
         each = next();
     }
     gridlet::import_range range;
+    range.are_typed = from == source::clipboard;
     for (std::size_t place = 0; each; each = next()) {
         has_null |= each->is_null();
         if (!has_null) gridlets::take_number(range, place++, ot_get_long_value(session, each));

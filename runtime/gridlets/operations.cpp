@@ -37,6 +37,7 @@ constexpr rule rules[] = {
     {"save_as_ascii", -1, 0, ~0u},
     {"save_as_formatted_text", -1, 0, ~0u},
     {"select_row", 1},
+    {"set_culture_format", 0},
     {"set_filter", -1, 0},
     {"set_sort", -1, 0},
     {"sort", 1},

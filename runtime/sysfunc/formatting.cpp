@@ -1,6 +1,8 @@
-// Values as text: in their usual form, or through a display mask (shr/mask.h).
+// Values as text: in their usual form, which programs read, or through a display mask (shr/mask.h), which
+// shows people the signs of their country.
 //
-// The usual form is what the masks [GENERAL], [SHORTDATE] and [TIME] give. It is written without them.
+// The usual form is what the masks [GENERAL], [SHORTDATE] and [TIME] give in the plain country. It is written
+// without them.
 #include "formatting.h"
 
 #include <charconv>
@@ -74,9 +76,25 @@ std::u16string_view text_in(COB_THIS* session, const value_record& value) {
     return {text ? text : u"", shr_text_length(text)};
 }
 
-// Masks for which the usual form will do.
-bool is_usual(const char16_t* mask) {
-    return !*mask || (*mask == u'[' && shr_text_same_name(mask, u"[GENERAL]"));
+bool is_general(const char16_t* mask) { return *mask == u'[' && shr_text_same_name(mask, u"[GENERAL]"); }
+
+// Null where the usual form will do. A wrong mask writes nothing.
+const char16_t* compile(const char16_t* mask, std::uint16_t type, char16_t* compiled) {
+    if (!*mask) return nullptr;
+    const shr::country& its = shr::user_country();
+    const bool is_number = type != type_date && type != type_time && type != type_datetime;
+    if (is_general(mask)) {
+        if (its.is_plain) return nullptr;
+        mask = type == type_date       ? u"[SHORTDATE]"
+               : type == type_time     ? u"[TIME]"
+               : type == type_datetime ? u"[SHORTDATE] [TIME]"
+                                       : mask;
+    }
+    if (is_number)
+        shr_format_compile_number(compiled, mask, shr_mask_size, 0, its);
+    else
+        shr_format_compile_datetime(compiled, mask, shr_mask_size, its);
+    return compiled;
 }
 
 // A text that a native function has given. Empty when it can't be read to its end.
@@ -94,28 +112,23 @@ std::uint32_t give_text_at(COB_THIS* session, std::int64_t address) {
     return give_text(session, address && !win::guard(read) ? std::u16string_view(text) : u"");
 }
 
-// A wrong mask writes nothing.
 std::uint32_t give_number_text(COB_THIS* session, const value_record& value, const char16_t* mask) {
     if (shr_fold_case(*mask) == u'a' && shr_text_same_name(mask, u"address"))
         return give_text_at(session, value.is_null() ? 0 : ot_get_longlong_value(session, &value));
     char16_t compiled[shr_mask_size], text[shr_mask_size];
-    bool has_mask = !is_usual(mask);
-    if (has_mask) shr_format_compile_number(compiled, mask, shr_mask_size, 0);
-    return give_text(
-        session, {text, write_number(session, {text, shr_mask_size}, value, has_mask ? compiled : nullptr)});
+    mask = compile(mask, value.type, compiled);
+    return give_text(session, {text, write_number(session, {text, shr_mask_size}, value, mask)});
 }
 
 std::uint32_t give_moment_text(COB_THIS* session, const value_record& value, const char16_t* mask) {
     char16_t compiled[shr_mask_size], text[shr_mask_size];
-    bool has_mask = !is_usual(mask);
-    if (has_mask) shr_format_compile_datetime(compiled, mask, shr_mask_size);
-    return give_text(
-        session, {text, write_moment(session, {text, shr_mask_size}, value, has_mask ? compiled : nullptr)});
+    mask = compile(mask, value.type, compiled);
+    return give_text(session, {text, write_moment(session, {text, shr_mask_size}, value, mask)});
 }
 
 std::uint32_t give_masked_text(COB_THIS* session, std::u16string_view value, bool null,
                                const char16_t* mask) {
-    if (is_usual(mask)) return give_text(session, value);
+    if (!*mask || is_general(mask)) return give_text(session, value);
     char16_t compiled[shr_mask_size];
     if (shr_format_compile_string(compiled, mask, shr_mask_size) != 0) return give_text(session, u"");
     std::size_t longest = std::min<std::size_t>(shr_text_length(mask) + value.size(), values::longest_text);
@@ -151,11 +164,11 @@ std::uint32_t FN_FormatData(COB_THIS* session, const value_record* value, char16
     write_text(to, value->is_null() ? u"null" : u"");
     if (value->is_null()) return 1;
     if (value->is_array()) return 0;
-    char16_t unit = value->as_uint();
+    char16_t unit = value->as_uint(), compiled[shr_mask_size];
     if (is_number(*value))
-        write_number(session, to, *value, nullptr);
+        write_number(session, to, *value, compile(u"[GENERAL]", value->type, compiled));
     else if (is_moment(*value))
-        write_moment(session, to, *value, nullptr);
+        write_moment(session, to, *value, compile(u"[GENERAL]", value->type, compiled));
     else if (value->type == type_string || value->type == type_boolean)
         write_text(to, text_in(session, *value));
     else if (value->type == type_char)

@@ -2,10 +2,10 @@
 #include "engine/errornumbers.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
-#include "shr/number.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "systemtypes/enumerations.h"
+#include "values/textnumbers.h"
 
 using namespace sysfunc;
 
@@ -119,7 +119,7 @@ OV_EXPORT std::uint32_t fnIsTime(COB_THIS* session, std::uint32_t count) {
     return give_text_test(session, count, is_text_of<shr_kind_time>);
 }
 OV_EXPORT std::uint32_t fnIsNumber(COB_THIS* session, std::uint32_t count) {
-    return give_text_test(session, count, shr_is_number);
+    return give_text_test(session, count, text_numbers::is_number);
 }
 
 // Values have no size that a script could rely on: it is 0 for all.

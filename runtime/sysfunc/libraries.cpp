@@ -47,7 +47,7 @@ std::u16string local_time_text(std::time_t seconds) {
     shr_datetime_set(&time, local.tm_year + 1900, local.tm_mon + 1, local.tm_mday, local.tm_hour,
                      local.tm_min, local.tm_sec, 0);
     char16_t mask[64], text[shr_mask_size];
-    shr_format_compile_datetime(mask, u"[GENERAL] hh:mm:ss", std::size(mask));
+    shr_format_compile_datetime(mask, u"[GENERAL] hh:mm:ss", std::size(mask), shr::plain_country);
     return {text, shr_format_datetime(text, std::size(text), mask, &time, 0)};
 }
 

@@ -66,7 +66,7 @@ TEST_F(Programs, OfTheExamplesRun) {
               "Not moved\n500.00 is 150.00 too much\n[OK] \n"
               "In the end\nAccount of Ada: 350.00\nSavings of Ada at 3.25%: 1,813.50\n[OK] \n");
     EXPECT_EQ(run(folder / "invoice", "2026-03-05"),
-              "Invoice of March 5, 2026\n"
+              "Invoice of Thursday, March 5, 2026\n"
               "2 x Desk              1,178.00\n"
               "4 x Chair               299.80\n"
               "12 x Handbook           298.80\n"
@@ -74,7 +74,7 @@ TEST_F(Programs, OfTheExamplesRun) {
               "Discount 5%             -88.83\n"
               "Tax                     286.61\n"
               "Total                 1,974.38\n"
-              "Please pay by Monday, April 6.\n[OK] \n");
+              "Please pay by Monday, April 6, 2026.\n[OK] \n");
 }
 
 TEST_F(Programs, KeepCustomersAndInvoicesInEitherDatabase) {

@@ -61,7 +61,8 @@ void check_dates(const std::u16string& text) {
 }
 
 // The first bytes are the values, too.
-void check_masks(const std::u16string& mask, const std::uint8_t* data, std::size_t size) {
+void check_masks(const std::u16string& mask, const std::uint8_t* data, std::size_t size,
+                 const shr::country& country) {
     union {
         shr_dec decimal;
         double number;
@@ -70,12 +71,12 @@ void check_masks(const std::u16string& mask, const std::uint8_t* data, std::size
     std::memcpy(&value, data, size < sizeof value ? size : sizeof value);
     char16_t compiled[64], text[48];
     for (const int null : {0, 1}) {
-        shr_format_compile_number(compiled, mask.c_str(), 64, 0);
+        shr_format_compile_number(compiled, mask.c_str(), 64, 0, country);
         require(shr_format_double(text, 48, compiled, value.number, shr_format_value + null) ==
                 shr_text_length(text));
         require(shr_format_decimal(text, 48, compiled, &value.decimal, shr_format_value) ==
                 shr_text_length(text));
-        shr_format_compile_datetime(compiled, mask.c_str(), 64);
+        shr_format_compile_datetime(compiled, mask.c_str(), 64, country);
         require(shr_format_datetime(text, 48, compiled, &value.moment, null) == shr_text_length(text));
         shr_format_compile_string(compiled, mask.c_str(), 64);
         require(shr_format_string(text, 48, compiled, u"value", null) <= mask.size() + 5);
@@ -98,7 +99,11 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     text.resize(shr_utf8_to_wide(text.data(), size, bytes, size));
     check_number(text);
     check_dates(text);
-    check_masks(text, data, size);
+    check_masks(text, data, size, shr::plain_country);
+    static const shr::country& german = *shr::find_country("de_DE");
+    check_number(shr::number_as_plain(text, german, shr::written::by_people));
+    check_dates(shr::date_as_plain(text, german));
+    check_masks(text, data, size, german);
     check_pattern(text);
     check_arithmetic(data, size);
     return 0;

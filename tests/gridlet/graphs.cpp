@@ -103,7 +103,8 @@ TEST(GridletGraphs, SumRows) {
         sample orders(std::u16string(columns) + std::u16string(properties) + u"\nend footer",
                       {u"Leeds|o|1.50", u"Leeds|o|2", u"Leeds|p|3", u"York||5", u"|o|4"});
         const std::size_t element = orders.definition.elements.size() - 1;
-        EXPECT_EQ(told(graph_of(element, orders.definition, orders.calculator, first, 5)), expected)
+        EXPECT_EQ(told(graph_of(element, orders.definition, orders.calculator, first, 5, shr::plain_country)),
+                  expected)
             << narrow(properties);
     }
 }

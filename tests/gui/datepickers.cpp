@@ -28,6 +28,29 @@ TEST(DatePickers, Formats) {
     }
 }
 
+TEST(DatePickers, TakeWholeDates) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 200, 32});
+    const shr_datetime value = moment(2026, 1, 31);
+    struct row {
+        const char16_t *mask, *typed, *text;
+    };
+    for (const row& row :
+         {row{u"dd.mm.yyyy", u"29022028", u"29.02.2028"},
+          row{u"dd.mm.yyyy", u"31.2.2026", u"31.01.2026"},  // there is none
+          row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
+          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"}}) {
+        ask(picker, DTM_SETFORMATW, 0, row.mask);
+        ask(picker, DTM_SETSYSTEMTIME, 0, &value);
+        SetFocus(picker);
+        user.press("Home");
+        user.type(row.typed);
+        SetFocus(form.window);
+        EXPECT_EQ(text_of(picker), row.text);
+    }
+}
+
 TEST(DatePickers, FieldsAreTypedAndStepped) {
     form form;
     user user;

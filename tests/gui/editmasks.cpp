@@ -52,8 +52,12 @@ TEST(EditMasks, TakeKeys) {
     user.click({due, {120, 10}});  // behind the empty places
     user.press("3 1 2 2 0 2 6");
     SetFocus(phone);
-    EXPECT_EQ(text_of(due), u"28.02.2026") << "the nearest day that there is";
+    EXPECT_EQ(text_of(due), u"31.02.2026");
+    EXPECT_EQ(edit_mask::value(due), u"") << "there is no such day";
     SetFocus(due);
+    user.press("Ctrl+A");
+    user.type(u"2026-12-31");
+    EXPECT_EQ(text_of(due), u"31.12.2026") << "as plain texts have it";
     user.press("Ctrl+A X 0 1");
     EXPECT_EQ(text_of(due), u"01") << "what was chosen stays chosen";
 }

@@ -97,12 +97,12 @@ TEST(Edits, Clipboard) {
     EXPECT_EQ(text_of(from), u"one\r\ntwoone\r\ntwo");
     SetFocus(to);
     user.press("Ctrl+V");
-    EXPECT_EQ(text_of(to), u"one") << "an edit of one line takes the first";
+    EXPECT_EQ(text_of(to), u"one two") << "an edit of one line joins them";
     user.press("Ctrl+A Shift+Delete Shift+Insert Shift+Insert");
-    EXPECT_EQ(text_of(to), u"oneone");
+    EXPECT_EQ(text_of(to), u"one twoone two");
     SetFocus(secret);
     user.press("Ctrl+A Ctrl+C Ctrl+X");
-    EXPECT_EQ(text_on_clipboard(), u"one");
+    EXPECT_EQ(text_on_clipboard(), u"one two");
     EXPECT_EQ(text_of(secret), u"secret");
 }
 

@@ -9,7 +9,12 @@ using namespace gui;
 struct typed_case {
     mask_kind kind;
     const char16_t *mask, *typed, *text, *value;  // | in the text is the caret
+    const char* country = "C";
 };
+
+std::unique_ptr<text_mask> make(mask_kind kind, std::u16string_view mask, const char* country = "C") {
+    return make_text_mask(kind, mask, *shr::find_country(country));
+}
 
 // Typed letter by letter into an empty edit; < is the backspace key.
 masked_text typed_into(const text_mask& mask, std::u16string_view letters) {
@@ -44,15 +49,24 @@ TEST(TextMasks, AreFilledInAsPeopleType) {
         {number, u"", u"-3.25", u"-3.25|", u"-3.25"},
         {date, u"dd.mm.yyyy", u"05032026", u"05.03.2026|", u"2026-03-05"},
         {date, u"dd.mm.yyyy", u"5.3.2026", u"05.03.2026|", u"2026-03-05"},
-        {date, u"dd.mm.yyyy", u"4526", u"04.05.26|__", u""},
+        {date, u"dd.mm.yyyy", u"4526", u"04.05.26|__", u"2026-05-04"},
+        {date, u"dd.mm.yyyy", u"5.3.26", u"05.03.26|__", u"2026-03-05"},
+        {date, u"dd.mm.yyyy", u"5.3.202", u"05.03.202|_", u""},
         {date, u"dd.mm.yyyy", u"31", u"31.|__.____", u""},
         {date, u"", u"20261231", u"2026-12-31|", u"2026-12-31"},
+        {date, u"", u"99-3-5", u"1999-03-05|", u"1999-03-05"},
         {time, u"hh:mm", u"930", u"09:30|", u"09:30:00"},
         {time, u"h:mm am/pm", u"0930p", u"09:30 PM|", u"21:30:00"},
         {datetime, u"", u"202601020304", u"2026-01-02 03:04:|__", u""},
+        {number, u"#,##0.00", u"1234,5", u"1\u00A0234,5|0", u"1234.5", "de_DE"},
+        {number, u"#,##0.00", u"1.234,50", u"1\u00A0234,50|", u"1234.5", "de_DE"},
+        {number, u"", u"-3,25", u"-3,25|", u"-3.25", "sv_SE"},
+        {date, u"", u"05032026", u"05.03.2026|", u"2026-03-05", "de_DE"},
+        {date, u"", u"3/5/26", u"03.05.26|__", u"2026-05-03", "fr_CH"},
+        {date, u"", u"3-5-26", u"03/05/26|__", u"2026-03-05", "en_US"},
     };
     for (const typed_case& each : cases) {
-        const auto mask = make_text_mask(each.kind, each.mask);
+        const auto mask = make(each.kind, each.mask, each.country);
         ASSERT_TRUE(mask) << testing::PrintToString(each.mask);
         masked_text made = typed_into(*mask, each.typed);
         EXPECT_EQ(mask->value(made.text), each.value) << testing::PrintToString(each.typed);
@@ -68,25 +82,51 @@ TEST(TextMasks, ShowValues) {
         {number, u"0%", u"0.25", u"25%", u"0.25"},
         {date, u"dd.mm.yyyy", u"2026-03-05", u"05.03.2026", u"2026-03-05"},
         {date, u"dd.mm.yyyy", u"05.03.2026", u"05.03.2026", u"2026-03-05"},
-        {date, u"dd.mm.yyyy", u"31.02.2026", u"31.02.2026", u"2026-02-28"},
+        {date, u"dd.mm.yyyy", u"31.02.2026", u"31.02.2026", u""},
         {text, u"(###) ###", u"123456", u"(123) 456", u"123456"},
         {text, u"(###) ###", u"(123) 456", u"(123) 456", u"123456"},
     };
     for (const typed_case& each : cases) {
-        const auto mask = make_text_mask(each.kind, each.mask);
+        const auto mask = make(each.kind, each.mask, each.country);
         EXPECT_EQ(mask->shown(each.typed), each.text);
         EXPECT_EQ(mask->value(mask->shown(each.typed)), each.value);
     }
-    EXPECT_EQ(make_text_mask(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"28.02.2026");
-    EXPECT_EQ(make_text_mask(text, u"##-##")->seen(u"12-3_"), u"12-3");
-    EXPECT_EQ(make_text_mask(text, u"##-##")->seen(u"__-__"), u"");
+    EXPECT_EQ(make(number, u"#,##0.00 €", "de_DE")->shown(u"1234.5"), u"1\u00A0234,50 €");
+    EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"31.02.2026");
+    EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"05.03.26__"), u"05.03.2026");
+    EXPECT_EQ(make(text, u"##-##")->seen(u"12-3_"), u"12-3");
+    EXPECT_EQ(make(text, u"##-##")->seen(u"__-__"), u"");
+}
+
+// In one piece, or letter by letter from the beginning: edits pass on all of them then.
+TEST(TextMasks, TakeDatesInAnyOrder) {
+    const struct {
+        const char16_t *mask, *written, *text;
+        const char* country = "C";
+    } cases[]{
+        {u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026|"},
+        {u"dd.mm.yyyy", u"2026-1", u"__.1|_.2026"},
+        {u"dd.mm.yyyy", u"2026-3-5", u"05.03.2026|"},
+        {u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026|"},
+        {u"", u"5.3.2026", u"2026-03-05|"},
+        {u"", u"12/31/2026", u"2026-12-31|"},
+        {u"yyyy-mm-dd", u"3/5/26", u"26|__-05-03", "de_DE"},
+        {u"dd.mm.yy", u"5.3.2026", u"05.03.26|"},
+    };
+    for (const auto& each : cases) {
+        const auto mask = make(mask_kind::date, each.mask, each.country);
+        masked_text made = mask->replaced(mask->shown(u""), 0, 10, each.written);
+        EXPECT_EQ(made.text.insert(made.caret, u"|"), each.text);
+    }
+    const auto moment = make(mask_kind::datetime, u"dd.mm.yyyy hh:mm");
+    EXPECT_EQ(moment->replaced({}, 0, 0, u"2026-12-31 18:30").text, u"31.12.2026 18:30");
 }
 
 TEST(TextMasks, Step) {
     using enum mask_kind;
     const auto step = [](mask_kind kind, const char16_t* mask, const char16_t* text, std::size_t caret,
                          int by, double increment = 1) {
-        return make_text_mask(kind, mask)->stepped(text, caret, by, increment).text;
+        return make(kind, mask)->stepped(text, caret, by, increment).text;
     };
     EXPECT_EQ(step(number, u"#,##0.00", u"999.50", 3, 1, 0.5), u"1,000.00");
     EXPECT_EQ(step(number, u"0", u"", 0, -1, 5), u"-5");
@@ -100,7 +140,7 @@ TEST(TextMasks, RefuseWhatNobodyCanType) {
     const std::pair<mask_kind, const char16_t*> wrong[]{{text, u"abc"},    {number, u"abc"},
                                                         {number, u"0E+0"}, {date, u"[longdate]"},
                                                         {date, u"..."},    {mask_kind{0}, u"0"}};
-    for (const auto& [kind, mask] : wrong) EXPECT_FALSE(make_text_mask(kind, mask));
+    for (const auto& [kind, mask] : wrong) EXPECT_FALSE(make(kind, mask));
 }
 
 }  // namespace

@@ -54,9 +54,9 @@ bool looks_alike(const char16_t* mask, const Number& value) {
     shr::plain_number number;
     if (!take_plain(number, value)) return false;
     char16_t* const end = std::end(written);
-    char16_t* const first = write_plain(end, shr::find_plain_mask(mask), number);
+    char16_t* const first = write_plain(end, shr::find_plain_mask(mask), number, shr::plain_country);
     if (!first) return false;
-    shr_format_compile_number(compiled, mask, shr_mask_size, 0);
+    shr_format_compile_number(compiled, mask, shr_mask_size, 0, shr::plain_country);
     const std::uint32_t length = format(expected, compiled, value);
     EXPECT_EQ(std::u16string(first, end), std::u16string(expected, length));
     return true;

@@ -9,6 +9,7 @@
 #include "engine/engine.h"
 #include "extension/visualextensions.h"
 #include "objmgr/objects.h"
+#include "otherlocale.h"
 #include "ovx.h"
 #include "script.h"
 #include "shr/ansi.h"
@@ -162,14 +163,9 @@ TEST(ExtensionThreads, SessionsShareALibrary) {
     EXPECT_EQ(library.told(), std::pair(4, 4));
 }
 
-// A process has one code page, so the test starts itself again.
 TEST(ExtensionTexts, AreInCodePage932) {
-    if (shr::ansi_name() == std::string_view("CP932")) return script_program("extensions/codepage932").run();
-    const std::string again = "env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX LC_ALL=ja_JP.CP932 " +
-                              std::filesystem::read_symlink("/proc/self/exe").string() +
-                              " --gtest_brief=1 --gtest_filter=*AreInCodePage932";
-    ASSERT_STRNE(std::getenv("LC_ALL"), "ja_JP.CP932");
-    EXPECT_EQ(std::system(again.c_str()), 0);
+    if (!other_locale()) return start_again("ja_JP.CP932");
+    script_program("extensions/codepage932").run();
 }
 
 }  // namespace

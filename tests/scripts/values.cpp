@@ -10,6 +10,7 @@
 #include "../runtime/testvalues.h"
 #include "engine/runstate.h"
 #include "objmgr/calls.h"
+#include "otherlocale.h"
 #include "script.h"
 #include "shr/ansi.h"
 #include "shr/profile.h"
@@ -187,15 +188,17 @@ TEST_F(Values, SurviveBytesThatAreNoText) {
     }
 }
 
-// A process has one code page, so the test starts itself again.
+TEST_F(Values, AreShownToPeopleAsInTheirCountry) {
+    if (!other_locale()) return start_again("de_DE.UTF-8");
+    script_program("values/decimalcomma.sru").run();
+    char16_t text[40];
+    value_record amount = texts.make("double 12.5");
+    EXPECT_EQ(FN_FormatData(session, &amount, text, std::size(text)), 1u);
+    EXPECT_EQ(text, std::u16string_view(u"12,5")) << "in message boxes";
+}
+
 TEST_F(Values, CountBytesInCodePage932) {
-    if (shr::ansi_name() != std::string_view("CP932")) {
-        std::string again = "env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX LC_ALL=ja_JP.CP932 " +
-                            fs::read_symlink("/proc/self/exe").string() + " --gtest_filter=*CodePage932 >log";
-        ASSERT_STRNE(std::getenv("LC_ALL"), "ja_JP.CP932");
-        ASSERT_EQ(std::system(again.c_str()), 0) << read_file("log");
-        return;
-    }
+    if (!other_locale()) return start_again("ja_JP.CP932");
     expect_as_iconv(u"a表ｱ\\~日本語のテキスト①", 0, "CP932");
     script_program("values/codepage932.sru").run();
 

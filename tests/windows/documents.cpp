@@ -142,7 +142,8 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
             show(user, "no-program");
             user.press("Enter");
         });
-        open_document(user, page);
+        user.click(page);
+        user.press("F2");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/papers"), 0);

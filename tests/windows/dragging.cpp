@@ -1,6 +1,20 @@
 #include "gui/user.h"
 #include "run.h"
 
+TEST(Dragging, LetsPeopleChooseFirst) {
+    tests::user user;
+    user.then([&] {
+        const HWND form = user.find(u"Trays"), tray = GetDlgItem(form, 1000), basket = GetDlgItem(form, 1001),
+                   goods = GetDlgItem(form, 1002), state = GetDlgItem(form, 1003);
+        user.click({tray, {20, 25}});
+        user.drag({tray, {20, 8}}, basket);
+        user.drag({goods, {20, 35}}, basket);
+        EXPECT_EQ(tests::text_of(state), u"chosen2 chosen1 drop0 drag1 drop0 ");
+        user.close(form);
+    });
+    EXPECT_EQ(tests::run("windows/dragged"), 0);
+}
+
 TEST(Dragging, TellsWhatLiesBelow) {
     tests::user user;
     user.then([&] {

@@ -68,8 +68,10 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
         user.close(window);
         EXPECT_TRUE(IsWindow(window));
-        user.press("Escape Ctrl+Tab");
-        EXPECT_EQ(GetFocus(), user.find(u"Save"));
+        for (const char* keys : {"Escape Ctrl+Tab", "Shift+Tab F6"}) {
+            user.press(keys);
+            EXPECT_EQ(GetFocus(), user.find(u"Save")) << keys;
+        }
         user.press("Shift+Tab Ctrl+End Home Right");
         user.type(u"Zoe");
         user.close(window);
@@ -348,7 +350,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }
 
-TEST(Gridlets, OpenDocumentsByDoubleClicks) {
+TEST(Gridlets, OpenDocumentsByKeysAndDoubleClicks) {
     tests::home_with_editor();
     const temporary_folder folder;
     write_file(folder.path() / "note.ole",
@@ -360,22 +362,32 @@ TEST(Gridlets, OpenDocumentsByDoubleClicks) {
         const embed::folder found = embed::read_stored(bytes.str(), form);
         return found ? embed::file_in(*found)->bytes : "none";
     };
-    tests::user user;
-    user.then([&] {
-        const HWND window = user.find(u"Contracts");
-        show(user, "documents");
-        user.click({window, {60, 35}});
-        user.double_click({window, {247, 35}});
-        const auto is_written = [&] {
-            user.click(u"Save");
-            return stored() == "Ada and more!";
-        };
-        user.wait_for(is_written);
-        EXPECT_EQ(stored(), "Ada and more!");
-        show(user, "documents-opened");
-        user.close(window);
-    });
-    EXPECT_EQ(tests::run("windows/contracts", {{"@CONNECTION@", connection_lines({u":memory:"})},
-                                               {"@FOLDER@", folder.path().string()}}),
-              0);
+    for (const bool by_key : {true, false}) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Contracts");
+            show(user, "documents");
+            user.click({window, {60, 35}});
+            if (by_key) {
+                user.press("Escape End Shift+Tab Tab");
+                const gui::accessible table = gui::ask_window(GetFocus());
+                EXPECT_EQ(gui::ask_window(GetFocus(), table.current).action, u"open");
+                user.press("F2");
+            } else {
+                user.double_click({window, {247, 35}});
+            }
+            const auto is_written = [&] {
+                user.click(u"Save");
+                return stored() == "Ada and more!";
+            };
+            user.wait_for(is_written);
+            EXPECT_EQ(stored(), "Ada and more!");
+            show(user, "documents-opened");
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run("windows/contracts", {{"@CONNECTION@", connection_lines({u":memory:"})},
+                                                   {"@FOLDER@", folder.path().string()}}),
+                  0);
+        std::filesystem::remove(folder.path() / "stored.ole");
+    }
 }

@@ -64,11 +64,11 @@ class drawn_kind final : public item_kind {
 
     draw::size least_room() const override { return {240, 90}; }
 
-    std::u16string text_in(HWND editor) const override {
+    std::u16string text_in(HWND editor, const typed_form&) const override {
         return win::from_utf8(ink::save(gui::ink_picture::strokes(editor)));
     }
 
-    void set_text(HWND editor, const std::u16string& text) const override {
+    void set_text(HWND editor, const std::u16string& text, const typed_form&) const override {
         gui::ink_picture::show(editor, strokes_of(text));
     }
 };

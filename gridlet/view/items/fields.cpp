@@ -1,4 +1,6 @@
 // Items that are typed: as text, through a mask, or as dates with a calendar.
+#include "gridlet/rows/itemtext.h"
+#include "gridlet/view/looks.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"
@@ -23,6 +25,12 @@ gui::mask_kind mask_kind_of(type its_type) {
     }
 }
 
+std::unique_ptr<gui::text_mask> mask_of(const element& column, const typed_form& form) {
+    const gui::mask_kind kind = mask_kind_of(form.its_type);
+    auto mask = gui::make_text_mask(kind, column[property::format], *form.there);
+    return mask ? std::move(mask) : gui::make_text_mask(kind, u"", *form.there);
+}
+
 class typed_kind final : public item_kind {
   public:
     constexpr typed_kind() : item_kind(change::by_field) {}
@@ -36,6 +44,13 @@ class typed_kind final : public item_kind {
             SendMessageW(made, EM_LIMITTEXT, static_cast<WPARAM>(longest), 0);
         return made;
     }
+
+    std::u16string text_in(HWND editor, const typed_form& form) const override {
+        return text_by_people(item_kind::text_in(editor, form), form.its_type, *form.there);
+    }
+    void set_text(HWND editor, const std::u16string& text, const typed_form& form) const override {
+        item_kind::set_text(editor, text_for_people(text, form.its_type, *form.there), form);
+    }
 };
 
 class masked_kind final : public item_kind {
@@ -45,8 +60,9 @@ class masked_kind final : public item_kind {
     HWND make_window(HWND view, const placed_item& item) const override {
         const HWND made = make_editor(view, item, u"editmask", ES_AUTOHSCROLL | align_of(item));
         const gui::mask_kind kind = mask_kind_of(item.its_type);
-        if (!gui::edit_mask::set_mask(made, kind, (*item.at.of)[property::format]) &&
-            !gui::edit_mask::set_mask(made, kind, u"")) {
+        const shr::country& there = item.in.of().country();
+        if (!gui::edit_mask::set_mask(made, kind, (*item.at.of)[property::format], there) &&
+            !gui::edit_mask::set_mask(made, kind, u"", there)) {
             if (made) DestroyWindow(made);
             return nullptr;
         }
@@ -55,10 +71,15 @@ class masked_kind final : public item_kind {
         return made;
     }
 
+    std::u16string field_text(const element& column, const typed_form& form,
+                              std::u16string_view plain) const override {
+        return mask_of(column, form)->shown(plain);
+    }
+
     // A part of a date is no value, and still no reason to forget what was there.
-    std::u16string text_in(HWND editor) const override {
+    std::u16string text_in(HWND editor, const typed_form& form) const override {
         if (std::u16string value = gui::edit_mask::value(editor); !value.empty()) return value;
-        std::u16string text = item_kind::text_in(editor);
+        std::u16string text = item_kind::text_in(editor, form);
         return text.find_first_of(u"0123456789") == text.npos ? u"" : text;
     }
 
@@ -68,6 +89,15 @@ class masked_kind final : public item_kind {
 };
 
 }  // namespace
+
+std::optional<std::u16string> text_behind(const element& column, const typed_form& form,
+                                          std::u16string_view shown) {
+    if (column[property::format].empty()) return {};
+    const auto mask = gui::make_text_mask(mask_kind_of(form.its_type), column[property::format], *form.there);
+    if (!mask) return {};
+    std::u16string plain = mask->value(std::u16string(shown));
+    return !plain.empty() && mask->shown(plain) == shown ? std::optional(std::move(plain)) : std::nullopt;
+}
 
 const item_kind& typed_items() {
     static constexpr typed_kind kind;

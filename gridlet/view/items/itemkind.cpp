@@ -49,11 +49,15 @@ std::int32_t item_kind::width(const element& column, type its_type, const draw::
         widest = std::max(widest, font.width(each.shown));
     if (widest) return widest;
     const std::int32_t places = column.type.detail < 0 ? 2 : column.type.detail;
-    if (its_type != type::text) return font.width(shown_text(column, usual_item(its_type, places)));
+    if (its_type != type::text)
+        return font.width(shown_text(column, usual_item(its_type, places), shr::user_country()));
     const auto masked = static_cast<std::int32_t>(column[property::format].size());
     const std::int32_t letters =
         column.type.detail < 1 ? longest_text : std::min(std::max(column.type.detail, masked), longest_text);
-    return letters * font.average_width();
+    // Short ones are mostly codes, in capitals and digits.
+    constexpr std::u16string_view code = u"WM0ABCDE";
+    return std::max(font.width(code.substr(0, static_cast<std::size_t>(letters))),
+                    letters * font.average_width());
 }
 
 bool item_kind::paint(draw::painter&, const placed_item&, const item_look&) const { return false; }
@@ -68,7 +72,12 @@ void item_kind::prepare(looks&, std::u16string_view) const {}
 
 HWND item_kind::make_window(HWND, const placed_item&) const { return nullptr; }
 
-std::u16string item_kind::text_in(HWND editor) const {
+std::u16string item_kind::field_text(const element&, const typed_form& form,
+                                     std::u16string_view plain) const {
+    return text_for_people(plain, form.its_type, *form.there);
+}
+
+std::u16string item_kind::text_in(HWND editor, const typed_form&) const {
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(editor)) + 1, u'\0');
     text.resize(static_cast<std::size_t>(GetWindowTextW(editor, text.data(), static_cast<int>(text.size()))));
     return text;
@@ -76,7 +85,7 @@ std::u16string item_kind::text_in(HWND editor) const {
 
 bool item_kind::is_offered(HWND) const { return true; }
 
-void item_kind::set_text(HWND editor, const std::u16string& text) const {
+void item_kind::set_text(HWND editor, const std::u16string& text, const typed_form&) const {
     SetWindowTextW(editor, text.c_str());
     SendMessageW(editor, EM_SETSEL, 0, -1);
 }

@@ -10,6 +10,7 @@
 #include "gridlet/view/arrangement.h"
 #include "gui/theme/theme.h"
 #include "gui/window.h"
+#include "shr/country.h"
 
 namespace gridlet {
 
@@ -21,6 +22,12 @@ struct placed_item {
     const element_place& at;
     std::int32_t row;
     type its_type;
+};
+
+// Whose people type what there.
+struct typed_form {
+    type its_type = type::text;
+    const shr::country* there = &shr::plain_country;
 };
 
 struct item_look {
@@ -60,10 +67,14 @@ class item_kind {
     virtual void prepare(looks& in, std::u16string_view column) const;
     // A child of the view. Null: this item takes a plain field.
     virtual HWND make_window(HWND view, const placed_item& item) const;
+    // A plain text as it stands in the window.
+    virtual std::u16string field_text(const element& column, const typed_form& form,
+                                      std::u16string_view plain) const;
     virtual draw::size least_room() const { return {}; }  // of the window, where the item is smaller
-    virtual std::u16string text_in(HWND editor) const;
+    // These take and give plain texts.
+    virtual std::u16string text_in(HWND editor, const typed_form& form) const;
+    virtual void set_text(HWND editor, const std::u16string& text, const typed_form& form) const;
     virtual bool is_offered(HWND editor) const;  // false for letters that lead to nothing in its list
-    virtual void set_text(HWND editor, const std::u16string& text) const;
     virtual void drop_down(HWND editor) const;
     virtual editor_event event_of(std::uint16_t code) const;  // of WM_COMMAND
 
@@ -93,6 +104,10 @@ const item_kind& offered_items();   // from the Gridlet that `child` names
 const item_kind& document_items();  // columns of the type `blob`
 
 inline constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
+
+// What stands behind a text that people have copied from such items, if it has the column's format.
+std::optional<std::u16string> text_behind(const element& column, const typed_form& form,
+                                          std::u16string_view shown);
 
 // Over the item, unseen yet.
 HWND make_editor(HWND view, const placed_item& item, const char16_t* window_kind, std::uint32_t style,

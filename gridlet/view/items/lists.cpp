@@ -21,11 +21,11 @@ class listed_kind final : public list_kind {
         return list;
     }
 
-    std::u16string text_in(HWND editor) const override {
+    std::u16string text_in(HWND editor, const typed_form&) const override {
         return gui::combo_box::text(editor, static_cast<int>(SendMessageW(editor, CB_GETCURSEL, 0, 0)));
     }
 
-    void set_text(HWND editor, const std::u16string& text) const override {
+    void set_text(HWND editor, const std::u16string& text, const typed_form&) const override {
         auto row = static_cast<int>(SendMessageW(editor, CB_GETCOUNT, 0, 0)) - 1;
         while (row >= 0 && gui::combo_box::text(editor, row) != text) --row;
         SendMessageW(editor, CB_SETCURSEL, static_cast<WPARAM>(row), 0);

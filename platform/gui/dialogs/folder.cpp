@@ -11,6 +11,7 @@
 #include <fstream>
 #include <memory>
 
+#include "shr/country.h"
 #include "shr/fileaddress.h"
 #include "win/path.h"
 #include "win/utf8.h"
@@ -153,14 +154,16 @@ std::u16string size_text(std::int64_t bytes) {
     for (; size >= 1000 && unit + 1 < units.size(); ++unit) size /= 1000;
     char text[40];
     std::snprintf(text, sizeof text, unit && size < 10 ? "%.1f %s" : "%.0f %s", size, units[unit]);
-    return win::from_utf8(text);
+    return shr::number_as_shown(win::from_utf8(text), shr::user_country());
 }
 
 std::u16string time_text(std::time_t when) {
     std::tm parts;
     char text[40];
     if (!localtime_r(&when, &parts)) return {};
-    return win::from_utf8({text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &parts)});
+    return shr::date_as_shown(
+        win::from_utf8({text, std::strftime(text, sizeof text, "%Y-%m-%d %H:%M", &parts)}),
+        shr::user_country());
 }
 
 }  // namespace gui

@@ -12,6 +12,7 @@ struct drag_state {
     HWND dragged = nullptr;
     HWND target = nullptr;  // that was told last
     bool drops = false;
+    HWND pressed = nullptr;      // to be dragged when the pointer moves, from `begin`
     POINT begin{};               // of the pointer, on the screen
     draw::rectangle outlined;    // likewise, when it began; empty when the pointer has a picture
     HWND outlined_in = nullptr;  // the top-level window that shows it

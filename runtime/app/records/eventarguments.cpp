@@ -156,7 +156,10 @@ value_record event_arguments::value_of(const event_argument& declared) {
     }
     if (declared.type == type_datetime || (is_class_type(declared.type) && declared.source == given))
         return {0, value_word::heap | value_flag::null, declared.type};
-    return number(declared, plain_source(declared.source));
+    const std::int64_t value = plain_source(declared.source);
+    // No item is 0 for those that can't be told of a -1.
+    const bool is_no_item = declared.source == pointed && declared.type == type_ulong && value < 0;
+    return number(declared, is_no_item ? 0 : value);
 }
 
 // Where the message tells no size, the text that was there tells how much room there is at the least.

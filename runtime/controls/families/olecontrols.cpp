@@ -83,6 +83,10 @@ const struct : control_family {
             case WM_LBUTTONDBLCLK:
                 if (trigger == oletrigger::item::oletriggerdoubleclick) work_on_object(control);
                 break;
+            case WM_KEYDOWN:
+                if (wparam == VK_F1 + 1 && trigger == oletrigger::item::oletriggerdoubleclick)
+                    work_on_object(control);
+                break;
             // Coming back from another program is no reason to go there again.
             case WM_SETFOCUS:
                 if (trigger == oletrigger::item::oletriggergetfocus && wparam) work_on_object(control);

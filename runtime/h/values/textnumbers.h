@@ -1,6 +1,8 @@
-// The numbers that texts name, by the grammar of shr/number.h. What is none gives 0.
+// The numbers that texts name, by the grammar of shr/number.h or as people of the user's country write them.
+// A point alone begins the places everywhere. What is none gives 0.
 #pragma once
 
+#include "shr/country.h"
 #include "shr/number.h"
 #include "shr/smalldecimal.h"
 #include "values/numbers.h"
@@ -42,12 +44,30 @@ inline bool convert(const shr::small_decimal::parts& plain, numbers::number<type
     return false;
 }
 
+// The text itself, or `own` in its place. ICU is not asked for a text without signs of a country.
+inline const char16_t* plain_text(const char16_t* text, std::u16string& own) {
+    const std::u16string_view given(text);
+    const bool has_groups = given.find(u'.') != given.rfind(u'.');
+    if (!has_groups && given.find_first_not_of(u"0123456789.+-eE") == given.npos) return text;
+    if (shr::user_country().is_plain) return text;
+    own = shr::number_as_plain(given, shr::user_country(), shr::written::by_programs);
+    return own.c_str();
+}
+
+inline bool is_number(const char16_t* text) {
+    std::u16string own;
+    return text && shr_is_number(plain_text(text, own));
+}
+
 template <std::uint16_t type>
 numbers::number<type> read(const char16_t* text, std::uint32_t length) {
     numbers::number<type> number = numbers::zero<numbers::number<type>>;
     shr::small_decimal::parts plain;
     if (read_plain(text, length, plain) && convert<type>(plain, number)) return number;
-    if (length > longest || !shr_is_number(text)) return number;
+    if (length > longest) return number;
+    std::u16string own;
+    text = plain_text(text, own);
+    if (!shr_is_number(text)) return number;
     // Types that hold more digits than a double read the text themselves.
     if constexpr (type == type_decimal)
         shr_dec_from_string(&number, text);

@@ -4,6 +4,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/dates/calendarcontrol.h"
 #include "gui/window/parts.h"
+#include "shr/country.h"
 
 namespace gui {
 
@@ -29,12 +30,12 @@ draw::text_options centred() {
 std::u16string date_text(day which) {
     char16_t text[shr_datetime_text_size];
     const shr_datetime record = record_of(which);
-    return {text, shr_datetime_format(text, &record, shr_kind_date)};
+    return shr::date_as_shown({text, shr_datetime_format(text, &record, shr_kind_date)}, shr::user_country());
 }
 
 std::u16string month_text(day which) {
     const year_month_day date = fields_of(which);
-    std::u16string text(shr::month_name(static_cast<unsigned>(date.month()) - 1));
+    std::u16string text(shr::user_country().months_alone[static_cast<unsigned>(date.month()) - 1]);
     return text + u' ' + number_text(static_cast<int>(date.year()));
 }
 
@@ -42,12 +43,12 @@ std::u16string day_number(day which) {
     return number_text(static_cast<int>(static_cast<unsigned>(fields_of(which).day())));
 }
 
-std::u16string_view weekday_name(day which) {
-    return shr::day_name(static_cast<std::uint32_t>(weekday_of(which) + 1));
-}
+// From Sunday.
+std::size_t weekday_number(day which) { return static_cast<std::size_t>(weekday_of(which) + 1) % 7; }
 
 std::u16string spoken(day which) {
-    return std::u16string(weekday_name(which)) + u", " + day_number(which) + u' ' + month_text(which);
+    return std::u16string(shr::user_country().days[weekday_number(which)]) + u", " + day_number(which) +
+           u' ' + month_text(which);
 }
 
 }  // namespace
@@ -170,7 +171,8 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
     const draw::colour quiet = enabled() ? theme::colours().quiet_text : theme::colours().disabled_text;
     for (int column = 0; column < 7; ++column) {
         on.write(draw::rectangle::at({left + column * each.width, top}, each),
-                 weekday_name(first + days{column}).substr(0, 2), font(), quiet, centred());
+                 shr::user_country().shortest_days[weekday_number(first + days{column})], font(), quiet,
+                 centred());
     }
     theme::paint(on, theme::part::grid_line, state::normal,
                  {left, top + each.height, left + 7 * each.width, top + each.height + 1});

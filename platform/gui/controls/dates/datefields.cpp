@@ -16,11 +16,11 @@ std::u16string number_text(int number, int digits) {
     return {text.begin(), text.end()};
 }
 
-std::u16string_view keyword_mask(std::u16string_view word) {
+std::u16string_view keyword_mask(std::u16string_view word, const shr::country& by) {
     std::u16string folded(word);
     std::ranges::transform(folded, folded.begin(), shr_fold_case);
-    if (folded == u"longdate") return u"dddd, mmmm d, yyyy";
-    return folded == u"time" ? u"hh:mm:ss" : u"yyyy-mm-dd";
+    if (folded == u"longdate") return by.long_date;
+    return folded == u"time" ? u"hh:mm:ss" : by.short_date();
 }
 
 bool is_half(std::u16string_view rest, std::size_t& length) {
@@ -60,7 +60,7 @@ void add_part(std::vector<date_field>& all, char16_t letter, int length) {
 
 }  // namespace
 
-std::vector<date_field> fields_of_mask(std::u16string_view mask) {
+std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by) {
     std::vector<date_field> all;
     while (!mask.empty() && mask[0] != u';') {  // what follows is for null
         const char16_t letter = shr_fold_case(mask[0]);
@@ -72,7 +72,8 @@ std::vector<date_field> fields_of_mask(std::u16string_view mask) {
             const std::size_t end = std::min(mask.find(letter == u'[' ? u']' : letter, 1), mask.size());
             const std::u16string_view inside = mask.substr(1, end - 1);
             if (letter == u'[')
-                for (date_field& each : fields_of_mask(keyword_mask(inside))) all.push_back(std::move(each));
+                for (date_field& each : fields_of_mask(keyword_mask(inside, by), by))
+                    all.push_back(std::move(each));
             else
                 add_fixed(all, inside);
             length = end + 1;
@@ -104,18 +105,19 @@ int value_of(const date_field& field, const shr_datetime& value, bool halves) {
     }
 }
 
-std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves) {
+std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
+                       const shr::country& by) {
     const int number = value_of(field, value, halves);
-    const auto name = [&](std::u16string_view whole) {
-        return std::u16string(field.letters > 3 ? whole : whole.substr(0, 3));
-    };
+    const bool is_short = field.letters == 3;
     switch (field.what) {
         case date_field::fixed: return field.text;
-        case date_field::weekday: return name(shr::day_name(shr_date_day_number(&value)));
+        case date_field::weekday:
+            return std::u16string((is_short ? by.short_days : by.days)[shr_date_day_number(&value)]);
         case date_field::year:
             return field.letters > 2 ? number_text(number, 4) : number_text(number % 100, 2);
         case date_field::month:
-            if (field.letters > 2) return name(shr::month_name(value.month));
+            if (field.letters > 2)
+                return std::u16string((is_short ? by.short_months : by.months)[value.month % 12]);
             break;
         case date_field::half:
             return std::u16string(number ? u"PM" : u"AM").substr(0, field.letters > 3 ? 2 : 1);

@@ -1,11 +1,12 @@
 // The text of a date picker: fields that can be entered one by one, and what stands between them. Made of a
-// display mask as `shr/mask.h` describes it.
+// display mask as `shr/mask.h` describes it, and as people of a country read it.
 #pragma once
 
 #include <string>
 #include <string_view>
 #include <vector>
 
+#include "shr/country.h"
 #include "shr/datetime.h"
 
 namespace gui {
@@ -16,8 +17,11 @@ struct date_field {
     std::u16string text;  // of a fixed one
 };
 
-std::vector<date_field> fields_of_mask(std::u16string_view mask);
-std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves);
+std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by);
+std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
+                       const shr::country& by);
+// Signs between the fields of a date, of which people may type any for another.
+inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
 
 struct field_range {
     int least, most;

@@ -24,6 +24,10 @@ using theme::state;
 constexpr std::uintptr_t repeat_timer = 0xBF15;
 constexpr int margin = 3, none = -1;
 
+bool is_date(const date_field& field) {
+    return field.what == date_field::year || field.what == date_field::month || field.what == date_field::day;
+}
+
 class picker_control final : public control {
   public:
     explicit picker_control(HWND window) : control(window) {
@@ -56,6 +60,7 @@ class picker_control final : public control {
     void go_to(int field);
     void take_typed();
     void type(char16_t letter);
+    void take_whole_date(char16_t letter);
     void step(int by);
 
     draw::rectangle button() const { return {area().right - button_width, 0, area().right, area().bottom}; }
@@ -73,6 +78,7 @@ class picker_control final : public control {
     std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
                                               std::intptr_t second);
 
+    const shr::country& by_ = shr::user_country();
     shr_datetime value_{};
     std::optional<shr_datetime> least_, most_;
     std::u16string mask_;
@@ -80,6 +86,11 @@ class picker_control final : public control {
     bool halves_ = false;  // hours count to 12
     int current_ = none;
     std::u16string typed_;
+    struct {
+        std::u16string letters;  // whatever the fields made of them
+        int day = 0;
+        shr_datetime before{};
+    } row_;            // what has been typed without anything else in between
     int pressed_ = 0;  // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
@@ -92,7 +103,7 @@ void picker_control::read_mask() {
     const std::u16string_view usual = (kind & DTS_TIMEFORMAT) == DTS_TIMEFORMAT ? u"[time]"
                                       : kind & DTS_LONGDATEFORMAT               ? u"[longdate]"
                                                                                 : u"[shortdate]";
-    fields_ = fields_of_mask(mask_.empty() ? usual : std::u16string_view(mask_));
+    fields_ = fields_of_mask(mask_.empty() ? usual : std::u16string_view(mask_), by_);
     halves_ =
         std::ranges::any_of(fields_, [](const date_field& each) { return each.what == date_field::half; });
     typed_.clear();
@@ -124,12 +135,12 @@ void picker_control::enter(shr_datetime value) {
 }
 
 std::u16string picker_control::text_at(int field) const {
-    return field == current_ && !typed_.empty() ? typed_ : text_of(at(field), value_, halves_);
+    return field == current_ && !typed_.empty() ? typed_ : text_of(at(field), value_, halves_, by_);
 }
 
 std::u16string picker_control::text() const {
     std::u16string all;
-    for (const date_field& each : fields_) all += text_of(each, value_, halves_);
+    for (const date_field& each : fields_) all += text_of(each, value_, halves_, by_);
     return all;
 }
 
@@ -157,8 +168,12 @@ void picker_control::take_typed() {
     const field_range range = range_of(field, halves_);
     if (number < range.least || number > range.most) return;  // it stays as it was
     shr_datetime value = value_;
+    // The month and the year that follow decide whether there is such a day.
+    if (field.what == date_field::day) row_.day = number;
+    if (row_.day && is_date(field)) value.day = static_cast<std::uint8_t>(row_.day);
     put(field, number, halves_, value);
-    enter(value);
+    const bool is_last = std::none_of(fields_.begin() + current_ + 1, fields_.end(), is_date);
+    enter(is_last && row_.day > value.day ? row_.before : value);
 }
 
 void picker_control::type(char16_t letter) {
@@ -173,8 +188,10 @@ void picker_control::type(char16_t letter) {
     }
     if (letter < u'0' || letter > u'9') {
         // What stands behind the field leads to the next one.
-        if (!typed_.empty() && has(current_ + 1) && at(current_ + 1).text.starts_with(letter))
-            go_to(next(current_, 1));
+        const std::u16string_view behind = has(current_ + 1) ? at(current_ + 1).text : u"";
+        const bool is_sign =
+            behind.starts_with(letter) || (parts_dates(letter) && !behind.empty() && parts_dates(behind[0]));
+        if (!typed_.empty() && is_sign) go_to(next(current_, 1));
         return;
     }
     typed_ += letter;
@@ -184,6 +201,27 @@ void picker_control::type(char16_t letter) {
     if (!full) return invalidate();
     const int following = next(current_, 1);
     go_to(following == none ? current_ : following);
+}
+
+// People may write a date in another order than that of the fields, which only its signs tell.
+void picker_control::take_whole_date(char16_t letter) {
+    row_.letters += letter;
+    const auto first = std::ranges::find_if(fields_, is_date);
+    const std::u16string_view letters = row_.letters;
+    const std::size_t digits = letters.find_first_not_of(u"0123456789");
+    if (first == fields_.end() || digits == letters.npos) return;
+    const bool has_year_first = digits == 4, wants_month_first = first->what == date_field::month;
+    const bool is_other_order =
+        has_year_first != (first->what == date_field::year) || (letters[digits] == u'.' && wants_month_first);
+    const bool has_whole_year =
+        has_year_first || letters.find_last_not_of(u"0123456789") + 5 == letters.size();
+    shr_datetime read{}, value = value_;
+    if (!is_other_order || !has_whole_year ||
+        shr_datetime_parse(&read, shr::date_as_plain(letters, by_).c_str(), shr_kind_date))
+        return;
+    put(day_of(read), value);
+    row_.day = 0;
+    enter(value);
 }
 
 // Around the ends of the field's range.
@@ -282,13 +320,14 @@ void picker_control::edit_text() {
             edit_ = nullptr;
             if (!typed) return;
             NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed->c_str(), value_, 0};
+            const std::u16string plain = shr::date_as_plain(*typed, by_);
             shr_datetime read{};
-            if (!shr_datetime_parse(&read, typed->c_str(), shr_kind_date)) {
+            if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_date)) {
                 put(day_of(read), what.value);
-            } else if (!shr_datetime_parse(&read, typed->c_str(), shr_kind_time)) {
+            } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_time)) {
                 put(day_of(value_), read);
                 what.value = read;
-            } else if (!shr_datetime_parse(&read, typed->c_str(), shr_kind_datetime)) {
+            } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_datetime)) {
                 what.value = read;
             } else {
                 what.flags = 1;
@@ -310,7 +349,10 @@ bool picker_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_ADD: step(1); return true;
         case VK_DOWN:
-        case VK_SUBTRACT: step(-1); return true;
+        case VK_SUBTRACT:
+            if (key == VK_SUBTRACT && !row_.letters.empty()) return false;  // it is a sign of the date
+            step(-1);
+            return true;
         case VK_HOME: go_to(next(-1, 1)); return true;
         case VK_END: go_to(next(static_cast<int>(fields_.size()), -1)); return true;
         case VK_BACK:
@@ -401,7 +443,10 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
                                                           std::intptr_t second) {
     switch (number) {
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK: press(place_in(second), number == WM_LBUTTONDBLCLK); return 0;
+        case WM_LBUTTONDBLCLK:
+            press(place_in(second), number == WM_LBUTTONDBLCLK);
+            if (!gone()) row_ = {};
+            return 0;
         case WM_LBUTTONUP:
         case WM_CAPTURECHANGED: stop(); return 0;
         case WM_MOUSEMOVE:
@@ -426,12 +471,19 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             calendar_ ? calendar::close(calendar_) : open();
             return 0;
         case WM_KEYDOWN:
-            if (press_key(first)) return 0;
-            return std::nullopt;
-        case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
+            if (!press_key(first)) return std::nullopt;
+            if (!gone()) row_ = {};
+            return 0;
+        case WM_CHAR:
+            if (row_.letters.empty()) row_.before = value_;
+            type(static_cast<char16_t>(first));
+            if (!gone()) take_whole_date(static_cast<char16_t>(first));
+            return 0;
         case WM_KILLFOCUS:
             stop();
             if (!gone()) take_typed();
+            if (!gone() && row_.day > value_.day) enter(row_.before);
+            if (!gone()) row_ = {};
             if (!gone() && calendar_) calendar::close(calendar_);
             return std::nullopt;
         default: return std::nullopt;

@@ -83,13 +83,20 @@ std::size_t edit_control::length_of_line(std::int64_t position) const {
     return begin() - first.begin + (last.begin + last.length - std::min(end(), last.begin + last.length));
 }
 
-// What of a new text may go in. People can't put several lines into an edit of one.
+static std::u16string joined_lines(std::u16string_view text) {
+    std::u16string joined;
+    for (const char16_t letter : text)
+        if (letter != u'\r' && letter != u'\n')
+            joined += letter;
+        else if (!joined.empty() && joined.back() != u' ')
+            joined += u' ';
+    if (text.ends_with(u'\n') && joined.ends_with(u' ')) joined.pop_back();
+    return joined;
+}
+
+// What of a new text may go in. Several lines that people put into an edit of one become one.
 std::u16string edit_control::allowed(std::u16string_view text, by how) const {
-    if (!several_lines() && how != by::program) {
-        text.remove_prefix(std::min(text.find_first_not_of(u"\r\n"), text.size()));
-        text = text.substr(0, text.find_first_of(u"\r\n"));
-    }
-    std::u16string result(text);
+    std::u16string result = several_lines() || how == by::program ? std::u16string(text) : joined_lines(text);
     set_case(result);
     return result;
 }

@@ -23,7 +23,7 @@ class masked_edit final : public edit_control {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    bool set_mask(mask_kind kind, std::u16string_view mask);
+    bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
     bool has_open_calendar() const { return calendar_; }
     std::u16string value() const { return mask_->value(own_text()); }
@@ -50,6 +50,7 @@ class masked_edit final : public edit_control {
         invalidate();
     }
     masked_text erased() const;
+    masked_text typed(std::u16string_view letters);
     void finish();
     void step(int by);
     bool press_key(std::uintptr_t key);
@@ -64,7 +65,9 @@ class masked_edit final : public edit_control {
     void leave_empty_places();
 
     mask_kind kind_ = mask_kind::text;
-    std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {});
+    std::u16string in_a_row_;  // letters that were typed since the field was empty
+    masked_text made_of_row_;
+    std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
     HWND calendar_ = nullptr;
@@ -72,8 +75,8 @@ class masked_edit final : public edit_control {
     bool hot_ = false;
 };
 
-bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask) {
-    std::unique_ptr<text_mask> made = make_text_mask(kind, mask);
+bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by) {
+    std::unique_ptr<text_mask> made = make_text_mask(kind, mask, by);
     if (!made) return false;
     const std::u16string kept = value();
     kind_ = kind;
@@ -95,11 +98,26 @@ masked_text masked_edit::erased() const {
     return made;
 }
 
+// Only the signs of a whole date tell in which order it is written.
+masked_text masked_edit::typed(std::u16string_view letters) {
+    const std::u16string& text = own_text();
+    const bool is_date = kind_ == mask_kind::date || kind_ == mask_kind::datetime;
+    const bool goes_on = begin() == end() && text == made_of_row_.text && begin() == made_of_row_.caret;
+    const bool begins = mask_->seen(text).empty() || (!begin() && end() == text.size());
+    if (begins || !goes_on) in_a_row_.clear();
+    if (is_date && (begins || !in_a_row_.empty())) in_a_row_ += letters;
+    made_of_row_ = in_a_row_.empty() ? mask_->replaced(text, begin(), end(), letters)
+                                     : mask_->replaced(text, 0, text.size(), in_a_row_);
+    return made_of_row_;
+}
+
 void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
     // What can't stand here doesn't take the place of what was chosen.
     if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
         return;
-    const masked_text made = text.empty() ? erased() : mask_->replaced(own_text(), begin(), end(), text);
+    const masked_text made = text.empty()        ? erased()
+                             : how == by::typing ? typed(text)
+                                                 : mask_->replaced(own_text(), begin(), end(), text);
     if (made.text.size() > std::max(limit(), own_text().size())) {
         tell_parent(EN_MAXTEXT);
         return;
@@ -277,9 +295,9 @@ std::unique_ptr<control> make_edit_mask(HWND window) { return std::make_unique<m
 
 namespace edit_mask {
 
-bool set_mask(HWND window, mask_kind kind, std::u16string_view mask) {
+bool set_mask(HWND window, mask_kind kind, std::u16string_view mask, const shr::country& by) {
     auto* const own = control_of<masked_edit>(window);
-    return own && own->set_mask(kind, mask);
+    return own && own->set_mask(kind, mask, by);
 }
 mask_kind kind_of(HWND window) {
     const auto* const own = control_of<masked_edit>(window);

@@ -20,7 +20,8 @@ namespace edit_mask {
 
 // Its value stays as far as it fits. False, and nothing changes, for a mask that nothing can be typed
 // through.
-bool set_mask(HWND window, mask_kind kind, std::u16string_view mask);
+bool set_mask(HWND window, mask_kind kind, std::u16string_view mask,
+              const shr::country& by = shr::user_country());
 mask_kind kind_of(HWND window);
 // As text_mask::value gives it.
 std::u16string value(HWND window);

@@ -1,5 +1,6 @@
 // Masks of numbers. What is typed is a number at any moment: groups are made, places filled up and rounded as
-// it grows, and the caret stays with its digit.
+// it grows, and the caret stays with its digit. The signs are those of the country; the one that begins the
+// places elsewhere is passed over.
 #include <algorithm>
 #include <array>
 #include <vector>
@@ -85,7 +86,8 @@ struct typed_number {
 
 class number_mask final : public text_mask {
   public:
-    explicit number_mask(std::vector<section> sections) : above_(sections[0]), below_(above_) {
+    number_mask(std::vector<section> sections, const shr::country& by)
+        : by_(by), above_(sections[0]), below_(above_) {
         // Below 0 stands a sign, unless the mask says something else.
         if (sections.size() > 1 && sections[1].has_digits)
             below_ = sections[1];
@@ -94,7 +96,8 @@ class number_mask final : public text_mask {
     }
 
     bool takes(char16_t letter) const override {
-        return shr::is_digit(letter) || letter == u'-' || letter == u'.' || letter == u',';
+        return shr::is_digit(letter) || letter == u'-' || letter == u'.' || letter == u',' ||
+               letter == by_.group;
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
@@ -114,6 +117,7 @@ class number_mask final : public text_mask {
     std::u16string text_of(const typed_number& number) const;
     std::size_t caret_in(const std::u16string& text, bool in_places, std::size_t digits) const;
 
+    const shr::country& by_;
     section above_, below_;
 };
 
@@ -142,18 +146,18 @@ std::u16string number_mask::text_of(const typed_number& number) const {
         std::max<std::size_t>(static_cast<std::size_t>(its.least_whole), !number.whole.empty());
     if (whole.size() < least) whole.insert(0, least - whole.size(), u'0');
     if (its.grouped)
-        for (std::size_t at = whole.size(); at > 3;) whole.insert(at -= 3, 1, u',');
+        for (std::size_t at = whole.size(); at > 3;) whole.insert(at -= 3, 1, by_.group);
     places.resize(std::clamp(places.size(), static_cast<std::size_t>(its.least_places),
                              static_cast<std::size_t>(its.most_places)),
                   u'0');
-    if (!places.empty() || number.point) whole += u'.' + places;
+    if (!places.empty() || number.point) whole += by_.point + places;
     return its.before + whole + its.behind;
 }
 
 // Behind so many places, or before so many digits of the whole number.
 std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, std::size_t digits) const {
     const span all = digits_in(text);
-    std::size_t at = std::min(text.find(u'.', all.begin), all.end);
+    std::size_t at = std::min(text.find(by_.point, all.begin), all.end);
     if (in_places) return std::min(at + 1 + digits, all.end);
     while (digits && at > all.begin) digits -= shr::is_digit(text[--at]);
     return at;
@@ -161,11 +165,15 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
+    // What comes in one piece may be written in another way.
+    const std::u16string plain = shr::number_as_plain(with, by_, shr::written::by_people),
+                         pasted = shr::number_as_shown(plain, by_);
+    if (with.size() > 1 && shr_is_number(plain.c_str())) with = pasted;
     const span all = digits_in(text);
     const auto digits_between = [&](std::size_t begin, std::size_t end) {
         std::u16string digits;
         for (std::size_t at = std::max(begin, all.begin); at < std::min(end, all.end); ++at)
-            if (text[at] != u',') digits += text[at];
+            if (text[at] != by_.group) digits += text[at];
         return digits;
     };
     std::u16string left = digits_between(0, from), right = digits_between(to, text.size());
@@ -175,22 +183,22 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     for (const char16_t letter : with) {
         if (letter == u'-') number.negative = !number.negative;
         if (shr::is_digit(letter)) left += letter, typed = true;
-        if (letter != u'.' || !above_.most_places || left.find(u'.') != left.npos) continue;
-        const std::size_t point = right.find(u'.');
-        left += right.substr(0, point) + u'.';
+        if (letter != by_.point || !above_.most_places || left.find(by_.point) != left.npos) continue;
+        const std::size_t point = right.find(by_.point);
+        left += right.substr(0, point) + by_.point;
         right.erase(0, point == right.npos ? point : point + 1);
     }
     // The point goes only with all that stands behind it.
-    const std::size_t old_point = text.find(u'.', all.begin);
-    if (old_point >= from && old_point < to && !right.empty()) right.insert(0, 1, u'.');
-    const std::size_t point = left.find(u'.'), point_behind = right.find(u'.');
+    const std::size_t old_point = text.find(by_.point, all.begin);
+    if (old_point >= from && old_point < to && !right.empty()) right.insert(0, 1, by_.point);
+    const std::size_t point = left.find(by_.point), point_behind = right.find(by_.point);
     const bool in_places = point != left.npos;
     std::size_t digits;
     if (in_places) {
         number.whole = left.substr(0, point);
         if (typed) drop_last_zeros(right);  // they only stood there for the mask
         number.places = left.substr(point + 1) + right;
-        number.point = with.find(u'.') != with.npos || !number.places.empty();
+        number.point = with.find(by_.point) != with.npos || !number.places.empty();
         digits = left.size() - point - 1;
     } else {
         std::u16string rest = right.substr(0, point_behind);
@@ -207,7 +215,8 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
 std::u16string number_mask::value(const std::u16string& text) const {
     const span all = digits_in(text);
     std::u16string digits = text.substr(all.begin, all.end - all.begin);
-    std::erase(digits, u',');
+    std::erase(digits, by_.group);
+    std::ranges::replace(digits, by_.point, u'.');
     if (digits.find(u'.') != digits.npos) drop_last_zeros(digits);
     shr_dec number;
     if (digits.empty() || !shr_dec_from_string(&number, digits.c_str())) return {};
@@ -223,7 +232,8 @@ std::u16string number_mask::value(const std::u16string& text) const {
 
 std::u16string number_mask::shown(std::u16string_view value) const {
     shr_dec number;
-    if (!shr_dec_from_string(&number, std::u16string(value).c_str())) return replaced({}, 0, 0, value).text;
+    const std::u16string plain = shr::number_as_plain(value, by_, shr::written::by_programs);
+    if (!shr_dec_from_string(&number, plain.c_str())) return replaced({}, 0, 0, value).text;
     if (above_.in_hundredths) {
         shr_dec hundred;
         shr_dec_from_int(&hundred, 100);
@@ -257,13 +267,13 @@ masked_text number_mask::stepped(const std::u16string& text, std::size_t caret, 
 
 }  // namespace
 
-std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask) {
+std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask, const shr::country& by) {
     std::vector<section> sections = sections_of(mask);
     if (mask.empty()) {
         constexpr int usual_places = 15;
         sections.push_back({.most_places = usual_places, .has_digits = true});
     }
-    return sections.empty() ? nullptr : std::make_unique<number_mask>(std::move(sections));
+    return sections.empty() ? nullptr : std::make_unique<number_mask>(std::move(sections), by);
 }
 
 }  // namespace gui

@@ -40,8 +40,8 @@ class place_mask : public text_mask {
     explicit place_mask(std::vector<place> places) : places_(std::move(places)) {}
 
     bool takes(char16_t letter) const override {
-        return std::ranges::any_of(places_, [letter](const place& each) {
-            return each.what == place::fixed ? each.letter == letter : each.take(letter) != 0;
+        return std::ranges::any_of(places_, [this, letter](const place& each) {
+            return each.what == place::fixed ? is_sign(letter, each.letter) : each.take(letter) != 0;
         });
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
@@ -68,6 +68,7 @@ class place_mask : public text_mask {
         text[at] = letter;
         return at + 1;
     }
+    virtual bool is_sign(char16_t typed, char16_t fixed) const { return typed == fixed; }
     // A sign typed before its time: what has been typed of the field before it becomes all of it.
     virtual void end_field(std::u16string&, std::size_t) const {}
 
@@ -86,20 +87,23 @@ masked_text place_mask::replaced(const std::u16string& before, std::size_t from,
     for (std::size_t at = from; at < std::min(to, places_.size()); ++at) made.text[at] = places_[at].shown();
     std::size_t& at = made.caret;
     for (const char16_t letter : with) {
+        const auto sign_between = [&](std::size_t begin, std::size_t end) {
+            while (begin < end && !(is_fixed(begin) && is_sign(letter, places_[begin].letter))) ++begin;
+            return begin;
+        };
         // The caret may have gone by already.
         std::size_t run = at;
         while (run && is_fixed(run - 1)) --run;
-        if (made.text.substr(run, at - run).find(letter) != before.npos) continue;
+        if (sign_between(run, at) < at) continue;
         const std::size_t next = skip_fixed(at);
-        if (next > at && std::u16string_view(made.text).substr(at, next - at).find(letter) != before.npos) {
-            at = made.text.find(letter, at) + 1;
+        if (const std::size_t sign = sign_between(at, next); sign < next) {
+            at = sign + 1;
             continue;
         }
         if (next >= places_.size()) break;
         if (const char16_t taken = places_[next].take(letter)) {
             if (const std::size_t behind = put(made.text, next, taken)) at = behind;
-        } else if (const std::size_t sign = made.text.find(letter, next);
-                   sign != made.text.npos && is_fixed(sign)) {
+        } else if (const std::size_t sign = sign_between(next, places_.size()); sign < places_.size()) {
             end_field(made.text, sign);
             at = sign + 1;
         }
@@ -126,11 +130,12 @@ std::u16string place_mask::seen(const std::u16string& text) const {
     return result;
 }
 
-// Two digits for each field, but up to four for the year.
+// Two digits for each field, but up to four for the year. Any sign between fields does for another, and a
+// date that is written from its beginning may have its own order.
 class date_mask final : public place_mask {
   public:
-    date_mask(int kind, std::vector<date_field> fields)
-        : place_mask(places_of(fields)), kind_(kind), fields_(std::move(fields)) {
+    date_mask(int kind, std::vector<date_field> fields, const shr::country& by)
+        : place_mask(places_of(fields)), kind_(kind), fields_(std::move(fields)), by_(by) {
         halves_ = std::ranges::any_of(fields_,
                                       [](const date_field& each) { return each.what == date_field::half; });
     }
@@ -142,6 +147,8 @@ class date_mask final : public place_mask {
         return std::ranges::none_of(fields, has_name) && std::ranges::any_of(fields, is_typed);
     }
 
+    masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
+                         std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override;
     masked_text stepped(const std::u16string& text, std::size_t caret, int by, double) const override;
@@ -149,6 +156,9 @@ class date_mask final : public place_mask {
 
   protected:
     std::size_t put(std::u16string& text, std::size_t at, char16_t letter) const override;
+    bool is_sign(char16_t typed, char16_t fixed) const override {
+        return typed == fixed || (parts_dates(typed) && parts_dates(fixed));
+    }
     void end_field(std::u16string& text, std::size_t sign) const override;
 
   private:
@@ -158,13 +168,21 @@ class date_mask final : public place_mask {
     static bool is_typed(const date_field& each) { return each.what != date_field::fixed; }
     static std::vector<place> places_of(const std::vector<date_field>& fields);
     span places_of(int field) const;
+    span places_of(date_field::kind what) const;
+    // A whole year may be typed where two digits stand, unless an hour follows.
+    bool has_short_year() const { return kind_ == shr_kind_date && length_of(date_field::year) == 2; }
+    std::size_t length_of(date_field::kind what) const { return places_of(what).end - places_of(what).begin; }
+    // The fields of a date in the order in which somebody has written it; none where the places tell it.
+    std::array<date_field::kind, 3> other_order(std::u16string_view typed) const;
     std::optional<int> number_in(const std::u16string& text, int field) const;
     std::u16string text_with(const shr_datetime& value) const;
     // The nearest day that the month has; nothing while a place is empty.
+    std::optional<shr_datetime> nearest(const std::u16string& text) const;
     std::optional<shr_datetime> read(const std::u16string& text) const;
 
     int kind_;
     std::vector<date_field> fields_;
+    const shr::country& by_;
     bool halves_ = false;
 };
 
@@ -193,15 +211,71 @@ date_mask::span date_mask::places_of(int field) const {
     return found;
 }
 
+// Empty without such a field.
+date_mask::span date_mask::places_of(date_field::kind what) const {
+    const auto found = std::ranges::find(fields_, what, &date_field::what);
+    return found == fields_.end() ? span{0, 0} : places_of(static_cast<int>(found - fields_.begin()));
+}
+
+std::array<date_field::kind, 3> date_mask::other_order(std::u16string_view typed) const {
+    using enum date_field::kind;
+    const span years = places_of(year), months = places_of(month), days = places_of(day);
+    const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
+    if (digits == typed.size() || !parts_dates(typed[digits]) || !years.end || !months.end || !days.end)
+        return {};
+    const std::size_t first = std::min({years.begin, months.begin, days.begin});
+    const date_field::kind own = first == years.begin ? year : first == months.begin ? month : day;
+    const char16_t sign = typed[digits], own_sign = places_[places_of(own).end % places_.size()].letter;
+    const date_field::kind written = digits == 4 && sign != u'.'  ? year
+                                     : sign == own_sign           ? own
+                                     : sign == u'.'               ? day
+                                     : own != year                ? own
+                                     : by_.dates == by_.day_first ? day
+                                                                  : month;
+    if (written == own && !has_short_year()) return {};
+    if (written == year) return {year, month, day};
+    return written == day ? std::array{day, month, year} : std::array{month, day, year};
+}
+
+masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
+                                std::u16string_view with) const {
+    std::array<date_field::kind, 3> order{};
+    if (!from && to >= before.size()) order = other_order(with);
+    if (order[0] == date_field::fixed) return place_mask::replaced(before, from, to, with);
+    masked_text made{empty()};
+    std::size_t end = 0;
+    for (const date_field::kind each : order) end = std::max(end, places_of(each).end);
+    for (const date_field::kind each : order) {
+        const span place = places_of(each);
+        made.caret = place.begin;
+        if (each == date_field::year && has_short_year()) {
+            const std::size_t digits = std::min(with.find_first_not_of(u"0123456789"), with.size());
+            if (digits > 2) with.remove_prefix(digits - 2);
+        }
+        for (; !with.empty() && shr::is_digit(with[0]) && made.caret < place.end; with.remove_prefix(1))
+            if (const std::size_t behind = put(made.text, made.caret, with[0])) made.caret = behind;
+        if (each == order.back() && made.caret == place.end) made.caret = skip_fixed(end);
+        if (with.empty()) return made;
+        if (each != order.back() && parts_dates(with[0])) with.remove_prefix(1);
+        end_field(made.text, place.end);
+    }
+    return place_mask::replaced(made.text, end, end, with);
+}
+
 std::optional<int> date_mask::number_in(const std::u16string& text, int field) const {
-    const span place = places_of(field);
+    span place = places_of(field);
+    const date_field::kind what = fields_[static_cast<std::size_t>(field)].what;
+    const std::size_t typed = text.find_last_not_of(gap, place.end - 1) + 1 - place.begin;
+    // The century need not be typed, nor the 0 of a day or month.
+    if ((what == date_field::year && typed == 2) ||
+        ((what == date_field::month || what == date_field::day) && typed == 1))
+        place.end = place.begin + typed;
     int number = 0;
     for (std::size_t at = place.begin; at < place.end; ++at) {
         if (text[at] == gap) return std::nullopt;
         number = shr::is_digit(text[at]) ? 10 * number + (text[at] - u'0') : text[at] == u'P';
     }
-    const bool is_short =
-        fields_[static_cast<std::size_t>(field)].what == date_field::year && place.end - place.begin == 2;
+    const bool is_short = what == date_field::year && place.end - place.begin == 2;
     return is_short ? number + (number < 50 ? 2000 : 1900) : number;
 }
 
@@ -232,21 +306,23 @@ void date_mask::end_field(std::u16string& text, std::size_t sign) const {
     const span place = places_of(places_[sign - 1].field);
     std::u16string typed = text.substr(place.begin, place.end - place.begin);
     std::erase(typed, gap);
-    if (!typed.empty() && typed.size() < place.end - place.begin)
-        text.replace(place.begin, place.end - place.begin,
-                     std::u16string(place.end - place.begin - typed.size(), u'0') + typed);
+    const std::size_t missing = place.end - place.begin - typed.size();
+    if (typed.empty() || !missing) return;
+    const bool is_short_year = typed.size() == 2;
+    const std::u16string_view century = is_short_year ? typed[0] < u'5' ? u"20" : u"19" : u"000";
+    text.replace(place.begin, place.end - place.begin, std::u16string(century.substr(0, missing)) + typed);
 }
 
 std::u16string date_mask::text_with(const shr_datetime& value) const {
     std::u16string text;
     for (date_field each : fields_) {
         if (is_typed(each) && each.what != date_field::half) each.letters = std::max(each.letters, 2);
-        text += text_of(each, value, halves_);
+        text += text_of(each, value, halves_, by_);
     }
     return text;
 }
 
-std::optional<shr_datetime> date_mask::read(const std::u16string& text) const {
+std::optional<shr_datetime> date_mask::nearest(const std::u16string& text) const {
     if (text.size() != places_.size()) return std::nullopt;
     shr_datetime value{};
     if (kind_ != shr_kind_time) value = {.year = 100, .month = 0, .day = 1};
@@ -261,6 +337,15 @@ std::optional<shr_datetime> date_mask::read(const std::u16string& text) const {
             if (!number || *number < range.least || *number > range.most) return std::nullopt;
             gui::put(each, *number, halves_, value);
         }
+    return value;
+}
+
+std::optional<shr_datetime> date_mask::read(const std::u16string& text) const {
+    const std::optional<shr_datetime> value = nearest(text);
+    for (int field = 0; value && field < static_cast<int>(fields_.size()); ++field)
+        if (fields_[static_cast<std::size_t>(field)].what == date_field::day &&
+            number_in(text, field) != value->day)
+            return std::nullopt;
     return value;
 }
 
@@ -294,7 +379,7 @@ std::u16string date_mask::finished(const std::u16string& text) const {
 // Around the ends of the field at the caret. What is not whole yet begins with the present.
 masked_text date_mask::stepped(const std::u16string& text, std::size_t caret, int by, double) const {
     shr_datetime value{};
-    if (const auto known = read(text))
+    if (const auto known = nearest(text))
         value = *known;
     else
         return shr_datetime_now(&value), masked_text{text_with(value), caret};
@@ -349,7 +434,7 @@ class no_mask final : public text_mask {
 
 }  // namespace
 
-std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask) {
+std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by) {
     const bool has_date = kind == mask_kind::date || kind == mask_kind::datetime;
     switch (kind) {
         case mask_kind::text: {
@@ -360,19 +445,19 @@ std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view ma
             return std::make_unique<place_mask>(std::move(places));
         }
         case mask_kind::number:
-        case mask_kind::number_too: return make_number_mask(mask);
+        case mask_kind::number_too: return make_number_mask(mask, by);
         case mask_kind::date:
         case mask_kind::time:
         case mask_kind::datetime: {
             const std::u16string_view usual = !has_date                 ? u"[time]"
                                               : kind == mask_kind::date ? u"[shortdate]"
                                                                         : u"[shortdate] [time]";
-            std::vector<date_field> fields = fields_of_mask(mask.empty() ? usual : mask);
+            std::vector<date_field> fields = fields_of_mask(mask.empty() ? usual : mask, by);
             if (!date_mask::can_be_typed(fields)) return nullptr;
             const int its_kind = !has_date                 ? shr_kind_time
                                  : kind == mask_kind::date ? shr_kind_date
                                                            : shr_kind_datetime;
-            return std::make_unique<date_mask>(its_kind, std::move(fields));
+            return std::make_unique<date_mask>(its_kind, std::move(fields), by);
         }
         default: return nullptr;
     }

@@ -15,6 +15,8 @@
 #include <string>
 #include <string_view>
 
+#include "shr/country.h"
+
 namespace gui {
 
 // By the numbers that programs store.
@@ -49,8 +51,8 @@ class text_mask {
     virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
 };
 
-// Null for a mask that nothing can be typed through.
-std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask);
-std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask);
+// Null for a mask that nothing can be typed through. People of the country type there.
+std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
+std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask, const shr::country& by);
 
 }  // namespace gui

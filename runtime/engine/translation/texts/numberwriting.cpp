@@ -45,7 +45,8 @@ template <std::uint16_t type, bool has_mask>
     char16_t written[has_mask ? shr_mask_size : std::max(shr_number_text_size, shr_dec_text_size) + 1];
     char16_t compiled[has_mask ? shr_mask_size : 1];
     if (has_mask)
-        shr_format_compile_number(compiled, static_cast<const char16_t*>(ip[1].data), shr_mask_size, 0);
+        shr_format_compile_number(compiled, static_cast<const char16_t*>(ip[1].data), shr_mask_size, 0,
+                                  shr::user_country());
     const std::uint32_t length =
         write_formatted<type>(written, has_mask ? compiled : nullptr, number_at<type>(from));
     return make_text(session, ip, 0, at, {written, length});
@@ -88,7 +89,7 @@ template <std::uint16_t type>
     shr::plain_number number;
     if (is_null(from) || !take_shown<type>(number, from, mask)) return false;
     char16_t written[shr::plain_text_size];
-    const char16_t* first = write_plain(std::end(written), mask, number);
+    const char16_t* first = write_plain(std::end(written), mask, number, shr::user_country());
     if (!first) return false;
     return make_text(session, ip, 0, at, {first, std::end(written)});
 }

@@ -1,6 +1,5 @@
 // Numbers that texts name, and questions about texts.
 #include "../steps/numberoperands.h"
-#include "shr/number.h"
 #include "texts.h"
 #include "values/moments.h"
 #include "values/textnumbers.h"
@@ -40,7 +39,7 @@ constexpr step* test_text = texts::attempt<answers<test>, 1>;
 }  // namespace
 
 step* find_text_test(std::uint16_t opcode) {
-    return opcode == op_isnumber ? test_text<shr_is_number>
+    return opcode == op_isnumber ? test_text<text_numbers::is_number>
            : opcode == op_isdate ? test_text<is_date>
            : opcode == op_istime ? test_text<is_time>
                                  : nullptr;

@@ -83,7 +83,7 @@ bool translator::write_moment(const operand& moment, const char16_t* mask) {
                                                     : 0;
     if (!kind || !is_text(moment) || (mask && !is_own_mask(mask))) return false;
     char16_t compiled[shr_mask_size];
-    if (mask) shr_format_compile_datetime(compiled, mask, shr_mask_size);
+    if (mask) shr_format_compile_datetime(compiled, mask, shr_mask_size, shr::user_country());
     make_items();
     const std::size_t first = stack_.size() - 1 - (mask != nullptr);
     only_look_at(stack_[first]);

@@ -27,6 +27,11 @@ public subroutine test_typed_texts_are_checked ()
     typed("amount", "much")                             // => "-1 error amount much;"
     store.GetText()                                     // => much
     store.GetMessageText()                              // => Amount takes a number, not much
+    store.SetCultureFormat("de-DE")                     // => integer 1
+    store.AcceptText()                                  // => integer -1
+    store.GetMessageText()                              // => Amount takes a number, such as 12,50, not much
+    store.SetCultureFormat("")                          // => integer 1
+    store.AcceptText()                                  // => integer -1
     store.SetRow(2)                                     // => integer -1
     store.Update()                                      // => integer -1
     store.DBErrorMessage()                              // => Amount takes a number, not much
@@ -35,6 +40,33 @@ public subroutine test_typed_texts_are_checked ()
     store.GetMessageText()                              // => Id takes a whole number, not 3.5
     typed("id", "1.0e1")                                // => "1 change id 1.0e1 1.0e1;"
     store.GetItemNumber(1, "id")                        // => double 10
+end subroutine
+
+public subroutine test_dates_are_asked_for_as_they_are_typed ()
+    begin()
+    store.Create("date due format 'dd.mm.yyyy'")        // => integer 1
+    store.InsertRow(0)
+    typed("due", "31.02.2026")                          // => "-1 error due 31.02.2026;"
+    store.GetMessageText()                              // => Due takes a date, such as 31.12.2026, not 31.02.2026
+end subroutine
+
+public subroutine test_what_was_typed_counts_before_rows_move ()
+    begin()
+    store.SetColumn("amount")
+    store.SetText("5")
+    store.SetFilter("IsNull(amount)")
+    store.Filter()                                      // => integer 1
+    store.FilteredCount()                               // => long 1
+    store.GetItemDecimal(1, "amount", filteredrows)     // => decimal 5.00
+    store.SetText("7")
+    store.SetFilter("")
+    store.Filter()                                      // => integer 1
+    store.SetSort("amount desc")
+    store.Sort()                                        // => integer 1
+    store.GetItemNumber(1, "id")                        // => double 2
+    store.SetText("much")
+    store.Sort()                                        // => integer -1
+    store.GetText()                                     // => much
 end subroutine
 
 public subroutine test_mistakes_are_told ()

@@ -100,6 +100,10 @@ public subroutine test_items ()
     store.Modify("name edit mask format '!!-^#'")       // => ""
     store.SetItem(1, "name", "ABc2")
     store.GetItemFormattedString(1, "name")             // => AB-c2
+    store.SetCultureFormat("de-DE")                     // => integer 1
+    store.SetCultureFormat("nowhere")                   // => integer -1
+    store.SetCultureFormat("")                          // => integer 1
+    store.SetCultureFormat(nothing)                     // => null integer
 end subroutine
 
 public subroutine test_statuses ()
@@ -408,7 +412,6 @@ public subroutine test_ink_and_the_like ()
     string face
     oleobject data
     inkpictureformat format
-    store.SetCultureFormat("de")                        // => integer 0
     store.OleActivate(1, "id", 0)                       // => integer -1
     store.GenerateResultSet()                           // => integer -1
     store.BindAdoDataTable(data)                        // => long -1

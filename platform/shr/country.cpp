@@ -1,0 +1,256 @@
+#include "shr/country.h"
+
+#include <unicode/udat.h>
+#include <unicode/unum.h>
+
+#include <algorithm>
+#include <deque>
+#include <map>
+#include <memory>
+#include <mutex>
+
+#include "shr/ansi.h"
+#include "shr/icu.h"
+#include "shr/textview.h"
+
+namespace shr {
+
+namespace {
+
+constexpr char16_t hard_space = 0xA0;
+
+bool is_any_blank(char16_t unit) {
+    return is_blank(unit) || unit == 0x202F || (unit >= 0x2000 && unit <= 0x200A);
+}
+
+// A country and the texts that it names. None ever ends.
+struct known_country {
+    country its;
+    std::deque<std::u16string> texts = {};
+
+    std::u16string_view keep(std::u16string text) { return texts.emplace_back(std::move(text)); }
+};
+
+// What a function of ICU writes into a buffer behind its other arguments.
+template <typename Function, typename... Arguments>
+std::u16string text_by(Function* write, Arguments... arguments) {
+    char16_t text[256];
+    UErrorCode status = U_ZERO_ERROR;
+    const std::int32_t length =
+        write(arguments..., text, static_cast<std::int32_t>(std::size(text)), &status);
+    return U_SUCCESS(status) ? std::u16string(text, static_cast<std::size_t>(length)) : std::u16string();
+}
+
+// ICU answers for a language that it doesn't know as for the user's own.
+bool ask_for_signs(const std::string& locale, country& to) {
+    UErrorCode status = U_ZERO_ERROR;
+    UNumberFormat* const numbers =
+        ICU_FUNCTION(unum_open)(UNUM_DECIMAL, nullptr, 0, locale.c_str(), nullptr, &status);
+    if (U_FAILURE(status)) return false;
+    const std::string_view found = ICU_FUNCTION(unum_getLocaleByType)(numbers, ULOC_VALID_LOCALE, &status);
+    const bool is_known = found.substr(0, found.find('_')) == locale.substr(0, locale.find_first_of("_@"));
+    const auto sign = [&](UNumberFormatSymbol which) {
+        return text_by(ICU_FUNCTION(unum_getSymbol), numbers, which);
+    };
+    if (const std::u16string point = sign(UNUM_DECIMAL_SEPARATOR_SYMBOL); !point.empty()) to.point = point[0];
+    if (const std::u16string group = sign(UNUM_GROUPING_SEPARATOR_SYMBOL); !group.empty())
+        to.group = group[0] == u'.' || is_any_blank(group[0]) ? hard_space : group[0];
+    ICU_FUNCTION(unum_close)(numbers);
+    return is_known;
+}
+
+// ICU's patterns have the letters of masks, but for the day of the week and the length of the year.
+std::u16string mask_of(std::u16string_view pattern) {
+    std::u16string mask;
+    while (!pattern.empty()) {
+        const char16_t letter = pattern[0];
+        const bool is_text = letter == u'\'';
+        const std::size_t end = is_text ? pattern.find(letter, 1) : pattern.find_first_not_of(letter) - 1;
+        const std::size_t length = std::min(end, pattern.size() - 1) + 1;
+        if (letter == u'E' || letter == u'c')
+            mask += u"dddd";
+        else if (letter == u'y')
+            mask += u"yyyy";
+        else if (letter == u'M' || letter == u'L')
+            mask.append(length, u'm');
+        else if (letter != u'G')  // the era
+            mask += pattern.substr(0, length);
+        pattern.remove_prefix(length);
+    }
+    return mask;
+}
+
+class dates_of {
+  public:
+    dates_of(const std::string& locale, UDateFormatStyle style) {
+        UErrorCode status = U_ZERO_ERROR;
+        format_ = ICU_FUNCTION(udat_open)(UDAT_NONE, style, locale.c_str(), u"UTC", -1, nullptr, 0, &status);
+    }
+    ~dates_of() {
+        if (format_) ICU_FUNCTION(udat_close)(format_);
+    }
+    dates_of(const dates_of&) = delete;
+    dates_of& operator=(const dates_of&) = delete;
+
+    std::u16string pattern() const { return text_by(ICU_FUNCTION(udat_toPattern), format_, UBool{}); }
+    template <std::size_t count>
+    void names(known_country& to, std::array<std::u16string_view, count>& names, UDateFormatSymbolType which,
+               int first = 0) const {
+        static const auto get = ICU_FUNCTION(udat_getSymbols);
+        for (std::u16string_view& each : names) each = to.keep(text_by(get, format_, which, first++));
+    }
+
+  private:
+    UDateFormat* format_ = nullptr;
+};
+
+void ask_for_dates(const std::string& locale, known_country& to) {
+    country& its = to.its;
+    const std::u16string order = dates_of(locale, UDAT_SHORT).pattern();
+    const std::size_t first = order.find_first_of(u"dMLy");
+    its.dates = first == order.npos || order[first] == u'y' ? country::year_first
+                : order[first] == u'd'                      ? country::day_first
+                                                            : country::month_first;
+    const dates_of whole(locale, UDAT_FULL);
+    its.long_date = to.keep(mask_of(whole.pattern()));
+    whole.names(to, its.months, UDAT_MONTHS);
+    whole.names(to, its.months_alone, UDAT_STANDALONE_MONTHS);
+    whole.names(to, its.short_months, UDAT_STANDALONE_SHORT_MONTHS);
+    constexpr int sunday = 1;
+    whole.names(to, its.days, UDAT_WEEKDAYS, sunday);
+    whole.names(to, its.short_days, UDAT_STANDALONE_SHORT_WEEKDAYS, sunday);
+    whole.names(to, its.shortest_days, UDAT_STANDALONE_SHORTER_WEEKDAYS, sunday);
+    constexpr std::size_t most_letters = 3;
+    for (std::u16string_view& each : its.shortest_days)
+        each = each.substr(0, std::min(each.find(u'.'), most_letters));
+}
+
+template <std::size_t count>
+constexpr std::array<std::u16string_view, count> cut(std::array<std::u16string_view, count> names,
+                                                     std::size_t length) {
+    for (std::u16string_view& each : names) each = each.substr(0, length);
+    return names;
+}
+
+constexpr std::array<std::u16string_view, 12> month_names{
+    u"January", u"February", u"March",     u"April",   u"May",      u"June",
+    u"July",    u"August",   u"September", u"October", u"November", u"December"};
+constexpr std::array<std::u16string_view, 7> day_names{u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
+                                                       u"Thursday", u"Friday", u"Saturday"};
+
+bool ends_group(char16_t unit, const country& there) {
+    return is_any_blank(unit) || unit == u'\'' || unit == 0x2019 || (unit == u'.' && there.point != u'.');
+}
+
+}  // namespace
+
+constinit const country plain_country{.is_plain = true,
+                                      .long_date = u"dddd, mmmm d, yyyy",
+                                      .months = month_names,
+                                      .short_months = cut(month_names, 3),
+                                      .months_alone = month_names,
+                                      .days = day_names,
+                                      .short_days = cut(day_names, 3),
+                                      .shortest_days = cut(day_names, 2)};
+
+std::u16string_view country::short_date() const {
+    return dates == day_first ? u"dd.mm.yyyy" : dates == month_first ? u"mm/dd/yyyy" : u"yyyy-mm-dd";
+}
+
+const country* find_country(std::string_view name) {
+    std::string locale(name.substr(0, name.find_first_of(".@")));
+    std::ranges::replace(locale, '-', '_');
+    if (locale.empty() || locale == "C" || locale == "POSIX") return &plain_country;
+    static std::mutex lock;
+    static auto& all = *new std::map<std::string, std::unique_ptr<known_country>>;
+    const std::lock_guard locked(lock);
+    const auto [found, is_new] = all.try_emplace(locale);
+    if (is_new && icu_library()) {
+        auto made = std::make_unique<known_country>();
+        // Our digits and our calendar, whatever else people have there.
+        locale += "@calendar=gregorian;numbers=latn";
+        if (ask_for_signs(locale, made->its)) {
+            ask_for_dates(locale, *made);
+            found->second = std::move(made);
+        }
+    }
+    return found->second ? &found->second->its : nullptr;
+}
+
+const country& user_country() {
+    static const country& its = *[] {
+        const country *const numbers = find_country(locale_for("LC_NUMERIC")), *const dates = find_country(
+                                                                                   locale_for("LC_TIME"));
+        if (!numbers || !dates) return &plain_country;
+        if (numbers == dates) return dates;
+        auto* const both = new country(*dates);
+        both->is_plain = false;
+        both->point = numbers->point;
+        both->group = numbers->group;
+        return const_cast<const country*>(both);
+    }();
+    return its;
+}
+
+std::u16string number_as_shown(std::u16string_view plain, const country& by) {
+    std::u16string text(plain);
+    std::ranges::replace(text, u'.', by.point);
+    return text;
+}
+
+std::u16string date_as_shown(std::u16string_view plain, const country& by) {
+    constexpr std::size_t length = 10;
+    if (plain.size() < length || by.dates == country::year_first) return std::u16string(plain);
+    const std::u16string year(plain.substr(0, 4)), month(plain.substr(5, 2)), day(plain.substr(8, 2)),
+        rest(plain.substr(length));
+    return (by.dates == country::day_first ? day + u'.' + month + u'.' : month + u'/' + day + u'/') + year +
+           rest;
+}
+
+std::u16string number_as_plain(std::u16string_view text, const country& there, written by) {
+    std::u16string_view rest = trimmed(text);
+    std::u16string made, as_it_is(text);
+    if (there.is_plain || rest.empty()) return as_it_is;
+    const auto take = [&](std::size_t count) {
+        made += rest.substr(0, count);
+        rest.remove_prefix(std::min(count, rest.size()));
+    };
+    const auto digits = [&](std::size_t from) {
+        std::size_t end = from;
+        while (end < rest.size() && is_digit(rest[end])) ++end;
+        return end - from;
+    };
+    if (rest[0] == u'-' || rest[0] == u'+') take(1);
+    const bool can_have_groups = digits(0) >= 1 && digits(0) <= 3 && rest[0] != u'0';
+    std::size_t count = digits(0), groups = 0;
+    take(count);
+    const char16_t group = rest.empty() ? u'\0' : rest[0];
+    for (; can_have_groups && !rest.empty() && rest[0] == group && ends_group(group, there) && digits(1) == 3;
+         ++groups) {
+        rest.remove_prefix(1);
+        take(3);
+    }
+    const bool has_point = !rest.empty() && rest[0] == there.point;
+    if (has_point) {
+        rest.remove_prefix(1);
+        made += u'.';
+        count += digits(0);
+        take(digits(0));
+    }
+    const bool is_point_alone = groups == 1 && group == u'.' && !has_point;
+    if (!count || (is_point_alone && by == written::by_programs)) return as_it_is;
+    if (!rest.empty() && rest[0] != u'e' && rest[0] != u'E') return as_it_is;
+    return made.append(rest);
+}
+
+std::u16string date_as_plain(std::u16string_view text, const country& there) {
+    std::u16string made(trimmed(text));
+    const std::size_t sign = made.find_first_not_of(u"0123456789");
+    if (there.dates != country::day_first || sign == made.npos || sign < 1 || sign > 2) return made;
+    const char16_t used = made[sign];
+    const std::size_t next = made.find(used, sign + 1);
+    if ((used == u'/' || used == u'-') && next != made.npos) made[sign] = made[next] = u'.';
+    return made;
+}
+
+}  // namespace shr

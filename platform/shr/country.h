@@ -1,0 +1,46 @@
+// How the people of a country write numbers and dates: what masks show them, and how their texts are read.
+//
+// Digits, the minus and times are the same everywhere. Plain texts are those of number.h and datetime.h,
+// which programs exchange; the plain country writes them, too, but for groups of three. What a country writes
+// can be read everywhere: its dates have points or are those of datetime.h, and no group ends in a point.
+#pragma once
+
+#include <array>
+#include <string>
+#include <string_view>
+
+namespace shr {
+
+struct country {
+    enum order : unsigned char { year_first, day_first, month_first };
+
+    bool is_plain = false;
+    char16_t point = u'.', group = u',';
+    order dates = year_first;
+    std::u16string_view long_date;  // as a mask
+    std::array<std::u16string_view, 12> months, short_months;
+    std::array<std::u16string_view, 12> months_alone;  // without a day, which changes them in some languages
+    std::array<std::u16string_view, 7> days, short_days, shortest_days;  // from Sunday
+
+    std::u16string_view short_date() const;  // as a mask
+};
+
+extern const country plain_country;
+// That of LC_NUMERIC and LC_TIME, which LC_ALL and LANG may stand for; or of the machine, as in ansi.h. It is
+// the plain one without a language. ICU is asked once, by the first who needs it.
+const country& user_country();
+// Such as "de-DE" or "de_DE.UTF-8". Null when nobody knows it. It stays for ever.
+const country* find_country(std::string_view name);
+
+// A number or a date in plain form as people see it.
+std::u16string number_as_shown(std::u16string_view plain, const country& by);
+std::u16string date_as_shown(std::u16string_view plain, const country& by);
+
+// What somebody has written there, in plain form; what is written in no way of the country comes back as it
+// is. A point in front of three digits ends a group only in what people type: 1.250.
+enum class written { by_people, by_programs };
+std::u16string number_as_plain(std::u16string_view text, const country& there, written by);
+// With points where the day comes first there: 3/5/26 is 3.5.26.
+std::u16string date_as_plain(std::u16string_view text, const country& there);
+
+}  // namespace shr

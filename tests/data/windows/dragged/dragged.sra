@@ -1,0 +1,7 @@
+global type dragged from application
+end type
+
+event open
+    form it
+    Open(it)
+end event

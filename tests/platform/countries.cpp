@@ -1,0 +1,112 @@
+#include "shr/country.h"
+
+#include <gtest/gtest.h>
+
+#include <functional>
+
+#include "shr/datetime.h"
+#include "shr/mask.h"
+#include "shr/number.h"
+#include "shr/plainmask.h"
+
+namespace {
+
+using shr::country, shr::written;
+
+std::u16string number_through(const char16_t* mask, double number, const country& by) {
+    char16_t compiled[shr_mask_size], text[shr_mask_size], plain[shr::plain_text_size];
+    shr_format_compile_number(compiled, mask, shr_mask_size, 0, by);
+    const std::u16string shown(text,
+                               shr_format_double(text, shr_mask_size, compiled, number, shr_format_value));
+    shr::plain_number taken;
+    const shr::plain_mask is = shr::find_plain_mask(mask);
+    if (is.is_plain && take_plain(taken, number)) {
+        EXPECT_EQ(std::u16string(write_plain(std::end(plain), is, taken, by), std::end(plain)), shown);
+    }
+    return shown;
+}
+
+std::u16string date_through(const char16_t* mask, const country& by) {
+    char16_t compiled[shr_mask_size], text[shr_mask_size];
+    shr_datetime moment;
+    shr_datetime_set(&moment, 2026, 3, 5, 14, 7, 9, 0);
+    shr_format_compile_datetime(compiled, mask, shr_mask_size, by);
+    return {text, shr_format_datetime(text, shr_mask_size, compiled, &moment, 0)};
+}
+
+// In plain form, or "no".
+std::u16string number_in(const char16_t* text, const country& there, written by) {
+    const std::u16string plain = number_as_plain(text, there, by);
+    return shr_is_number(plain.c_str()) ? plain : u"no";
+}
+std::u16string date_in(const char16_t* text, const country& there) {
+    shr_datetime read;
+    char16_t plain[shr_datetime_text_size];
+    if (shr_datetime_parse(&read, date_as_plain(text, there).c_str(), shr_kind_date)) return u"no";
+    return {plain, shr_datetime_format(plain, &read, shr_kind_date)};
+}
+
+// "~" is the space at which no line breaks.
+TEST(Countries, WriteAndReadTheirNumbersAndDates) {
+    const char* const names[] = {"C", "de_DE.UTF-8", "en-US", "fr_CH", "sv_SE"};
+    const auto number = [](const char16_t* mask, double value) {
+        return [=](const country& by) { return number_through(mask, value, by); };
+    };
+    const auto date = [](const char16_t* mask) {
+        return [=](const country& by) { return date_through(mask, by); };
+    };
+    const auto typed = [](const char16_t* text) {
+        return [=](const country& by) { return number_in(text, by, written::by_people); };
+    };
+    const auto given = [](const char16_t* text) {
+        return [=](const country& by) { return number_in(text, by, written::by_programs); };
+    };
+    const auto day = [](const char16_t* text) {
+        return [=](const country& by) { return date_in(text, by); };
+    };
+    const struct {
+        std::function<std::u16string(const country&)> text;
+        const char16_t* expected[std::size(names)];
+    } rows[] = {
+        {number(u"#,##0.00", -1234567.5),
+         {u"-1,234,567.50", u"-1~234~567,50", u"-1,234,567.50", u"-1~234~567,50", u"-1~234~567,50"}},
+        {number(u"0.0#% \"a.b,c\"", 0.125),
+         {u"12.5% a.b,c", u"12,5% a.b,c", u"12.5% a.b,c", u"12,5% a.b,c", u"12,5% a.b,c"}},
+        {number(u"[general] kg", 1234.5),
+         {u"1234.5 kg", u"1234,5 kg", u"1234.5 kg", u"1234,5 kg", u"1234,5 kg"}},
+        {date(u"[shortdate] [time]"),
+         {u"2026-03-05 14:07:09", u"05.03.2026 14:07:09", u"03/05/2026 14:07:09", u"05.03.2026 14:07:09",
+          u"2026-03-05 14:07:09"}},
+        {date(u"[longdate]"),
+         {u"Thursday, March 5, 2026", u"Donnerstag, 5. März 2026", u"Thursday, March 5, 2026",
+          u"jeudi, 5 mars 2026", u"torsdag 5 mars 2026"}},
+        {date(u"ddd d mmm"), {u"Thu 5 Mar", u"Do 5 Mär", u"Thu 5 Mar", u"jeu. 5 mars", u"tors 5 mars"}},
+
+        {typed(u"12,50"), {u"no", u"12.50", u"no", u"12.50", u"12.50"}},
+        {typed(u"12.50"), {u"12.50", u"12.50", u"12.50", u"12.50", u"12.50"}},
+        {typed(u"1.250"), {u"1.250", u"1250", u"1.250", u"1250", u"1250"}},
+        {typed(u"0.250"), {u"0.250", u"0.250", u"0.250", u"0.250", u"0.250"}},
+        {typed(u" -1.234.567,5e2 "), {u"no", u"-1234567.5e2", u"no", u"-1234567.5e2", u"-1234567.5e2"}},
+        {typed(u"1'234"), {u"no", u"1234", u"1234", u"1234", u"1234"}},
+        {typed(u"1.25.0"), {u"no", u"no", u"no", u"no", u"no"}},
+        {given(u"1.250"), {u"1.250", u"1.250", u"1.250", u"1.250", u"1.250"}},
+        {given(u"1,250"), {u"1,250", u"1.250", u"1,250", u"1.250", u"1.250"}},
+        {given(u"1,234.5"), {u"1,234.5", u"1,234.5", u"1,234.5", u"1,234.5", u"1,234.5"}},
+        {given(u"1\u00A0234,5"), {u"no", u"1234.5", u"no", u"1234.5", u"1234.5"}},
+
+        {day(u"5.3.2026"), {u"2026-03-05", u"2026-03-05", u"2026-03-05", u"2026-03-05", u"2026-03-05"}},
+        {day(u"3/5/26"), {u"2026-03-05", u"2026-05-03", u"2026-03-05", u"2026-05-03", u"2026-03-05"}},
+        {day(u"2026-12-31"), {u"2026-12-31", u"2026-12-31", u"2026-12-31", u"2026-12-31", u"2026-12-31"}},
+    };
+    for (const auto& row : rows)
+        for (std::size_t i = 0; i < std::size(names); ++i) {
+            const country* const its = shr::find_country(names[i]);
+            ASSERT_TRUE(its) << names[i];
+            std::u16string expected = row.expected[i];
+            std::ranges::replace(expected, u'~', u'\u00A0');
+            EXPECT_EQ(row.text(*its), expected) << names[i] << ", row " << &row - rows + 1;
+        }
+    EXPECT_FALSE(shr::find_country("xx_YY"));
+}
+
+}  // namespace
