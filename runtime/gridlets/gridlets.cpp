@@ -114,6 +114,11 @@ bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code)
     return host && host->set_action_code(object, code);
 }
 
+bool FN_GTComputes(COB_THIS* session) {
+    const session_host* host = gridlets::host_if_any(session);
+    return host && host->computes();
+}
+
 void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
     session_host* host = gridlets::host_if_any(session);
     // Where it could not be loaded there are no Gridlets.
