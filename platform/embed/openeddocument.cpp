@@ -2,8 +2,11 @@
 
 #include <algorithm>
 #include <array>
+#include <chrono>
+#include <filesystem>
 #include <mutex>
 #include <optional>
+#include <thread>
 
 #include "com/mediatypes.h"
 #include "embed/filewatch.h"
@@ -34,6 +37,23 @@ bool would_run(const std::string& type) {
     return std::ranges::find(types, type) != types.end();
 }
 
+// Whether a file is complete: some programs write it in several steps. Whoever never rests is not waited for.
+bool has_rested(const std::string& file) {
+    using namespace std::chrono_literals;
+    constexpr auto rest = 200ms;
+    constexpr int most_turns = 25;
+    std::error_code missing;
+    auto written = std::filesystem::last_write_time(file, missing);
+    if (missing) return false;
+    if (std::filesystem::file_time_type::clock::now() - written >= rest) return true;
+    for (int turn = 0; turn < most_turns; ++turn) {
+        std::this_thread::sleep_for(rest);
+        const auto before = std::exchange(written, std::filesystem::last_write_time(file, missing));
+        if (written == before) return !missing;
+    }
+    return false;
+}
+
 }  // namespace
 
 struct opened_document::watch {
@@ -50,6 +70,7 @@ struct opened_document::watch {
 
 void opened_document::watch::take_back() {
     const std::scoped_lock lock(taking);
+    if (!has_rested(folder.file())) return;
     auto bytes = win::read_file(win::from_utf8(folder.file()));
     if (!bytes || *bytes == known) return;
     known = *bytes;

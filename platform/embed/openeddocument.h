@@ -32,7 +32,7 @@ class opened_document {
 
     // The same file once more, with all that was saved.
     [[nodiscard]] bool show() const;
-    // At once, if the program has saved something that has not come yet.
+    // If the program has saved something that has not come yet. Waits while it writes.
     void take_back();
 
   private:

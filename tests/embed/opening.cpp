@@ -3,7 +3,9 @@
 
 #include <condition_variable>
 #include <filesystem>
+#include <fstream>
 #include <mutex>
+#include <thread>
 
 #include "../editor.h"
 #include "embed/openeddocument.h"
@@ -43,7 +45,11 @@ TEST_F(Opening, TakesBackWhatIsSaved) {
 
     const fs::path own = fs::directory_iterator(documents())->path();
     EXPECT_EQ(fs::status(own).permissions(), fs::perms::owner_all);
-    write_file(own / "note.txt", "last");
+    write_file(own / "note.txt", "la");
+    std::jthread program([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        std::ofstream(own / "note.txt", std::ios::app) << "st";
+    });
     opened->take_back();
     EXPECT_EQ(received.back(), "last");
     opened.reset();
