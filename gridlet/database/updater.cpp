@@ -202,6 +202,7 @@ void updater::read_written(rows::row row, std::span<const std::size_t> columns) 
         add_condition(made, i, key, word);
         word = u" and ";
     }
+    if (word == u" where ") return;  // without a key nobody knows which row it is
     shr::db::statement query(*over_.in_use_);
     std::vector<value> items = items_for(columns);
     if (query.execute(made.text, made.parameters) && query.fetch_exactly(items))

@@ -69,7 +69,7 @@ std::int32_t letter_printing::print(const print_choice& how) {
     work on(how, of_.page, letters);
     if (!on.has_job()) return answer::failed;
     // The scripts between may take rows away.
-    for (std::int32_t row = 1; rows_ ? row <= rows_->count() : row == 1; ++row)
+    for (std::int32_t row = 1; row <= letters && (!rows_ || row <= rows_->count()); ++row)
         if (!print_letter(row, on)) return on.end(false);
     return on.end(true);
 }

@@ -293,6 +293,17 @@ TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasMadeOfRows) {
     EXPECT_EQ(ask(u"select count(*) from prices"), "0 ");
 }
 
+TEST_P(GridletDatabase, TakesNothingOfOtherRowsWithoutAKey) {
+    run(GetParam() ? u"create table log (what text)"
+                   : u"create table log (what text primary key) without rowid");
+    run(u"insert into log values ('first')");
+    opened it(db, u"update log\nstring what\n");
+    it.given.rows.insert(buffer::main, 0, status::new_);
+    it.set(0, 0, text(u"second"));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0), "second");
+}
+
 TEST_P(GridletDatabase, WritesColumnsThatCannotBeCompared) {
     run(u"create table notes (id int primary key, body json)");
     run(u"insert into notes values (1, '{\"a\": 1}')");
