@@ -53,7 +53,9 @@ void define(COB_THIS* session, OB_OBJECT* object, gridlet::semantic_functions& g
                              ? gridlet.import_file(name, system_type::savetype::item::savereport, {}) >= 0
                              : gridlets::host_of(session)->read_entry(name, definition) &&
                                    gridlet.define(definition, mistakes, name);
-    if (!is_made) rt_error(session, error::no_gridlet);
+    if (is_made) return;
+    const std::u16string told = mistakes.empty() ? name : name + u", " + mistakes;
+    rt_formatted_error(session, error::no_gridlet, told.c_str());
 }
 
 // The object has no Gridlet any more.
