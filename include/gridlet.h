@@ -119,7 +119,7 @@ struct import_range {
 
 // What is exported as JSON.
 struct json_choice {
-    std::array<bool, 3> buffers{true, false, false};
+    std::optional<std::array<bool, 3>> buffers{};  // none: the main one, or all that have such changes
     bool names_buffers = false, only_changed = false, has_states = false;
     std::int32_t first_row = 1, last_row = -1, first_column = 1, last_column = -1;  // as in import_range
 };

@@ -238,6 +238,8 @@ class rows : public std::enable_shared_from_this<rows> {
     virtual bool go_to(std::int32_t row) = 0;
     // As people see it; none when there is no such column or row.
     virtual std::optional<std::u16string> text(std::int32_t row, std::u16string_view column) = 0;
+    // Whether the current row or its items may be others than at the last call.
+    virtual bool has_changed() = 0;
     // The control gets message::rows_may_differ from now on, as long as it is open.
     virtual void tell(HWND control) = 0;
 };

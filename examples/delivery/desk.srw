@@ -20,8 +20,8 @@ public subroutine keep (long row)
         commit;
         if sqlca.sqlstatus = 0 then return
     end if
-    MessageBox("Not saved", list.DBErrorMessage())
     rollback;
+    MessageBox("Not saved", list.DBErrorMessage())
     list.Retrieve()
 end subroutine
 

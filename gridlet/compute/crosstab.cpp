@@ -50,6 +50,7 @@ class crosstab_maker {
         if (!group_by({wanted.row, wanted.column})) return false;
         std::vector<column_type> types;
         for (const element& each : made.of.elements) types.push_back(each.type);
+        take_bands(made.of);
         made.rows = gridlet::rows(types);
         return fill(made.rows, row_place, column_place, columns);
     }
@@ -86,6 +87,23 @@ class crosstab_maker {
     // No value is another one than an empty text.
     static std::u16string key_of(const value& item) {
         return item.is_null ? u"" : u"=" + comparable_text(item);
+    }
+
+    // What stands around the rows, such as titles and graphs, but for columns, which are others here.
+    void take_bands(definition& made) const {
+        for (const band& each : from_.of.bands) {
+            if (!each.group.empty() || each.kind == u"detail") continue;
+            band taken{each.kind, {}, each.height, each.background};
+            for (const std::size_t place : each.shown) {
+                element shown = from_.of.elements[place];
+                if (shown.kind & (kinds::column | kinds::document)) continue;
+                while (!shown.name.empty() && made.find(shown.name)) shown.name += u'_';
+                taken.shown.push_back(made.elements.size());
+                made.elements.push_back(std::move(shown));
+            }
+            made.bands.push_back(std::move(taken));
+        }
+        if (!made.bands.empty()) made.whole.set[property::style] = u"crosstab";
     }
 
     static element column_for(const element& like, std::u16string name, type type) {

@@ -35,7 +35,8 @@ class database_access {
     void end() { has_ended_ = true; }
     const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
 
-    // In place of the rows that are there. Gives how many rows are shown then, or an answer.
+    // In place of the rows that are there, which stay when it fails. Gives how many are shown then, or an
+    // answer.
     std::int32_t retrieve(const definition& of, rows& into, std::span<const argument_values> arguments);
     // Writes changed documents, then deleted rows, changed and new ones: all of it, or nothing. With `resets`
     // they count as retrieved then.
@@ -79,7 +80,7 @@ class database_access {
     preview_answer show(request what, statement_kind kind, std::u16string& sql);
     std::int32_t fail(const shr::db::outcome& why, std::u16string_view sql = {});
     std::int32_t fail(std::u16string why) { return fail({shr::db::outcome::failure, -1, 0, std::move(why)}); }
-    std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters);
+    std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters, bool replaces);
 
     notifier notify_;
     current_connection connection_;          // none with a login

@@ -57,31 +57,48 @@ std::int32_t database_access::retrieve(const definition& of, rows& into,
             return fail(u"The arguments are not those of the select");
         const preview_answer shown = show(request::retrieve, statement_kind::select, sql);
         if (shown == preview_answer::stop) return answer::refused;
-        if (start != 2) into.clear();
-        if (shown == preview_answer::run && fetch(into, sql, parameters) < 0) return answer::failed;
+        const bool replaces = start != 2;
+        if (shown == preview_answer::run) {
+            if (fetch(into, sql, parameters, replaces) < 0) return answer::failed;
+        } else if (replaces) {
+            into.clear();
+        }
         return static_cast<std::int32_t>(into.count(buffer::main));
     });
 }
 
-std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::span<const value> parameters) {
+// The rows that are there stay until all others have come: what was changed in them may not be written yet.
+std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::span<const value> parameters,
+                                    bool replaces) {
     shr::db::statement query(*in_use_);
     outcome done = query.execute(sql, parameters);
     if (!done) return fail(done, sql);
     std::vector<value> row = empty_row(into);
     if (query.columns().size() != row.size()) return fail(other_columns);
+    const std::size_t first = replaces ? 0 : into.count(buffer::main);
+    std::optional<rows> earlier;
+    if (replaces) earlier = into.set_aside();
+    const auto bring_back = [&] {
+        if (earlier)
+            into.bring_back(std::move(*earlier));
+        else
+            into.discard(buffer::main, first, into.count(buffer::main) - first);
+    };
     while ((done = query.fetch_exactly(row))) {
         const std::size_t place = into.count(buffer::main);
         const rows::row added = into.insert(buffer::main, place, status::unchanged);
         for (std::size_t i = 0; i < row.size(); ++i)
             if (!into.fill(added, i, row[i])) {
-                into.discard(buffer::main, place);
+                bring_back();
                 return fail(u"A value of column " + query.columns()[i].name + u" does not fit the Gridlet's");
             }
         const std::int32_t answer =
             notify(event::retrieverow, {number_value(static_cast<std::int64_t>(place + 1))});
         if (!goes_on() || is_cancelled_ || answer == 1) return answer::done;
     }
-    return done.code == outcome::not_found ? answer::done : fail(done, sql);
+    if (done.code == outcome::not_found) return answer::done;
+    bring_back();
+    return fail(done, sql);
 }
 
 }  // namespace gridlet

@@ -76,25 +76,31 @@ std::u16string definition_from_select(shr::db::connection& over, std::u16string_
     definition made;
     std::vector<shr::db::column> columns(query.columns().begin(), query.columns().end());
     over.find_types(select, columns);
+    std::vector<std::u16string> sources = over.find_sources(select);
+    if (table.empty() || sources.size() != columns.size()) {
+        sources.clear();
+        for (const shr::db::column& each : columns) sources.push_back(each.name);
+    }
     for (const shr::db::column& each : columns) {
+        const std::u16string& source = sources[static_cast<std::size_t>(&each - columns.data())];
         if (each.type == type::blob) {
             mistake = u"Column " + each.name + u" holds a blob; leave it out of the select";
             return {};
         }
-        element column{kinds::column, free_name(each.name, made), {kept_type(each.type)}};
+        element column{kinds::column, free_name(each.name, made), {kept_type(each.type), each.places}};
         // PostgreSQL takes names without quotes as small letters.
-        const bool has_capitals = is_postgresql && std::ranges::any_of(each.name, [](char16_t unit) {
+        const bool has_capitals = is_postgresql && std::ranges::any_of(source, [](char16_t unit) {
                                       return unit >= u'A' && unit <= u'Z';
                                   });
-        if (has_capitals || column.name != each.name)
-            column.set[property::source] = has_capitals ? in_quotes(each.name) : each.name;
-        const auto key = std::ranges::find(keys, each.name, &shr::db::key_column::name);
+        if (has_capitals || column.name != source)
+            column.set[property::source] = has_capitals ? in_quotes(source) : source;
+        const auto key = std::ranges::find(keys, source, &shr::db::key_column::name);
         if (key != keys.end()) column.set[property::key] = u"yes";
         if (key != keys.end() && key->is_generated) column.set[property::generated] = u"yes";
         made.elements.push_back(std::move(column));
     }
     const auto has_key = [&](const shr::db::key_column& key) {
-        return std::ranges::any_of(query.columns(), [&](const auto& each) { return each.name == key.name; });
+        return std::ranges::count(sources, key.name);
     };
     if (!keys.empty() && std::ranges::all_of(keys, has_key)) made.table = table;
     made.select = select;

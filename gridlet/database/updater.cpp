@@ -18,14 +18,15 @@ bool is_in_table(const element& column) {
 
 }  // namespace
 
-// With autocommit the update is a transaction of its own, else a savepoint stands before it.
+// With autocommit the update is a transaction of its own. Else it may begin one, which ends when nothing is
+// written, or has a savepoint in that of the script.
 bool updater::write(opened_documents& documents) {
     shr::db::connection& connection = *over_.in_use_;
-    const bool is_own = connection.has_autocommit();
+    const bool is_own = connection.has_autocommit(), begins = !is_own && !connection.has_begun();
     const auto run = [&](std::u16string_view word) {
         return shr::db::statement(connection).execute(std::u16string(word) + savepoint);
     };
-    outcome done = is_own ? connection.set_autocommit(false) : run(u"savepoint ");
+    outcome done = is_own ? connection.set_autocommit(false) : begins ? outcome{} : run(u"savepoint ");
     if (!done) return over_.fail(done) > 0;
     const bool is_written = write_all(documents);
     if (over_.in_use_ != &connection) return false;
@@ -33,6 +34,8 @@ bool updater::write(opened_documents& documents) {
         done = is_written ? connection.commit() : connection.rollback();
         const outcome back = connection.set_autocommit(true);
         if (done) done = back;
+    } else if (begins) {
+        if (!is_written) done = connection.take_back();
     } else {
         if (!is_written) done = run(u"rollback to ");
         if (done) done = run(u"release ");
@@ -124,15 +127,11 @@ bool updater::brings(rows::row row, std::size_t column) const {
 bool updater::insert(rows::row row) {
     sql made{u"insert into " + of_.table};
     std::u16string names, markers;
-    std::vector<std::size_t> left;  // to the database, which may have a default for them
     bool has_generated = false;
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (!is_in_table(*columns_[i])) continue;
         const bool is_generated = columns_[i]->is(property::generated);
-        if (!brings(row, i)) {
-            left.push_back(i);
-            continue;
-        }
+        if (!brings(row, i)) continue;
         has_generated |= is_generated;
         names += (names.empty() ? u"" : u", ") + sql_name(*columns_[i]);
         markers += markers.empty() ? u"?" : u", ?";
@@ -147,11 +146,7 @@ bool updater::insert(rows::row row) {
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
     // What a script inserts in its place may have the keys alone.
-    if (made.text != own || !has_all_columns())
-        std::erase_if(left, [&](std::size_t each) {
-            return !columns_[each]->is(property::generated) && !columns_[each]->is(property::key);
-        });
-    if (!insert(row, made, left)) return false;
+    if (!insert(row, made, made.text == own && has_all_columns())) return false;
     ++inserted_;
     return true;
 }
@@ -167,28 +162,68 @@ bool updater::has_all_columns() {
     return *has_all_columns_;
 }
 
-// Keeps what the database has made of the columns that were left to it.
-bool updater::insert(rows::row row, const sql& made, std::span<const std::size_t> left) {
-    std::vector<std::u16string> names;
-    std::vector<value> items;
-    for (const std::size_t each : left) {
-        names.push_back(sql_name(*columns_[each]));
-        items.push_back({columns_[each]->type.type});
+bool updater::insert(rows::row row, const sql& made, bool reads_all) {
+    std::vector<std::size_t> read;
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        const bool is_key = columns_[i]->is(property::generated) || columns_[i]->is(property::key);
+        if (is_in_table(*columns_[i]) && (reads_all || (is_key && !brings(row, i)))) read.push_back(i);
     }
+    std::vector<std::u16string> names;
+    std::vector<value> items = items_for(read);
+    for (const std::size_t each : read) names.push_back(sql_name(*columns_[each]));
     shr::db::statement statement(*over_.in_use_);
     const outcome done = statement.insert(made.text, made.parameters, of_.table, names, items);
     if (!done) return over_.fail(done, made.text) > 0;
-    for (std::size_t i = 0; i < left.size(); ++i)
-        if (!items[i].is_null) made_.push_back({row, left[i], items[i], std::u16string(items[i].text)});
+    if (std::ranges::all_of(items, &value::is_null))
+        read_written(row, read);
+    else
+        keep_made(row, read, items);
     return true;
 }
 
-// Nobody has set them: should the row be written again, the database makes others.
-void updater::take_generated() {
+std::vector<value> updater::items_for(std::span<const std::size_t> columns) const {
+    std::vector<value> items;
+    for (const std::size_t each : columns) items.push_back({columns_[each]->type.type});
+    return items;
+}
+
+// Triggers and the types of the table may make something else of what was written.
+void updater::read_written(rows::row row, std::span<const std::size_t> columns) {
+    if (columns.empty()) return;
+    sql made{u"select "};
+    for (const std::size_t each : columns)
+        made.text += (each == columns[0] ? u"" : u", ") + sql_name(*columns_[each]);
+    made.text += u" from " + of_.table;
+    std::u16string_view word = u" where ";
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!columns_[i]->is(property::key)) continue;
+        const value key = rows_.get(row, i);
+        if (key.is_null) return;  // the database has made it, and does not tell
+        add_condition(made, i, key, word);
+        word = u" and ";
+    }
+    if (word == u" where ") return;  // without a key nobody knows which row it is
+    shr::db::statement query(*over_.in_use_);
+    std::vector<value> items = items_for(columns);
+    if (query.execute(made.text, made.parameters) && query.fetch_exactly(items))
+        keep_made(row, columns, items);
+}
+
+void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std::span<const value> items) {
+    const bool is_new = rows_.status_of(row) >= status::new_;
+    for (std::size_t i = 0; i < columns.size(); ++i)
+        if (!is_equal(items[i], rows_.get(row, columns[i])))
+            made_.push_back({row, columns[i], items[i], std::u16string(items[i].text),
+                             is_new && !brings(row, columns[i])});
+}
+
+// What was left to the database counts as set by nobody: should the row be written again, it makes others.
+void updater::take_made() {
     for (made_item& each : made_) {
         each.item.text = each.text;
-        (void)rows_.fill(each.row, each.column, each.item);                // it was read as the column's type
-        (void)rows_.set_status(each.row, each.column, status::unchanged);  // any item can be that
+        (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
+        if (each.was_left)
+            (void)rows_.set_status(each.row, each.column, status::unchanged);  // any item can be that
     }
 }
 
@@ -203,15 +238,23 @@ bool updater::change(rows::row row) {
     }
     if (seen.empty()) return true;
     const result done = run_on_row(statement_kind::update, made, row, seen);
-    changed_ += done == result::written;
-    return done != result::failed;
+    if (done != result::written) return done != result::failed;
+    ++changed_;
+    if (has_all_columns()) seen = columns_in_table();
+    read_written(row, seen);
+    return true;
 }
 
-bool updater::erase(rows::row row) {
+std::vector<std::size_t> updater::columns_in_table() const {
     std::vector<std::size_t> all;
     for (std::size_t i = 0; i < columns_.size(); ++i)
         if (is_in_table(*columns_[i])) all.push_back(i);
-    const result done = run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, all);
+    return all;
+}
+
+bool updater::erase(rows::row row) {
+    const result done =
+        run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, columns_in_table());
     deleted_ += done == result::written;
     return done != result::failed;
 }
@@ -225,8 +268,13 @@ updater::result updater::show(statement_kind kind, sql& given) {
     return result::written;
 }
 
+// Some types of PostgreSQL, such as json, know no "=". Keys do, and have an index.
 void updater::add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const {
-    to.text += std::u16string(word) + sql_name(*columns_[column]) + (held.is_null ? u" is null" : u" = ?");
+    const bool is_cast = !held.is_null && held.type == type::text && !columns_[column]->is(property::key) &&
+                         over_.in_use_->product() == u"PostgreSQL";
+    const std::u16string name = sql_name(*columns_[column]);
+    to.text += std::u16string(word) + (is_cast ? u"cast(" + name + u" as text)" : name) +
+               (held.is_null ? u" is null" : u" = ?");
     if (!held.is_null) to.parameters.push_back(held);
 }
 
@@ -318,7 +366,7 @@ std::int32_t database_access::update(const definition& of, rows& written, opened
         if (!writer.write(documents)) return answer::failed;
         if (resets) written.reset_update();
         if (resets) writer.keep_documents();
-        writer.take_generated();
+        writer.take_made();
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
                                   number_value(writer.deleted())});

@@ -3,7 +3,7 @@
 // A change names the changed columns alone. Its condition has the key as it was retrieved and what these
 // columns then held, that of a deletion all columns; so nobody overwrites what he has not seen. When no row
 // is met, the database may only write a value otherwise than it was told: the row is read by its key and
-// compared here.
+// compared here. What was written is read back, so that the next update knows what the table holds.
 #pragma once
 
 #include "access.h"
@@ -19,8 +19,8 @@ class updater {
     [[nodiscard]] bool write(opened_documents& documents);
     // What was written of documents is what the table has.
     void keep_documents();
-    // Takes over what the database has made, such as keys.
-    void take_generated();
+    // Takes over what the database has made, such as keys, or otherwise than it was told.
+    void take_made();
     // The row as the table has it now. Not for new rows.
     [[nodiscard]] bool read_again(rows::row row);
     [[nodiscard]] bool read_document(rows::row row, const element& column, bool locks, std::string& found);
@@ -36,11 +36,12 @@ class updater {
         std::vector<value> parameters = {};
     };
 
-    struct made_item {  // by the database, in a new row
+    struct made_item {  // by the database
         rows::row row;
         std::size_t column;
         value item;
         std::u16string text;  // of the item
+        bool was_left;        // to the database, in a new row
     };
 
     enum class result : std::int8_t { failed, left_out, written };
@@ -52,7 +53,11 @@ class updater {
     bool brings(rows::row row, std::size_t column) const;
     bool insert(rows::row row);
     bool has_all_columns();
-    bool insert(rows::row row, const sql& made, std::span<const std::size_t> left);
+    bool insert(rows::row row, const sql& made, bool reads_all);
+    std::vector<std::size_t> columns_in_table() const;
+    std::vector<value> items_for(std::span<const std::size_t> columns) const;
+    void read_written(rows::row row, std::span<const std::size_t> columns);
+    void keep_made(rows::row row, std::span<const std::size_t> columns, std::span<const value> items);
     bool change(rows::row row);
     bool erase(rows::row row);
     result run_on_row(statement_kind kind, const sql& start, rows::row row,

@@ -33,7 +33,7 @@ const property_row* find_property(std::u16string_view name, element_kind of) {
 std::u16string_view words_of(property_value kind) {
     switch (kind) {
         case property_value::yes_or_no: return u"yes no ";
-        case property_value::style: return u"grid form tree letter ";
+        case property_value::style: return u"grid form tree letter crosstab ";
         case property_value::editor: return editors;
         case property_value::alignment: return u"left center right ";
         default: return {};

@@ -34,6 +34,12 @@ bool importer::take_heading(const text_row& given) {
 }
 
 bool importer::read(const std::u16string& text, value& item) const {
+    // As spreadsheets write them.
+    for (const bool holds : {false, true})
+        if (item.type == type::boolean && same_name(text, holds ? u"true" : u"false")) {
+            item.integer = holds;
+            return true;
+        }
     if (!first_year_ || item.type < type::date || !shr_is_number(text.c_str()))
         return read_item(text, item.type, item);
     constexpr double most_days = 2'958'466, day = 86'400'000;

@@ -42,8 +42,11 @@ class writer {
         const bool has_names = choice_.names_buffers || choice_.has_states;
         const item root =
             has_names ? made_.begin(shr::json::empty_object()) : made_.begin(shr::json::empty_array());
+        // Only a state tells that a row has been deleted.
+        const std::array usual{true, choice_.only_changed, choice_.only_changed && choice_.has_states};
+        const std::array buffers = choice_.buffers.value_or(usual);
         for (std::size_t in = 0; in < 3; ++in) {
-            if (!choice_.buffers[in]) continue;
+            if (!buffers[in]) continue;
             const item list = has_names ? made_.set(root, buffer_names[in], shr::json::empty_array()) : root;
             write_buffer(list, static_cast<buffer>(in));
         }
@@ -61,7 +64,7 @@ class writer {
              ++place) {
             const rows::row row = rows_.at(in, place);
             const status now = rows_.status_of(row);
-            if (choice_.only_changed && now != status::changed && now != status::new_changed) continue;
+            if (choice_.only_changed && !is_change(in, now)) continue;
             const item object = made_.add(list, shr::json::empty_object());
             if (!choice_.has_states) {
                 write_items(object, [&](std::size_t i) { return rows_.get(row, i); });
@@ -72,6 +75,11 @@ class writer {
                         [&](std::size_t i) { return rows_.get(row, i); });
             if (now == status::changed) write_retrieved(object, row);
         }
+    }
+
+    static bool is_change(buffer in, status now) {
+        return in == buffer::deleted ? now < status::new_
+                                     : now == status::changed || now == status::new_changed;
     }
 
     void write_items(item object, const auto& item_of) {

@@ -7,6 +7,12 @@ namespace {
 
 std::int32_t told(bool is_done) { return is_done ? answer::done : answer::failed; }
 
+std::u16string mistakes_in(std::u16string_view condition, const scope& names) {
+    quillon::report mistakes;
+    (void)analyser(names, mistakes).analyse_condition(condition, 1);
+    return text_of(mistakes, false);
+}
+
 }  // namespace
 
 // The current row stays the current one.
@@ -38,18 +44,30 @@ std::int32_t object::sort() { return keeps_text() ? answer::refused : tell_row(a
 std::int32_t object::filter() { return keeps_text() ? answer::refused : tell_row(apply_filter()); }
 
 std::int32_t object::set_sort(std::u16string_view fields) {
-    return told(is_movable() && compute([&](gridlet::calculator& by) { return by.set_sort(fields); }));
+    if (!is_movable()) return answer::failed;
+    const bool is_done = compute([&](gridlet::calculator& by) { return by.set_sort(fields); });
+    if (!is_done)
+        edited_.tell(u"Rows can't be sorted by \"" + std::u16string(fields) +
+                     u"\": name columns, each with asc or desc behind it, and commas between them");
+    return told(is_done);
 }
 
 std::int32_t object::set_filter(std::u16string_view condition) {
-    return told(is_movable() && compute([&](gridlet::calculator& by) { return by.set_filter(condition); }));
+    if (!is_movable()) return answer::failed;
+    const bool is_done = compute([&](gridlet::calculator& by) { return by.set_filter(condition); });
+    if (!is_done) edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_, false}));
+    return told(is_done);
 }
 
 std::int32_t object::find(std::u16string_view condition, std::int32_t first, std::int32_t last,
                           std::optional<std::int32_t> in) {
     const auto of = static_cast<buffer>(std::clamp(in.value_or(0), 0, 2));
     if (!is_movable()) return answer::failed;
-    return compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
+    const std::int32_t found =
+        compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
+    if (found < 0 && !has_ended())
+        edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_}));
+    return found;
 }
 
 std::int32_t object::find_group_change(std::int32_t row, std::int32_t level) {

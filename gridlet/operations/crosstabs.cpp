@@ -1,20 +1,41 @@
 // Gridlets that show a crosstab of what they have retrieved.
+#include "gridlet/graph/graph.h"
 #include "gui/dialogs.h"
 #include "object.h"
 
 namespace gridlet {
 
-// Its rows take the place of those that are shown.
+// Its rows take the place of those that are shown. A filter and an order that a script has set meanwhile
+// stay; before the first crosstab the filter is one of the rows that are summed.
 std::int32_t object::show_crosstab() {
     crosstab_source made{definition(), gridlet::rows({})};
+    const bool is_first = definition_.crosstab.has_value();
+    const element earlier = definition_.whole;
+    const auto keep = [&](property which, element& in) {
+        in.set.erase(which);
+        if (!earlier[which].empty()) in.set[which] = earlier[which];
+    };
+    if (is_first) keep(property::filter, crosstab_->of.whole);
     {
         const row_lock lock(data_);
         if (!make_crosstab(*crosstab_, &host_, is_from_outside_, made) || has_ended()) return answer::failed;
     }
+    if (!is_first) keep(property::filter, made.of.whole);
+    if (!is_first || earlier[property::sort] != crosstab_->of.whole[property::sort])
+        keep(property::sort, made.of.whole);
     take_definition(std::move(made.of));
     data_->rows = std::move(made.rows);
     keep_current_row();
     return row_count();
+}
+
+std::optional<graph> object::graph_of_summed(std::u16string_view name) {
+    const element* const drawn = crosstab_ && !definition_.crosstab ? crosstab_->of.find(name) : nullptr;
+    if (!drawn) return {};
+    const row_lock lock(data_);
+    calculator by(crosstab_->of, crosstab_->rows, &host_, is_from_outside_);
+    return graph_of(static_cast<std::size_t>(drawn - crosstab_->of.elements.data()), crosstab_->of, by, 0,
+                    crosstab_->rows.count(buffer::main));
 }
 
 std::int32_t object::crosstab_dialog() {

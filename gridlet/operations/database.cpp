@@ -6,7 +6,6 @@ namespace gridlet {
 
 std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (!is_movable()) return answer::failed;
-    selected_.clear();
     std::int32_t answer;
     {
         const row_lock lock(data_);
@@ -14,10 +13,9 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
                            : database_.retrieve(definition_, data_->rows, arguments);
     }
     if (crosstab_ && !has_ended() && answer >= 0) answer = show_crosstab();
-    if (answer >= 0 && !has_ended()) return show_retrieved();
-    row_ = 0;
-    keep_current_row();
-    return answer;
+    if (answer < 0 || has_ended()) return answer;
+    selected_.clear();
+    return show_retrieved();
 }
 
 std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mistake) {

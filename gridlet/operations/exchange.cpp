@@ -254,8 +254,8 @@ std::u16string object::export_json(const json_choice& choice) {
 std::u16string object::export_row_as_json(std::int32_t row, std::optional<buffer> in) {
     if (find_row(row, in.value_or(buffer::main)) == rows::none) return {};
     json_choice choice;
-    choice.buffers = {};
-    choice.buffers[static_cast<std::size_t>(in.value_or(buffer::main))] = true;
+    choice.buffers.emplace();
+    (*choice.buffers)[static_cast<std::size_t>(in.value_or(buffer::main))] = true;
     choice.first_row = choice.last_row = row;
     const std::u16string list = write_json(definition_, rows(), choice);
     return list.substr(1, list.size() - 2);

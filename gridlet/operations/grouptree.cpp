@@ -26,8 +26,9 @@ std::u16string group_tree::name_of(std::int32_t level, std::size_t place) {
     for (std::int32_t each = 0; each < level; ++each) {
         const column_place column{
             of_.column_number(of_.shown_definition().groups[static_cast<std::size_t>(each)])};
-        (void)of_.get_text_of(static_cast<std::int32_t>(place + 1), column, buffer::main, false, false, part);
-        name += part + u'\0';
+        const std::int32_t found =
+            of_.get_text_of(static_cast<std::int32_t>(place + 1), column, buffer::main, false, false, part);
+        name += part + (found == answer::null ? u'\1' : u'\0');  // null is another group than no letters
         part.clear();
     }
     return name;

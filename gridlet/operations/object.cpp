@@ -76,7 +76,10 @@ number object::child_of(std::u16string_view column) {
 std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved,
                                  bool formatted, std::u16string& text) {
     value item;
-    const std::int32_t found = get_item(row, column, in, retrieved, item);
+    // What people see of it may stand in another Gridlet.
+    const element* const shown = formatted ? find_column(column) : nullptr;
+    if (shown && !(*shown)[property::child].empty()) children_.retrieve_all();
+    const std::int32_t found = has_ended() ? answer::not_there : get_item(row, column, in, retrieved, item);
     if (found != answer::not_there)
         text = formatted ? looks_.text_of(*find_column(column), item) : text_of(item);
     return found;

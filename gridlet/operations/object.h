@@ -33,6 +33,7 @@ class object final : public contents {
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
     bool is_connected() const override { return database_.is_connected(); }
     std::u16string document() const override;
+    std::optional<graph> graph_of_summed(std::u16string_view name) override;
 
     gridlet::looks& looks() { return looks_; }
     gridlet::layout& layout() { return looks_.layout(); }

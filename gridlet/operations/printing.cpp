@@ -1,3 +1,4 @@
+#include "draw/printqueue.h"
 #include "gridlet/view/pages.h"
 #include "gui/dialogs.h"
 #include "object.h"
@@ -10,7 +11,11 @@ std::int32_t object::print(std::optional<std::int32_t> has_dialog, std::optional
     choose_paper(definition_, choice.settings);
     if (!host_.choose_printer(number_, asks.value_or(false), choice, title)) return answer::failed;
     choice.settings.units = 96;
-    return printing_.print(choice, title, has_dialog.value_or(1));
+    const std::int32_t printed = printing_.print(choice, title, has_dialog.value_or(1));
+    const std::u16string& printer = choice.settings.printer;
+    if (printed < 0 && !has_ended() && choice.settings.file.empty() && !draw::print_queue(printer))
+        edited_.tell(printer.empty() ? u"There is no printer" : u"There is no printer " + printer);
+    return printed;
 }
 
 std::int32_t object::print_cancel() { return printing_.cancel(); }

@@ -99,6 +99,21 @@ void rows::clear() {
     changes_.clear();
 }
 
+rows rows::set_aside() {
+    rows kept = std::move(*this);
+    columns_.clear();
+    for (const column& each : kept.columns_) columns_.emplace_back(each.type());
+    clear();
+    return kept;
+}
+
+void rows::bring_back(rows earlier) {
+    earlier.version_ = version_ + 1;
+    earlier.last_id_ = last_id_;
+    earlier.readers_ = readers_;
+    *this = std::move(earlier);
+}
+
 scratch<rows::row> rows::unfiltered(std::vector<bool>& was_left_out) const {
     const scratch<row> left_out = copy(buffer::filtered);
     scratch<row> all;

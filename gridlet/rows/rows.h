@@ -75,6 +75,9 @@ class rows {
     // value does not fit its column; nothing is inserted then.
     [[nodiscard]] bool copy(const rows& from, row copied, buffer to, std::size_t before);
     void clear();
+    // All rows go, and can come back in place of those that there are then.
+    [[nodiscard]] rows set_aside();
+    void bring_back(rows earlier);
 
     value get(row each, std::size_t column) const { return columns_[column].get(each); }
     // As it was retrieved; null for new rows.

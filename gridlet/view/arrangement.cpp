@@ -35,10 +35,11 @@ class arranger {
     arranger(const definition& given, const column_facts& facts) : given_(given), facts_(facts) {}
 
     arrangement run() {
-        if (given_.bands.empty())
-            arrange_style();
-        else
-            for (const band& each : given_.bands) take(each);
+        if (given_.bands.empty() || is_crosstab_) arrange_style();
+        for (const band& each : given_.bands) {
+            take(each);
+            if (is_crosstab_) put_above();
+        }
         for (arranged_band& each : made_.bands) {
             std::int32_t bottom = 0;
             for (const element_place& shown : each.shown) {
@@ -134,6 +135,21 @@ class arranger {
         made_.bands.push_back(std::move(made));
     }
 
+    // A title stands above the headings of a crosstab's columns, in one band with them.
+    void put_above() {
+        arranged_band own = std::move(made_.bands.back());
+        made_.bands.pop_back();
+        const auto other = std::ranges::find(made_.bands, own.kind, &arranged_band::kind);
+        if (other == made_.bands.end()) return made_.bands.push_back(std::move(own));
+        for (const element_place& each : own.shown) own.height = std::max(own.height, each.area.bottom);
+        for (element_place& each : other->shown) {
+            each.area = each.area.moved(0, own.height);
+            own.shown.push_back(std::move(each));
+        }
+        own.height += other->height;
+        *other = std::move(own);
+    }
+
     void arrange_style() {
         const std::u16string_view style = given_.whole[property::style];
         if (style == u"form")
@@ -142,8 +158,9 @@ class arranger {
             arrange_grid(style == u"tree" ? static_cast<std::int32_t>(given_.groups.size()) : 0);
     }
 
+    // The computed fields of a crosstab stand in its bands alone.
     bool is_shown(const element& each) const {
-        return each.kind & kinds::field && each.is(property::visible);
+        return each.kind & (is_crosstab_ ? kinds::column : kinds::field) && each.is(property::visible);
     }
 
     void add(arranged_band& to, const element& of, bool is_heading, draw::rectangle area) const {
@@ -199,6 +216,7 @@ class arranger {
 
     const definition& given_;
     const column_facts& facts_;
+    const bool is_crosstab_ = given_.whole[property::style] == u"crosstab";
     arrangement made_;
 };
 

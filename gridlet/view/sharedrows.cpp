@@ -31,12 +31,17 @@ class shared_rows final : public rich_text::rows {
         if (of_->get_text_of(row, {number}, buffer::main, false, true, text) < 0) text.clear();  // null
         return text;
     }
+    bool has_changed() override {
+        const auto now = std::pair(of_->looks().now(), of_->get_row());
+        return std::exchange(seen_, now) != now;
+    }
     void tell(HWND control) override {
         if (!std::ranges::count(documents(), control)) documents().push_back(control);
     }
 
   private:
     const std::shared_ptr<object> of_;
+    std::pair<looks::version, std::int32_t> seen_;
 };
 
 }  // namespace

@@ -73,7 +73,8 @@ struct [[nodiscard]] outcome {
 
 struct column {
     std::u16string name;
-    db::type type;  // text where the database does not tell
+    db::type type;             // text where the database does not tell
+    std::int32_t places = -1;  // of a decimal; -1: not told
 };
 
 struct key_column {
@@ -131,6 +132,11 @@ class connection {
     // Both close the results of all statements. What can't be committed is rolled back.
     outcome commit();
     outcome rollback();
+    // Whether a statement has begun a transaction that is still open. Where the layer can't know it, there
+    // always is one while autocommit is off.
+    bool has_begun() const;
+    // As `rollback`, for whoever has begun the transaction himself: results of others stay.
+    outcome take_back();
     // Makes it fit for its next user: rolls back, cuts its statements off, and asks whether the server is
     // still there.
     outcome reset();
@@ -148,6 +154,9 @@ class connection {
     std::vector<std::u16string_view> find_names(std::u16string_view sql) const;
     // The only table that a query reads, as it names it; empty when there are none or several.
     std::u16string_view find_table(std::u16string_view sql) const;
+    // The column of a table that each column of a query shows, as the database knows it; empty for what is
+    // computed. None at all where the query does not name them.
+    std::vector<std::u16string> find_sources(std::u16string_view query) const;
     // SQLite tells no type of what a query computes: here sums, counts and the like get one by its text.
     void find_types(std::u16string_view query, std::span<column> columns) const;
     // The columns of its primary key; none where the database is not known.

@@ -26,6 +26,12 @@ class document {
     const contents& all() const { return contents_; }
     const story& of(band which) const { return contents_.of(which); }
     const page_setup& page() const { return contents_.page; }
+    // For the next document, which says itself whether its first page differs.
+    page_setup paper() const {
+        page_setup same = contents_.page;
+        same.first_differs = false;
+        return same;
+    }
     void set_page(const page_setup& page);  // can't be taken back
 
     // The format of texts that bring none, and of a document without text.

@@ -26,7 +26,7 @@ struct reading {
 std::optional<contents> read_rtf(std::string_view bytes, const reading& how = {});
 std::string write_rtf(const contents& from, extent what = extent::document);
 
-// The encoding is that of the byte-order mark, else UTF-8, or ANSI for what is none.
+// In the encoding that plaintext.h finds.
 std::optional<contents> read_text(std::string_view bytes, const reading& how = {});
 // A line for each paragraph and line of one. Nothing when the encoding lacks one of the letters.
 std::optional<std::string> write_text(const contents& from, shr::encoding as);

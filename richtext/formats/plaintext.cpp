@@ -2,10 +2,24 @@
 
 #include <algorithm>
 
+#include "codepages.h"
 #include "formats.h"
 #include "richtext/document/texts.h"
+#include "shr/ansi.h"
 
 namespace rich_text {
+
+namespace {
+
+std::u16string decode_ansi(std::string_view bytes) {
+    constexpr std::uint32_t western = 1252;
+    std::u16string text;
+    if (shr::ansi_name() != std::string_view("UTF-8")) return shr::decode(shr::encoding::ansi, bytes);
+    code_page(western).decode(bytes, text);
+    return text;
+}
+
+}  // namespace
 
 std::optional<std::u16string> decode_text(std::string_view bytes) {
     using shr::encoding;
@@ -15,7 +29,7 @@ std::optional<std::u16string> decode_text(std::string_view bytes) {
     std::u16string text(shr::most_units(assumed, bytes.size()), u'\0');
     const shr::decoded decoded = shr::decode(assumed, bytes, text.data());
     text.resize(decoded.length);
-    if (marked == encoding::ansi && decoded.has_bad_utf8) text = shr::decode(encoding::ansi, bytes);
+    if (marked == encoding::ansi && decoded.has_bad_utf8) text = decode_ansi(bytes);
     if (text.find(u'\0') != text.npos) return {};
     return text;
 }

@@ -26,7 +26,9 @@ void control_letters::show_row() {
     field_items items = items_of(of_.edited().all(), *from, from->current());
     for (const auto& [column, item] : items) columns_.insert(column);
     for (const std::u16string& column : columns_) items.try_emplace(column);
+    const bool was_modified = of_.is_modified();
     fill_fields(of_.edited(), items);
+    of_.set_modified(was_modified);
     is_filling_ = false;
 }
 

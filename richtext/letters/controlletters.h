@@ -19,8 +19,12 @@ class control_letters {
     void share(std::shared_ptr<rows> given);  // null: with nobody any more
     // Makes another row the current one, counted from the first one or from that which is.
     bool go_to_row(std::int32_t row, bool from_current = false);
-    // Fields get the items of the current row.
+    // Fields get the items of the current row. That does not count as a change of the document.
     void show_row();
+    // Before a script learns of the document: it may have changed the rows itself.
+    void follow_rows() {
+        if (rows_ && rows_->has_changed()) show_row();
+    }
     // Whether people would change an item there, which is for the Gridlet alone.
     bool is_item(range where) const;
 

@@ -68,7 +68,8 @@ std::int32_t letter_printing::print(const print_choice& how) {
     if (letters == 0) return answer::nothing;
     work on(how, of_.page, letters);
     if (!on.has_job()) return answer::failed;
-    for (std::int32_t row = 1; row <= letters; ++row)
+    // The scripts between may take rows away.
+    for (std::int32_t row = 1; row <= letters && (!rows_ || row <= rows_->count()); ++row)
         if (!print_letter(row, on)) return on.end(false);
     return on.end(true);
 }

@@ -13,10 +13,23 @@ std::int32_t with(HWND window, Call call, std::int32_t missing = answer::failed)
     if (!found) return missing;
     std::int32_t result = missing;
     gui::keep_control(window, [&] {
+        found->letters().follow_rows();
+        if (found->gone()) return;
         result = static_cast<std::int32_t>(call(*found));
         found->tell_change();
     });
     return result;
+}
+
+// Texts that scripts put in or take away can't be taken back: nobody brings the note of the row before back
+// into this one.
+template <class Change>
+std::int32_t change_for_good(HWND window, Change change) {
+    return with(window, [&](rich_control& control) {
+        const std::int32_t result = change(control);
+        if (result == answer::done) control.edited().forget_steps();
+        return result;
+    });
 }
 
 // What fits into a buffer of so many units, with a zero behind it.

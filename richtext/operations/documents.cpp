@@ -57,7 +57,7 @@ std::int32_t RTC_InsertDocument(HWND window, const char16_t* file, std::int16_t 
     return with(window, [&](rich_control& control) {
         const auto bytes = read_file(file);
         if (!bytes) return answer::failed;
-        const reading how{control.edited().usual(), control.edited().page(),
+        const reading how{control.edited().usual(), control.edited().paper(),
                           replaces_all ? extent::document : extent::piece, files_beside(file)};
         auto found = read_as(*bytes, format, how);
         if (!found) return answer::failed;
@@ -86,7 +86,7 @@ std::int32_t RTC_SaveDocument(HWND window, const char16_t* file, std::int32_t fo
 }
 
 std::int32_t RTC_InsertPicture(HWND window, const char16_t* file, std::int32_t percent) {
-    return with(window, [&](rich_control& control) {
+    return change_for_good(window, [&](rich_control& control) {
         auto bytes = read_file(file);
         return bytes && control.put_picture(std::move(*bytes), percent) ? answer::done : answer::failed;
     });

@@ -1,5 +1,4 @@
-// Changes, and what is on the clipboard. Texts that scripts put in or take away can't be taken back: nobody
-// brings the note of the row before back into this one.
+// Changes, and what is on the clipboard.
 #include "../document/editing.h"
 
 #include "../formats/storedtext.h"
@@ -9,29 +8,23 @@ using namespace rich_text;
 
 namespace {
 
-template <class Change>
-std::int32_t change_for_good(HWND window, Change change) {
-    return with(window, [&](rich_control& control) {
-        change(control);
-        control.edited().forget_steps();
-        return answer::done;
-    });
-}
-
 reading as_read_here(const rich_control& control, extent what) {
-    return {control.edited().usual(), control.edited().page(), what};
+    return {control.edited().usual(), control.edited().paper(), what};
 }
 
 }  // namespace
 
 std::int32_t RTC_Clear(HWND window, std::int16_t) {
-    return change_for_good(window, [](rich_control& control) { control.put(std::u16string_view()); });
+    return change_for_good(window, [](rich_control& control) {
+        control.put(std::u16string_view());
+        return answer::done;
+    });
 }
 
 std::int32_t RTC_ClearAll(HWND window) {
     return with(window, [](rich_control& control) {
         contents empty(control.edited().usual());
-        empty.page = control.edited().page();
+        empty.page = control.edited().paper();
         control.replace_all(std::move(empty));
         return answer::done;
     });
@@ -50,8 +43,10 @@ std::int32_t RTC_Paste(HWND window) {
 }
 
 std::int32_t RTC_ReplaceText(HWND window, const char16_t* text) {
-    return change_for_good(
-        window, [&](rich_control& control) { control.put(std::u16string_view(text ? text : u"")); });
+    return change_for_good(window, [&](rich_control& control) {
+        control.put(std::u16string_view(text ? text : u""));
+        return answer::done;
+    });
 }
 
 std::int32_t RTC_UNDOCanUndo(HWND window) {
@@ -76,17 +71,32 @@ std::int32_t RTC_CopyRTF(HWND window, char16_t* rtf, std::int32_t, std::int32_t 
     });
 }
 
-// An empty document gets everything, so that a stored one comes back with its paper, header and footer.
+// Whether the last paragraph has ended. Documents lose the empty one behind it, or they would grow each time
+// that they are stored.
+bool take_end(story& body) {
+    const bool has_ended =
+        body.size() > 1 && is_empty({body.back()}) && !body.back()->row && !body.end()[-2]->row;
+    if (has_ended) body.pop_back();
+    return has_ended;
+}
+
+// An empty document gets everything, so that a stored one comes back with its paper, header and footer. What
+// a script puts behind it later begins a paragraph where that text has ended one.
 std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number, std::int32_t) {
     const auto in = band_of(number);
     if (!rtf || !in) return answer::failed;
     return with(window, [&](rich_control& control) {
         const bool takes_all = *in == band::body && control.edited().all().is_empty();
         control.edit(*in);
+        const range end{control.end_of_text(), control.end_of_text()};
         if (takes_all) {
-            control.replace_all(read_stored(rtf, as_read_here(control, extent::document)));
+            contents all = read_stored(rtf, as_read_here(control, extent::piece));
+            const bool has_ended = is_rtf(rtf) && take_end(all.of(band::body));
+            control.replace_all(std::move(all));
             control.choose({control.end_of_text(), control.end_of_text()});
+            control.paragraph_has_ended(has_ended);
         } else {
+            if (control.has_ended_paragraph() && control.selected() == end) control.put(u"\r\n");
             control.put(read_stored(rtf, as_read_here(control, extent::piece)).of(band::body));
             control.edited().forget_steps();
         }

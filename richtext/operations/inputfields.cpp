@@ -18,7 +18,7 @@ std::u16string data_of_name(rich_control& control, const char16_t* name) {
 
 std::int32_t RTC_IFChangeData(HWND window, const char16_t* name, const char16_t* data) {
     if (!name || !*name) return answer::failed;
-    return with(window, [&](rich_control& control) {
+    return change_for_good(window, [&](rich_control& control) {
         const std::u16string_view given = data ? data : u"";
         letter_printing* const printing = control.letters().told_printing();
         const std::size_t count =
@@ -44,7 +44,7 @@ std::int32_t RTC_IFGetCurrentName(HWND window, char16_t* name, std::int32_t size
 }
 
 std::int32_t RTC_IFDeleteCurrent(HWND window) {
-    return with(window, [](rich_control& control) {
+    return change_for_good(window, [](rich_control& control) {
         const auto found = control.current_field();
         if (!found) return answer::nothing;
         remove_field(control.edited(), *found);
@@ -53,7 +53,7 @@ std::int32_t RTC_IFDeleteCurrent(HWND window) {
 }
 
 std::int32_t RTC_IFInsert(HWND window, std::int32_t, const char16_t* name) {
-    return with(window, [&](rich_control& control) {
+    return change_for_good(window, [&](rich_control& control) {
         return name && control.put_field(name) ? answer::done : answer::failed;
     });
 }

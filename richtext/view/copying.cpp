@@ -65,7 +65,7 @@ bool rich_control::copy() {
 }
 
 bool rich_control::cut() {
-    if (!can_write() || !copy()) return false;
+    if (!copy()) return false;
     replace_selection({}, by::pasting);
     return true;
 }
@@ -79,7 +79,6 @@ bool rich_control::can_paste() const {
 
 // The best of what is there. Fetching may take a while, but runs no procedure.
 bool rich_control::paste() {
-    if (!can_write()) return false;
     const std::vector<std::string> offered = gui::kinds_on_clipboard();
     const auto fetch = [&](const char* kind) {
         return std::ranges::count(offered, kind) ? gui::fetch_from_clipboard(kind) : std::nullopt;

@@ -108,8 +108,11 @@ std::optional<std::intptr_t> rich_control::answer_message(std::uint32_t number, 
         case message::rows_may_differ: letters_.show_row(); return answer::done;
         case message::print:
             return second ? letters_.print(*reinterpret_cast<const print_block*>(second)) : answer::failed;
-        case message::document_length: return static_cast<std::intptr_t>(document_as_rtf().size());
+        case message::document_length:
+            letters_.follow_rows();
+            return static_cast<std::intptr_t>(document_as_rtf().size());
         case message::copy_document: {
+            letters_.follow_rows();
             const std::string rtf = document_as_rtf();
             return gui::give_text(std::u16string(rtf.begin(), rtf.end()), first, second);
         }

@@ -92,6 +92,7 @@ void rich_control::changed() {
 
 void rich_control::document_changed(const change& made) {
     is_modified_ = true;
+    has_ended_paragraph_ = false;
     wished_x_ = -1;
     if (papers_) papers_->lay_out_again(made);
     invalidate_units(shown_.follow(made));
@@ -176,13 +177,13 @@ std::optional<std::intptr_t> rich_control::answer_text(std::uint32_t number, std
     const auto* const text = reinterpret_cast<const char16_t*>(second);
     switch (number) {
         case WM_SETTEXT:
-            replace_all(read_stored(text ? text : u"", {document_.usual(), document_.page()}));
+            replace_all(read_stored(text ? text : u"", {document_.usual(), document_.paper()}));
             return 1;
         case WM_GETTEXT: return gui::give_text(stored_text(), first, second);
         case WM_GETTEXTLENGTH: return static_cast<std::intptr_t>(stored_text().size());
-        case WM_CUT: return cut(), 0;
+        case WM_CUT: return can_write() && cut(), 0;
         case WM_COPY: return copy(), 0;
-        case WM_PASTE: return paste(), 0;
+        case WM_PASTE: return can_write() && paste(), 0;
         case WM_CLEAR:
             if (can_write() && has_selection()) replace_selection({}, by::pasting);
             return 0;

@@ -90,6 +90,10 @@ class rich_control : public gui::text_control<place> {
     void replace_all(contents wanted);
     void tell_change();  // to a Gridlet, once it is made
 
+    // Whether what a script has put in last was the end of a paragraph that nothing follows yet.
+    bool has_ended_paragraph() const { return has_ended_paragraph_; }
+    void paragraph_has_ended(bool has_ended) { has_ended_paragraph_ = has_ended; }
+
     control_letters& letters() { return letters_; }
 
     // The answer of whoever listens.
@@ -258,7 +262,7 @@ class rich_control : public gui::text_control<place> {
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,
          was_typed_ = false;  // since it was read or saved; since the last event `modified`
-    bool has_untold_change_ = false;
+    bool has_untold_change_ = false, has_ended_paragraph_ = false;
     const void* told_arguments_ = nullptr;
     engine::painting paints_above_;
 };

@@ -141,7 +141,12 @@ OV_EXPORT std::uint32_t fnIdle(COB_THIS* session, std::uint32_t count) {
     return give_success(session, seconds > 0 ? FN_IdleArm(session, seconds) : FN_IdleDisarm(session));
 }
 
+// What people do would find the rows of a Gridlet that computes locked.
 OV_EXPORT std::uint32_t fnYield(COB_THIS* session, std::uint32_t) {
+    if (FN_GTComputes(session)) {
+        rt_formatted_error(session, error::function_failed, u"Yield");
+        return 0;
+    }
     bool is_plug_in = session->rtdata && session->rtdata->plug_in;
     return give_boolean(session, is_plug_in ? run_as_plug_in(session) : run_with_handler(session));
 }

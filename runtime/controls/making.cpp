@@ -81,7 +81,9 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
     if (record->window) {
         give_number(*record);
         FN_CtlSetLook(*record);
-        FN_ResSetPointer(session, record->window, visible_fields(*record).text(attribute::pointer));
+        // Without a name it is that of the control, such as the one over texts.
+        if (const std::u16string name = visible_fields(*record).text(attribute::pointer); !name.empty())
+            FN_ResSetPointer(session, record->window, name);
         if (const std::u16string tip = visible_fields(*record).text(attribute::tiptext); !tip.empty())
             gui::set_tip(record->window, tip);
         FN_CtlSubclass(*record);

@@ -53,7 +53,9 @@ void define(COB_THIS* session, OB_OBJECT* object, gridlet::semantic_functions& g
                              ? gridlet.import_file(name, system_type::savetype::item::savereport, {}) >= 0
                              : gridlets::host_of(session)->read_entry(name, definition) &&
                                    gridlet.define(definition, mistakes, name);
-    if (!is_made) rt_error(session, error::no_gridlet);
+    if (is_made) return;
+    const std::u16string told = mistakes.empty() ? name : name + u", " + mistakes;
+    rt_formatted_error(session, error::no_gridlet, told.c_str());
 }
 
 // The object has no Gridlet any more.
@@ -112,6 +114,11 @@ HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object) {
 bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code) {
     session_host* host = gridlets::host_if_any(session);
     return host && host->set_action_code(object, code);
+}
+
+bool FN_GTComputes(COB_THIS* session) {
+    const session_host* host = gridlets::host_if_any(session);
+    return host && host->computes();
 }
 
 void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {

@@ -4,6 +4,7 @@
 #include "app/events.h"
 #include "app/sessionwindows.h"
 #include "desktop/printers.h"
+#include "engine/pendingexception.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
 #include "objmgr/callscopes.h"
@@ -195,8 +196,12 @@ const gridlet::function* session_host::find_function(std::u16string_view name,
                    true);
 }
 
+// An error that the function leaves is one of the item, which has no value then. Where a window paints there
+// is no script around the call, so it needs a level of its own, or the error would end the program.
 bool session_host::call(const gridlet::function& called, std::span<const gridlet::value> given,
                         gridlet::value& result) {
+    if (session_->pending_exception || session_->stop_requested) return false;
+    const objmgr::nesting_scope nesting(session_);
     const auto& function = static_cast<const found_function&>(called);
     std::vector<value_record> arguments(given.size());
     for (std::size_t i = 0; i < given.size(); ++i)
@@ -209,13 +214,17 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
     constexpr std::uint32_t longest_item = 1'000'000;
     const bool is_of_system = group_of(function.its_class) == session_->system_typedef_group_id;
     const std::uint32_t longest = std::exchange(session_->run->longest_text, is_of_system ? longest_item : 0);
+    ++calls_;
     const std::uint32_t ran =
         rtRoutineExec(session_, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       function.slot, 0, 1);
     session_->run->longest_text = longest;
-    const expr_stack_slot* returned = ran == routine_ran ? rtReturnValGet(session_) : nullptr;
-    bool is_given = returned && !session_->pending_exception;
-    if (is_given) {
+    --calls_;
+    const bool has_failed = session_->pending_exception;
+    if (has_failed) rt_set_pending_exception(session_, nullptr);
+    const expr_stack_slot* returned = ran == routine_ran && !has_failed ? rtReturnValGet(session_) : nullptr;
+    bool is_given = returned || (has_failed && !session_->stop_requested);
+    if (returned) {
         std::u16string room;
         is_given = sql::to_database(session_, returned->value, result, room);
         result_.assign(result.text);

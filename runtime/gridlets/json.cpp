@@ -39,8 +39,8 @@ gridlet::json_choice gridlets::read_json_choice(COB_THIS* session, sysfunc::argu
         if (each->type == type_boolean) {
             flags.push_back(each->as_int());
         } else if (is_item(*each)) {
-            made.buffers = {};
-            made.buffers[static_cast<std::size_t>(std::clamp<std::int16_t>(each->as_int(), 0, 2))] = true;
+            made.buffers.emplace();
+            (*made.buffers)[static_cast<std::size_t>(std::clamp<std::int16_t>(each->as_int(), 0, 2))] = true;
         } else if (numbers < std::size(parts)) {
             *parts[numbers++] = ot_get_long_value(session, each);
         }

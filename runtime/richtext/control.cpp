@@ -99,7 +99,8 @@ const struct : control_family {
     }
     void made(FN_CTLDATA& record) const override {
         const kept_control control(&record);
-        FN_ResSetPointer(record.session, record.window, visible_fields(record).text(attribute::kept_pointer));
+        if (const std::u16string name = visible_fields(record).text(attribute::kept_pointer); !name.empty())
+            FN_ResSetPointer(record.session, record.window, name);
         set_kept<entry::RTC_Attr_BackColor>(control, attribute::kept_backcolor);
         set_kept<entry::RTC_Attr_StatusBar>(control, attribute::kept_statusbar);
         set_kept<entry::RTC_Attr_ControlCharsVisible>(control, attribute::kept_controlcharsvisible);

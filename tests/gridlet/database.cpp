@@ -226,9 +226,95 @@ TEST_P(GridletDatabase, CutsNoAmounts) {
               u"retrieve\nselect id, amount from orders where id < 3 order by id desc\nend retrieve\n"
               u"long id\nlong amount\n");
     EXPECT_EQ(it.retrieve(), -1);
-    EXPECT_EQ(it.row(0), "2|3");
+    EXPECT_EQ(it.given.rows.count(buffer::main), 0u);
     EXPECT_EQ(win::to_utf8(it.access.error_message()),
               "The value of column amount does not fit its variable");
+}
+
+// Whatever is wrong: the statement, the columns, or a value in the second row.
+TEST_P(GridletDatabase, KeepsRowsWhenOthersCannotBeHad) {
+    opened it(db, u"update orders\nlong id key\nlong amount\n");
+    it.given.definition.select = u"select id, 5 from orders order by id";
+    ASSERT_EQ(it.retrieve(), 3);
+    it.set(0, 1, number(7));
+    const std::uint32_t id = it.given.rows.id_of(it.given.rows.at(buffer::main, 0));
+    for (const char16_t* select : {u"select id, amount from nowhere", u"select id from orders",
+                                   u"select id, amount from orders where id < 3 order by id desc"})
+        for (const int start : {0, 2}) {  // 2: others come behind those that are there
+            it.on_event = [&](event happened, auto) { return happened == event::retrievestart ? start : 0; };
+            it.given.definition.select = select;
+            EXPECT_EQ(it.retrieve(), -1);
+            EXPECT_EQ(it.given.rows.count(buffer::main), 3u);
+            EXPECT_EQ(it.row(0), "1|7");
+        }
+    EXPECT_EQ(it.given.rows.find(id), it.given.rows.at(buffer::main, 0));
+    EXPECT_EQ(shown(it.given.rows.retrieved(it.given.rows.at(buffer::main, 0), 1)), "5");
+}
+
+TEST_P(GridletDatabase, LeavesTheDatabaseToOthersWhenItIsRefused) {
+    ASSERT_TRUE(db.set_autocommit(false));
+    opened it(db);
+    ASSERT_EQ(it.retrieve(), 2);
+    ASSERT_TRUE(db.commit());  // on PostgreSQL a mere select begins a transaction
+    run(u"update orders set customer = 'Zoe' where id = 2");
+    it.set(0, 1, text(u"Kim"));
+    it.set(1, 1, text(u"Lee"));
+    EXPECT_EQ(it.update(), -1);
+    EXPECT_FALSE(db.has_begun());
+    run(u"update orders set customer = 'Max' where id = 1");
+}
+
+// By its triggers and by the types of its columns.
+TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasMadeOfRows) {
+    if (GetParam()) {
+        run(u"create table prices (id int primary key, price numeric(12,2), changes int default 0)");
+        run(u"create function count_change() returns trigger language plpgsql as "
+            u"'begin new.changes = old.changes + 1; return new; end'");
+        run(u"create trigger counts before update on prices for each row execute function count_change()");
+    } else {
+        run(u"create table prices (id int primary key, price numeric(12,2), changes int default 0) without "
+            u"rowid");
+        run(u"create trigger counts after update of price on prices begin update prices set changes = "
+            u"old.changes + 1, price = round(new.price, 2) where id = new.id; end");
+    }
+    opened it(db, u"update prices\nlong id key\ndecimal price\nlong changes\n");
+    it.given.rows.insert(buffer::main, 0, status::new_);
+    it.set(0, 0, number(1));
+    for (const bool resets : {true, false}) {
+        it.set(0, 1, decimal("1.8981"));
+        ASSERT_EQ(it.update(resets), 1) << win::to_utf8(it.access.error_message());
+    }
+    EXPECT_EQ(it.row(0), GetParam() ? "1|1.90|1" : "1|1.9|1");
+    it.given.rows.reset_update();
+    it.set(0, 0, number(2));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    it.given.rows.erase(buffer::main, 0);
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select count(*) from prices"), "0 ");
+}
+
+TEST_P(GridletDatabase, TakesNothingOfOtherRowsWithoutAKey) {
+    run(GetParam() ? u"create table log (what text)"
+                   : u"create table log (what text primary key) without rowid");
+    run(u"insert into log values ('first')");
+    opened it(db, u"update log\nstring what\n");
+    it.given.rows.insert(buffer::main, 0, status::new_);
+    it.set(0, 0, text(u"second"));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0), "second");
+}
+
+TEST_P(GridletDatabase, WritesColumnsThatCannotBeCompared) {
+    run(u"create table notes (id int primary key, body json)");
+    run(u"insert into notes values (1, '{\"a\": 1}')");
+    opened it(
+        db, u"update notes\nretrieve\nselect id, body from notes\nend retrieve\nlong id key\nstring body\n");
+    ASSERT_EQ(it.retrieve(), 1);
+    it.set(0, 1, text(u"[2]"));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select body from notes"), "[2] ");
+    it.given.rows.erase(buffer::main, 0);
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
 }
 
 TEST_P(GridletDatabase, OverwritesNothingUnseen) {
@@ -409,14 +495,21 @@ TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
     EXPECT_EQ(narrow(made),
               "gridlet style form\nupdate orders\nretrieve\n    select id, customer as \"full name\", "
               "\"order\", amount "
-              "from orders;\nend retrieve\n\nlong id key generated\nstring full_name source \"full name\"\n"
-              "string order\ndecimal amount\n");
+              "from orders;\nend retrieve\n\nlong id key generated\nstring full_name source \"customer\"\n"
+              "string order\n" +
+                  std::string(GetParam() ? "decimal{2} amount\n" : "decimal amount\n"));
     const std::u16string sums = gridlet::definition_from_select(
         db,
         u"select city, sum(amount) as total, count(*) as orders, city || count(*) from orders group by city",
         u"", mistake);
     for (const std::u16string_view line : {u"\ndecimal total", u"\nlonglong orders", u"\nstring city"})
         EXPECT_NE(sums.find(line), sums.npos) << narrow(sums);
+    // What is computed can't be written, nor read again by itself.
+    const std::u16string computed = gridlet::definition_from_select(
+        db, u"select o.id as number, amount * 2 as twice from orders o", u"", mistake);
+    EXPECT_NE(computed.find(u"\nlong number source \"id\" key generated\ndecimal twice source \"\"\n"),
+              computed.npos)
+        << narrow(computed);
     EXPECT_EQ(gridlet::definition_from_select(db, u"select nobody from orders", u"", mistake), u"");
     EXPECT_NE(mistake, u"");
     EXPECT_EQ(gridlet::definition_from_select(db, u"select id from orders", u"style round", mistake), u"");

@@ -203,7 +203,7 @@ TEST(GridletExchange, WritesJsonWithStatesAndReadsThem) {
     choice.only_changed = true;
     choice.last_column = 1;
     EXPECT_EQ(narrow(gridlet::write_json(made.definition, made.rows, choice)), R"([{"id":5}])");
-    choice = {{true, true, true}, true};
+    choice = {.buffers = std::array{true, true, true}, .names_buffers = true};
     choice.has_states = true;
     const std::u16string states = gridlet::write_json(made.definition, made.rows, choice);
     EXPECT_EQ(narrow(states),

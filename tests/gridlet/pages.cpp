@@ -270,6 +270,30 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
     EXPECT_EQ(cells(u"crosstab customer by city sum(amount)"), "Ada|10.00|5.00");
 }
 
+// The title, the page number and the graph, and what a script has said of order and filter.
+TEST(GridletCrosstab, KeepsWhatStandsAroundIt) {
+    auto db = std::make_shared<shr::db::connection>();
+    ASSERT_TRUE(db->open({u":memory:"}));
+    for (const char16_t* sql :
+         {u"create table sales (city text, state text, amount integer)",
+          u"insert into sales values ('Rom', 'paid', 5), ('Oslo', 'open', 7), ('Rom', 'open', 2), ('Bern', "
+          u"'paid', 1)"})
+        ASSERT_TRUE(bool(shr::db::statement(*db).execute(sql)));
+    opened it(
+        u"retrieve\nselect city, state, amount from sales\nend retrieve\nstring city\nstring state\n"
+        u"long amount\ncrosstab city by state amount\n"
+        u"header 30\ntext title 'Sales' x 10 y 5 bold\nend header\n"
+        u"summary 170\ngraph all x 10 y 10 width 300 height 150 category city series state amount amount\n"
+        u"end summary\nfooter 20\ncomputed place = 'Page ' + String(page()) x 10 y 2 width 100\nend "
+        u"footer\n");
+    it.it->use_connection([&] { return db; });
+    EXPECT_EQ(it.it->retrieve({}), 3);
+    EXPECT_EQ(it.it->set_sort(u"city desc"), 1);
+    EXPECT_EQ(it.it->set_filter(u"city <> 'Bern'"), 1);
+    EXPECT_EQ(it.it->retrieve({}), 2);
+    expect_picture(page_of(it, 1, {340, 400}), "gridlet-crosstab-bands");
+}
+
 std::string words_of(const std::string& pdf) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("gridlet" + std::to_string(getpid()) + ".pdf");

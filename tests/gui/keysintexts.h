@@ -89,6 +89,8 @@ inline constexpr key_case keys_in_lines[]{
     {u"ab\r\ncd|", "Ctrl+Home", u"|ab\r\ncd"},
     {u"|ab\r\ncd", "Ctrl+End", u"ab\r\ncd|"},
     {u"a|", "Tab B", u"a\tb|"},
+    {u"a[b]c", "Ctrl+Tab", u"a\t|c"},
+    {u"a[b]c", "Ctrl+I Ctrl+J Ctrl+M", u"a[b]c"},
 };
 
 }  // namespace tests

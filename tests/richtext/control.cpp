@@ -223,6 +223,68 @@ TEST(RichControl, FormatsGoOverTheClipboard) {
     EXPECT_FALSE(RTC_UNDOCanUndo(text.control)) << "nobody brings back what a script has replaced";
 }
 
+TEST(RichControl, ScriptsPutParagraphsBehindEachOther) {
+    written_text text(u"");
+    const auto paste = [&](const char16_t* rtf) { RTC_PasteRTF(text.control, rtf, bands::body, 1); };
+    paste(u"{\\rtf1 line 1\\par}");
+    EXPECT_EQ(text_of(text.control), u"line 1");
+    paste(u"{\\rtf1 line 2}");
+    paste(u"{\\rtf1 , more}");
+    EXPECT_EQ(text_of(text.control), u"line 1\r\nline 2, more");
+    for (const char16_t* const pages : {u"{\\rtf1 a\\page b}", u"{\\rtf1 a\\sect b}"}) {
+        RTC_ClearAll(text.control);
+        paste(pages);
+        EXPECT_EQ(RTC_PageCount(text.control), 2);
+        paste(pages);
+        EXPECT_EQ(RTC_PageCount(text.control), 3);
+    }
+}
+
+TEST(RichControl, WhatScriptsPutInStays) {
+    written_text text(u"");
+    RTC_PasteRTF(text.control, u"{\\rtf1 {\\field{\\*\\fldinst MERGEFIELD who}{\\fldrslt Ada}} !}",
+                 bands::body, 1);
+    for (const auto& change : std::to_array<std::function<std::int32_t()>>(
+             {[&] { return RTC_IFChangeData(text.control, u"who", u"Bob"); },
+              [&] { return RTC_IFInsert(text.control, 36, u"when"); },
+              [&] {
+                  RTC_IFLocate(text.control, locations::first, u"who");
+                  return RTC_IFDeleteCurrent(text.control);
+              }})) {
+        text.by.press("Ctrl+End A");
+        EXPECT_TRUE(RTC_UNDOCanUndo(text.control));
+        EXPECT_EQ(change(), answer::done);
+        EXPECT_FALSE(RTC_UNDOCanUndo(text.control));
+    }
+}
+
+// The letterhead of the next one would be missing.
+TEST(RichControl, EachDocumentSaysWhetherItsFirstPageDiffers) {
+    written_text text(u"");
+    const auto differs = [&] { return control_of(text.control)->edited().page().first_differs; };
+    for (const auto& next : std::to_array<std::function<void()>>(
+             {[&] { RTC_ClearAll(text.control); }, [&] { SetWindowTextW(text.control, u"{\\rtf1 b}"); }})) {
+        RTC_ClearAll(text.control);
+        RTC_PasteRTF(text.control, u"{\\rtf1\\titlepg a}", bands::body, 1);
+        EXPECT_TRUE(differs());
+        next();
+        EXPECT_FALSE(differs());
+    }
+}
+
+TEST(RichControl, OnlyPeopleAreKeptFromWriting) {
+    written_text text(u"one two");
+    set(text.control, RTC_Attr_ReadOnly, 1);
+    text.by.press("Ctrl+A Ctrl+X");
+    EXPECT_EQ(text_of(text.control), u"one two");
+    EXPECT_EQ(RTC_Cut(text.control), answer::done);
+    EXPECT_EQ(text_of(text.control), u"");
+    text.by.press("Ctrl+V");
+    EXPECT_EQ(text_of(text.control), u"");
+    EXPECT_EQ(RTC_Paste(text.control), answer::done);
+    EXPECT_EQ(text_of(text.control), u"one two");
+}
+
 TEST(RichControl, CellsAreCopiedSideBySide) {
     written_text text(u"");
     RTC_PasteRTF(text.control,

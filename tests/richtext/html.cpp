@@ -48,6 +48,7 @@ TEST(Html, ReadsWhatProgramsWrite) {
         {"<img src='/etc/hostname'><img src='data:;base64,AAAA'>a", "a"},
         {std::string("a\0b", 3), "nothing"},
         {"<meta charset=iso-8859-1>\xFC", "ü"},
+        {"Gr\xF6\xDF\x80", "Größ€"},
         {" \n<meta charset=windows-1251>\xE4", "д"},
     };
     for (const auto& [html, expected] : cases) EXPECT_EQ(shown(html), expected) << html;

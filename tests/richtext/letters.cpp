@@ -5,6 +5,7 @@
 #include "richtext.h"
 #include "richtext/document/fields.h"
 #include "richtext/letters/printing.h"
+#include "richtext/view/richcontrol.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
 
@@ -25,7 +26,10 @@ struct customers : rows {
         if (is_same_name(column, u"customer")) return all[row - 1][0];
         return column == u"amount" ? std::optional(all[row - 1][1]) : std::nullopt;
     }
+    bool has_changed() override { return std::exchange(seen, now) != now; }
     void tell(HWND) override {}
+
+    std::int32_t seen = 0;
 };
 
 paragraph_pointer line(std::u16string_view before, std::u16string_view field) {
@@ -101,6 +105,18 @@ TEST(Letters, EachRowHasItsOwn) {
     EXPECT_EQ(text_of_bytes(pdf), "Header\nDear\nYou owe\n1\n\fHeader\nOverleaf\n2\n\f");
 }
 
+TEST(Letters, AreThereForRowsAlone) {
+    const auto from = std::make_shared<customers>();
+    std::string pdf;
+    letter_printing printing(letter(), from, [&](band, const told_page& page) {
+        if (page.row == 1) from->all.resize(2);
+        return true;
+    });
+    ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .pages = *page_choice::read(u"1")}), answer::done);
+    EXPECT_EQ(text_of_bytes(pdf),
+              "Header\nDear Ada\nYou owe 12.50\n1\n\fHeader\nDear Grace\nNavy\nYou owe 7.00\n1\n\f");
+}
+
 TEST(Letters, EndWhenAnEventSaysSo) {
     std::string pdf = "as before";
     letter_printing printing(letter(), std::make_shared<customers>(),
@@ -129,6 +145,12 @@ TEST(Letters, FieldsShowTheCurrentRow) {
     from->now = 3;
     SendMessageW(text, message::rows_may_differ, 0, 0);
     EXPECT_EQ(tests::text_of(text), u"Dear Mary, hello");
+    control_of(text)->set_modified(false);
+    from->now = 1;
+    char16_t name[9];
+    EXPECT_EQ(RTC_IFGetData(text, u"customer", name, 9), answer::done);
+    EXPECT_EQ(std::u16string_view(name), u"Ada") << "also before the script has ended";
+    EXPECT_FALSE(control_of(text)->is_modified());
 
     const temporary_folder folder;
     const std::string file = folder.path() / "control.pdf";

@@ -94,6 +94,8 @@ TEST(RichTexts, AreWholeGridlets) {
     user.then([&] {
         const HWND window = user.find(u"Letters"), result = GetDlgItem(window, 1002);
         show(user, "gridlet");
+        user.click(u"Each");
+        EXPECT_EQ(tests::text_of(result), u"Ada the 1th|Ada the 2th|Bob|false");
         // The first field is the name above the letter, the next one the amount.
         user.click(GetDlgItem(window, 1000));
         user.press("F2 Ctrl+A");

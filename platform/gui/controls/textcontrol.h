@@ -167,6 +167,8 @@ bool text_control<Place>::press(std::uintptr_t key) {
 template <class Place>
 void text_control<Place>::type(char16_t unit) {
     if (!can_write()) return;
+    // Control turns I, J and M into what Tab and Enter give.
+    if (unit < u' ' && is_down(VK_CONTROL) && is_down('A' - 1 + unit)) return;
     if (unit == u'\b') {
         if (!is_down(VK_CONTROL)) erase(false, text_unit::letter);
         return;

@@ -151,6 +151,7 @@ void paint_on_surface(HWND window, const draw::region& area, Paint paint) {
     }
     if (top_part* const still = top_part_of(window)) {
         still->painting = false;
+        if (!still->invalid.empty()) win::set_update_pending(window, true);
         if (still->shown != shown) return;
         const facts now = facts_of(window);
         // A new size that came meanwhile; all of it is invalid.
@@ -231,7 +232,10 @@ void paint_pass_for(HWND window) {
         win::set_update_pending(window, false);
         return;
     }
-    if (its_top->painting) return;
+    if (its_top->painting) {
+        win::set_update_pending(top, false);  // until it is done
+        return;
+    }
     const draw::region area = std::exchange(its_top->invalid, {});
     win::set_update_pending(top, false);
     paint_on_surface(top, area, [](pass_walk& walk, const painted& what) {

@@ -88,6 +88,7 @@ class builder {
         if (made_.expected == dialect::sqlite) {
             if (database_.empty() && !is_source_) return failure(u"No SQLite file is named");
             if (!database_.empty()) add(u"database", sqlite_file(database_));
+            made_.file = database_;
         } else {
             add(u"database", database_);
             add(u"server", wanted_.server);

@@ -20,6 +20,7 @@ options options_in(std::u16string_view parameters);
 struct connect_text {
     std::u16string text;
     dialect expected = dialect::standard;
+    std::u16string file;  // of SQLite
 };
 outcome make_connect_text(const settings& wanted, connect_text& made);
 

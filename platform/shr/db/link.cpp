@@ -1,7 +1,10 @@
 #include "shr/db/link.h"
 
+#include <filesystem>
+
 #include "shr/db/cursor.h"
 #include "shr/db/values.h"
+#include "win/path.h"
 #include "win/utf8.h"
 
 namespace shr::db {
@@ -16,6 +19,14 @@ SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
                                        nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
     return odbc().SQLDriverConnectW(handle, nullptr, odbc_text(made.text.c_str()), SQL_NTS, nullptr, 0,
                                     nullptr, SQL_DRIVER_NOPROMPT);
+}
+
+// The driver of SQLite only says that it has failed.
+void add_reason(std::u16string& message, const connect_text& made) {
+    const std::filesystem::path folder = std::filesystem::path(win::native_path(made.file)).parent_path();
+    std::error_code failed;
+    if (!folder.empty() && !std::filesystem::is_directory(folder, failed))
+        message += u": there is no folder " + win::from_utf8(folder.string());
 }
 
 bool has_feature(SQLHDBC handle, SQLUSMALLINT question, SQLUINTEGER bit) {
@@ -61,6 +72,7 @@ outcome link::open(const settings& wanted) {
         return failure(diagnostics(spoken, SQL_HANDLE_ENV, odbc().environment));
     if (!SQL_SUCCEEDED(connect(opened, made))) {
         outcome refused = failure(diagnostics(made.expected, SQL_HANDLE_DBC, opened));
+        if (made.expected == dialect::sqlite) add_reason(refused.message, made);
         hide_login(refused.message, wanted);
         odbc().SQLFreeHandle(SQL_HANDLE_DBC, opened);
         return refused;
@@ -117,8 +129,11 @@ outcome link::set_autocommit(bool on) {
     return {};
 }
 
-outcome link::end_transaction(SQLSMALLINT how) {
+void link::drop_results() {
     for (cursor* each : cursors) each->drop_results();
+}
+
+outcome link::end_transaction(SQLSMALLINT how) {
     // A driver that has lost its server believes that nothing is open, and would call any commit a success.
     outcome ended = state();
     if (!ended) return ended;
@@ -229,8 +244,16 @@ void* connection::native_handle(std::uint32_t kind) const {
 }
 
 outcome connection::set_autocommit(bool on) { return link_->set_autocommit(on); }
-outcome connection::commit() { return link_->end_transaction(SQL_COMMIT); }
-outcome connection::rollback() { return link_->end_transaction(SQL_ROLLBACK); }
+outcome connection::commit() {
+    link_->drop_results();
+    return link_->end_transaction(SQL_COMMIT);
+}
+outcome connection::rollback() {
+    link_->drop_results();
+    return link_->end_transaction(SQL_ROLLBACK);
+}
+bool connection::has_begun() const { return link_->has_begun(); }
+outcome connection::take_back() { return link_->end_transaction(SQL_ROLLBACK); }
 
 outcome connection::reset() {
     link_->cut_statements_off();

@@ -22,7 +22,7 @@ class link {
     outcome attach(SQLHDBC given, std::u16string_view parameters);
     void take_options(const options& given);
     outcome set_autocommit(bool on);
-    outcome end_transaction(SQLSMALLINT how);
+    outcome end_transaction(SQLSMALLINT how);  // results of cursors stay
     void cut_statements_off();
 
     // Around every statement of a caller.
@@ -37,6 +37,8 @@ class link {
     // Success while it can be used.
     outcome state() const;
     bool is_in_transaction() const { return !autocommit || has_begun_; }
+    bool has_begun() const { return keeps_transactions() ? has_begun_ : !autocommit; }
+    void drop_results();
 
     SQLHDBC handle = nullptr;
     dialect spoken = dialect::standard;

@@ -34,6 +34,12 @@ type type_of(SQLSMALLINT sql_type) {
     }
 }
 
+// For decimals without any the driver of PostgreSQL tells the second of these.
+std::int32_t places_of(SQLSMALLINT sql_type, SQLULEN size, SQLSMALLINT digits) {
+    const bool is_told = type_of(sql_type) == type::decimal && (size != 28 || digits != 6);
+    return is_told ? digits : -1;
+}
+
 // The first beginning that fits a declared type counts.
 constexpr std::pair<std::string_view, type> sqlite_types[] = {
     {"bool", type::boolean},       {"smallint", type::int16}, {"tinyint", type::int16},
@@ -118,10 +124,11 @@ outcome result::find_columns() {
     buffers_.reserve(static_cast<std::size_t>(count));
     for (SQLUSMALLINT number = 1; number <= count; ++number) {
         buffers_.push_back({number});
-        SQLSMALLINT sql_type = 0;
+        SQLSMALLINT sql_type = 0, digits = 0;
+        SQLULEN size = 0;
         auto describe = [&](auto function, auto& name) {
             return SQL_SUCCEEDED(function(handle_, number, odbc_text(name), std::size(name) - 1, nullptr,
-                                          &sql_type, nullptr, nullptr, nullptr));
+                                          &sql_type, &size, &digits, nullptr));
         };
         if (link_.spoken == dialect::sqlite) {
             char name[256] = {};
@@ -130,7 +137,7 @@ outcome result::find_columns() {
         } else {
             char16_t name[256] = {};
             if (!describe(odbc_.SQLDescribeColW, name)) return fail();
-            columns_.push_back({name, type_of(sql_type)});
+            columns_.push_back({name, type_of(sql_type), places_of(sql_type, size, digits)});
         }
     }
     return {};

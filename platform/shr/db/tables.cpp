@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "shr/db/cursor.h"
+#include "shr/text.h"
 
 namespace shr::db {
 
@@ -25,6 +26,49 @@ std::span<const token> tables_in(const sql_text& query) {
         if (first && ends) return tokens.subspan(first, i - first);
     }
     return first ? tokens.subspan(first) : std::span<const token>();
+}
+
+bool is_name(const token& each) {
+    return (each.what == token::kind::word && (each.text[0] < u'0' || each.text[0] > u'9')) ||
+           (each.what == token::kind::quoted && each.text[0] != u'\'');
+}
+
+// What stands between the commas of a query's list.
+std::vector<std::vector<token>> columns_in(const sql_text& query) {
+    std::vector<std::vector<token>> columns(1);
+    int depth = 0;
+    for (const token& each : query.tokens().subspan(std::min<std::size_t>(1, query.tokens().size()))) {
+        depth += each.is(u'(') - each.is(u')');
+        if (!depth && each.is("from")) break;
+        if (!depth && each.is(u','))
+            columns.emplace_back();
+        else if (columns.size() > 1 || !columns[0].empty() || !(each.is("distinct") || each.is("all")))
+            columns.back().push_back(each);
+    }
+    return columns;
+}
+
+// Outside of parentheses.
+bool has_arithmetic(std::span<const token> part) {
+    int depth = 0;
+    for (const token& each : part) {
+        depth += each.is(u'(') - each.is(u')');
+        const bool is_operator = each.is(u'*') || each.is(u'/') || each.is(u'+') || each.is(u'-');
+        if (!depth && is_operator) return true;
+    }
+    return false;
+}
+
+// Where the name of a column ends, which others may stand before; 0 for what is none.
+std::size_t end_of_name(std::span<const token> part) {
+    constexpr std::string_view values[] = {
+        "null",         "true",         "false",        "current_date",   "current_time", "current_timestamp",
+        "current_user", "session_user", "current_role", "localtimestamp", "localtime",    "user"};
+    std::size_t end = 0;
+    if (part.empty() || !is_name(part[0])) return 0;
+    if (std::ranges::any_of(values, [&](auto word) { return part[0].is(word); })) return 0;
+    for (end = 1; end + 1 < part.size() && part[end].is(u'.') && is_name(part[end + 1]);) end += 2;
+    return end;
 }
 
 // A default that calls a function makes a value, too; any other is only a usual one.
@@ -69,9 +113,6 @@ std::vector<std::u16string_view> connection::find_names(std::u16string_view sql)
 std::u16string_view connection::find_table(std::u16string_view sql) const {
     const sql_text text(sql, link_->spoken);
     const std::span<const token> tables = tables_in(text);
-    const auto is_name = [](const token& each) {
-        return each.what == token::kind::word || each.what == token::kind::quoted;
-    };
     std::size_t length = 1;
     if (tables.empty() || !is_name(tables[0])) return {};
     while (length + 1 < tables.size() && tables[length].is(u'.') && is_name(tables[length + 1])) length += 2;
@@ -81,26 +122,36 @@ std::u16string_view connection::find_table(std::u16string_view sql) const {
     return end == tables.size() ? text_of(tables.first(length)) : std::u16string_view();
 }
 
+std::vector<std::u16string> connection::find_sources(std::u16string_view query) const {
+    const sql_text text(query, link_->spoken);
+    std::vector<std::u16string> sources;
+    for (const std::vector<token>& part : columns_in(text)) {
+        if (part.empty() || part.back().is(u'*')) return {};
+        const std::size_t end = end_of_name(part);
+        const std::size_t other = end + (end < part.size() && part[end].is("as"));  // name behind it
+        const bool is_column = end && (other == part.size() || other + 1 == part.size());
+        std::u16string& name = sources.emplace_back(is_column ? plain_name(part[end - 1].text) : u"");
+        if (is_column && part[end - 1].what == token::kind::word && link_->spoken == dialect::postgresql)
+            for (char16_t& each : name) each = shr_fold_case(each);
+    }
+    return sources;
+}
+
 void connection::find_types(std::u16string_view query, std::span<column> columns) const {
     constexpr std::pair<std::string_view, type> functions[] = {
         {"count", type::int64}, {"length", type::int64},  {"sum", type::decimal}, {"total", type::decimal},
         {"avg", type::decimal}, {"round", type::decimal}, {"abs", type::decimal}};
     const sql_text text(query, link_->spoken);
-    std::vector<std::vector<token>> computed(1);  // the parts between the commas
-    int depth = 0;
-    for (const token& each : text.tokens().subspan(std::min<std::size_t>(1, text.tokens().size()))) {
-        depth += each.is(u'(') - each.is(u')');
-        if (!depth && each.is("from")) break;
-        if (!depth && each.is(u','))
-            computed.emplace_back();
-        else
-            computed.back().push_back(each);
-    }
+    const std::vector<std::vector<token>> computed = columns_in(text);
     if (link_->spoken != dialect::sqlite || computed.size() != columns.size()) return;
     for (std::size_t i = 0; i < columns.size(); ++i) {
         const std::vector<token>& part = computed[i];
-        const bool joins = std::ranges::any_of(part, [](const token& each) { return each.is(u'|'); });
-        if (columns[i].type != type::text || joins || part.size() < 3 || !part[1].is(u'(')) continue;
+        // -> and ->> take parts of JSON.
+        const bool is_text =
+            std::ranges::any_of(part, [](const token& each) { return each.is(u'|') || each.is(u'>'); });
+        if (columns[i].type != type::text || is_text) continue;
+        if (has_arithmetic(part)) columns[i].type = type::decimal;
+        if (part.size() < 3 || !part[1].is(u'(')) continue;
         for (const auto& [name, given] : functions)
             if (part[0].is(name)) columns[i].type = given;
     }

@@ -46,7 +46,9 @@ std::optional<contents> reader::read() {
     }
     flush();
     in = band::body;
-    done.of(band::body) = story().take(top().paragraph, top().format, how.what);
+    paragraph_format last = top().paragraph;
+    last.begins_page |= begins_page;
+    done.of(band::body) = story().take(last, top().format, how.what);
     return finished(std::move(done), how);
 }
 

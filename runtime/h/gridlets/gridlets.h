@@ -16,6 +16,10 @@ gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object);
 // The window of a control; null for none.
 OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
+// Whether a function runs that a formula has called, as while a Gridlet is painted or sorted. Its rows stay
+// where they are meanwhile.
+bool FN_GTComputes(COB_THIS* session);
+
 // Gridlets of the session let go of it.
 void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended);
 

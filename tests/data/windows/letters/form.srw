@@ -49,6 +49,25 @@ event clicked
     customers.PasteRTF("{\rtf1 Only {\field{\*\fldinst MERGEFIELD name}{\fldrslt}}}")
 end event
 
+type each_name from commandbutton within form
+    x = 1660, y = 2320, width = 500, text = "Each"
+end type
+
+event clicked
+    long row
+    string names
+    for row = 1 to 2
+        customers.SetRow(row)
+        names += letter.InputFieldGetData("name") + "|"
+    end for
+    customers.SetItem(2, "name", "Bob")
+    letter.SelectText(1, 1, 1, 3)
+    names += letter.SelectedText() + "|" + String(letter.modified)
+    customers.SetItem(2, "name", "Ada the 2th")
+    customers.SetRow(1)
+    result.text = names
+end event
+
 type print_letters from commandbutton within form
     x = 1120, y = 2320, width = 500, text = "Print"
 end type

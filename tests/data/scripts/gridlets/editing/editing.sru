@@ -150,6 +150,22 @@ public subroutine test_rows_become_texts ()
     store.RowCount()                                    // => long 7
 end subroutine
 
+public subroutine test_all_changes_travel ()
+    people_store other
+    string mistake
+    begin()
+    store.ResetUpdate()
+    store.SetItem(1, "name", "Ada")
+    store.SetFilter("id = 2")
+    store.Filter()
+    store.DeleteRow(1)
+    store.ExportJson(true, false)                       // => [{"id":1,"name":"Ada","amount":null,"born":null,"state":null}]
+    other = create people_store
+    other.ImportJson(store.ExportJson(true, true), mistake)  // => long 2
+    String(other.RowCount()) + String(other.FilteredCount()) + String(other.DeletedCount())  // => 011
+    other.GetItemString(1, "name", filteredrows)        // => Ada
+end subroutine
+
 public subroutine test_rows_travel_in_packages ()
     jsonpackage package
     datastore empty

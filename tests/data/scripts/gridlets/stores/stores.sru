@@ -120,6 +120,65 @@ public subroutine test_what_others_have_changed_is_not_overwritten ()
     store.Retrieve("o")                                 // => long 0
 end subroutine
 
+public subroutine test_an_error_of_a_function_is_that_of_its_item ()
+    string mistakes
+    datastore boxes = create datastore
+    boxes.Create("long pieces~ncomputed rest = Mod(12, pieces)~ncomputed waits = patient(pieces)", mistakes)  // => integer 1
+    boxes.ImportString("0~n5~n")                        // => long 2
+    boxes.GetItemNumber(1, "rest")                      // => null double
+    boxes.GetItemNumber(2, "rest")                      // => double 2
+    boxes.GetItemNumber(2, "waits")                     // => null double
+    boxes.SetFilter("Log(pieces) > 0")                  // => integer 1
+    boxes.Filter()                                      // => integer 1
+    boxes.RowCount()                                    // => long 1
+end subroutine
+
+public subroutine test_texts_have_the_names_that_a_column_offers ()
+    string mistakes, written
+    begin()
+    datastore bills = create datastore
+    bills.Create("long owner child 'owners'~nboolean paid", mistakes)  // => integer 1
+    bills.SetTransObject(books)
+    bills.ImportString(savecsv, "2,TRUE~n1,false~n")    // => long 2
+    bills.SaveAsFormattedText("bills.txt", 2, ",", "", ";")  // => integer 1
+    int file = FileOpen("bills.txt")
+    FileRead(file, written)
+    FileClose(file)
+    written                                             // => Ben,1;Ada,0;
+end subroutine
+
+public subroutine test_a_missing_definition_is_named ()
+    string told
+    datastore wrong = create datastore
+    try
+        wrong.gridletname = "nobody"
+        wrong.RowCount()
+    catch (runtimeerror missing)
+        told = missing.text
+    end try
+    Pos(told, "does not exist: nobody") > 0             // => boolean true
+end subroutine
+
+public subroutine test_wrong_conditions_are_told ()
+    begin()
+    store.SetFilter("customr = 'Ada'")                  // => integer -1
+    store.GetMessageText()                              // => customr is no column, and nothing else that this Gridlet has
+    store.Find("amount > 'x'", 1, 9)                    // => long -1
+    store.GetMessageText()                              // => "> is not possible between decimal and string"
+    store.SetSort("customer downwards")                 // => integer -1
+    Pos(store.GetMessageText(), "customer downwards") > 0   // => boolean true
+end subroutine
+
+public subroutine test_groups_without_a_value_close_alone ()
+    string mistakes
+    datastore towns = create datastore
+    towns.Create("string town~nlong id~ngroup town", mistakes)  // => integer 1
+    towns.ImportString(savecsv, ",1~nBern,2~n")         // => long 2
+    towns.SetItem(2, "town", "")
+    towns.Collapse(1, 1)                                // => long 1
+    towns.IsExpanded(2, 1)                              // => boolean true
+end subroutine
+
 public subroutine test_copies_get_keys_of_their_own ()
     begin()
     store.Retrieve("o")

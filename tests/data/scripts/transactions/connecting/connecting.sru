@@ -38,8 +38,8 @@ public subroutine test_connecting_once ()
 
     db.connecttext = "no/such/folder.db"
     connect using db;
-    status(db)                               // => -1 14 0 connect failed
-    db.errors()                              // => [14 connect failed]
+    status(db)                               // => "-1 14 0 connect failed: there is no folder no/such"
+    db.errors()                              // => "[14 connect failed: there is no folder no/such]"
 
     db.connecttext = "shop.db"
     connect using db;
