@@ -21,3 +21,20 @@ std::optional<std::u16string> sysfunc::find_file(COB_THIS* session, std::u16stri
                                       file.substr(0, slash)};
     return SearchPathW(name, folders);
 }
+
+bool sysfunc::is_built_in_theme(std::u16string_view name) {
+    return name == u"windows classic style" || name == u"Do Not Use Themes";
+}
+
+static bool is_path(const std::u16string& name) { return name.find_first_of(u"/\\") != name.npos; }
+
+std::u16string sysfunc::theme_file(const std::u16string& name) {
+    return (is_path(name) ? u"" : u"theme190/") + name + u"/theme.json";
+}
+
+std::optional<std::u16string> sysfunc::find_theme(COB_THIS* session, const std::u16string& name) {
+    const std::u16string file = theme_file(name);
+    if (const auto found = find_file(session, file); found || is_path(name)) return found;
+    const std::u16string runtime = win::module_path(nullptr);
+    return SearchPathW(file, std::vector{runtime.substr(0, runtime.find_last_of(u"/\\"))});
+}
