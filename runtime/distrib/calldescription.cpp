@@ -192,7 +192,8 @@ ob_status call_description::readReply(ob_status wait_status, OB_REQUEST* reply) 
         error = read(*received.reply());
     else
         error = received.error();
-    const ob_status result = error ? target->handle(error, &result_) : status::ok;
+    ob_status result = error ? target->handle(error, &result_) : status::ok;
+    if (error && result == status::ok) result = fit_substitute(result_place_);
     target->end_wait();
     return result;
 }

@@ -62,8 +62,8 @@ failure not_when_local() { return fail(failures::not_when_local); }
 client_connection::client_connection(COB_THIS* session, OB_OBJECT* object)
     : session_(session),
       object_(object),
-      has_error_script_(ob_does_event_script_exist(session, ob_get_obinst_class_hndl(session, object),
-                                                   system_type::connection::slot::error) != 0) {}
+      has_error_script_(objmgr::has_event_script(session, ob_get_obinst_class_hndl(session, object),
+                                                 system_type::connection::slot::error)) {}
 
 void client_connection::leave_object() {
     object_ = nullptr;
@@ -81,17 +81,14 @@ bool client_connection::attempt(Step step) {
         std::int16_t action = 0;
         const failure why = last_error;
         if (fire_error(why, action, nullptr) != routine_ran) return false;
-        if (action == system_type::exceptionaction::item::exceptionretry && object_) continue;
-        if (action != system_type::exceptionaction::item::exceptionignore &&
-            action != system_type::exceptionaction::item::exceptionsubstitutereturnvalue)
-            raise(session_, why);
-        return false;
+        if (action != system_type::exceptionaction::item::exceptionretry || !object_) return false;
     }
 }
 
 failure client_connection::ask(message request, reply_kind wanted, message_pointer& reply,
                                message_reader& body) {
     if (is_local_) return not_when_local();
+    if (components_) return fail(status::not_supported);
     if (!server_ || !server_->is_open()) return fail(failures::not_connected);
     failure error;
     reply = server_->ask(std::make_shared<const message>(std::move(request)), error);
