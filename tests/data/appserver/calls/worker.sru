@@ -175,6 +175,18 @@ public subroutine divide (ref long number, long by)
     number = number / by
 end subroutine
 
+public function decimal fail_with_decimal ()
+    long number
+    divide(number, 0)
+    return 1
+end function
+
+public function string fail_with_text ()
+    long number
+    divide(number, 0)
+    return ""
+end function
+
 public subroutine complain (string words)
     runtimeerror e
     e = create runtimeerror
@@ -254,6 +266,21 @@ end subroutine
 
 public function long ask (worker other)
     return other.add(1, 2)
+end function
+
+public function long ask_later (worker other)
+    Sleep(0.3)
+    return other.add(1, 2)
+end function
+
+public function adoresultset records (long rows)
+    adoresultset made = create adoresultset
+    made.SetResultSet(report(rows))
+    return made
+end function
+
+public function adoresultset same_records (adoresultset given)
+    return given
 end function
 
 public subroutine run_short (boolean tells) throws corbauserexception

@@ -171,3 +171,24 @@ public subroutine test_pooled_work_is_done ()
     destroy other
     one.how_many() // => 7
 end subroutine
+
+public subroutine test_half_done_work_is_taken_back ()
+    link.createinstance(other)
+    other.open(1)
+    other.leave_to_others()
+    other.book_and_fail(11) // fails 1
+    one.how_many() // => 7
+    other.open(1)
+    other.leave_to_others()
+    other.book(12) // => ""
+    other.fail() // fails 1
+    destroy other
+    one.how_many() // => 7
+    link.createinstance(other)
+    other.open(1)
+    other.leave_to_others()
+    other.book(13) // => ""
+    other.vote("disable") // => 1
+    destroy other
+    one.how_many() // => 7
+end subroutine

@@ -102,6 +102,13 @@ public function string book_by_other (long database, long number)
     return other.book(number)
 end function
 
+// The client's next call reaches another one, however it went.
+public subroutine book_and_fail (long number)
+    vote("complete")
+    book(number)
+    fail()
+end subroutine
+
 public subroutine fail ()
     int zero
     zero = 1 / zero
