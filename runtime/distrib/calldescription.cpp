@@ -21,16 +21,6 @@ namespace {
 
 using namespace objmgr;
 
-request_kind kind_of(std::uint32_t kind, bool is_posted) {
-    switch (kind) {
-        case request_invoke: return is_posted ? request_kind::invoke_posted : request_kind::invoke;
-        case request_set_field: return request_kind::set_property;
-        case request_get_field: return request_kind::get_property;
-        case request_destroy: return request_kind::delete_instance;
-        default: return request_kind::release_instance;
-    }
-}
-
 class call_description final : public describing_half {
   public:
     explicit call_description(peer_session& target)

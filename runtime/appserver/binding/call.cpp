@@ -118,6 +118,9 @@ ob_status component_call::writeRequest() {
         case request_release: is_answered_here_ = true; break;
         default: is_written = false;
     }
+    if (const auto tracer = target_->tracer())
+        tracer->trace_call({kind_, is_posted_, called_.get(), ob_get_obinst_record(proxy_)->class_name,
+                            win::from_utf8(operation_), arguments_});
     proxy_ = nullptr;
     return is_written ? status::ok : status::fail;
 }
@@ -286,6 +289,8 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
             static_cast<OB_OBJECT*>(*proxy_in_use_)->end_unheld(1);
         return done == status::ok ? fit_substitute(result_place_) : done;
     }
+    if (const auto tracer = result_place_.type == type_void ? nullptr : target_->tracer())
+        tracer->trace_call({kind_, is_posted_, called_.get(), nullptr, {}, {&result_, 1}});
     // These may run scripts.
     for (reference& each : references_) {
         if (is_class_type(each.final.type) && !each.final.is_array()) each.final.type = each.packet->type;

@@ -32,6 +32,11 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
     // Whether to destroy a proxy ends what it stands for. Objects of others, and what a component was given,
     // only lose a client; old servers don't know anything else.
     bool ends_instances();
+    // Null when nobody wants to know.
+    std::shared_ptr<distrib::failure_handler> tracer() const {
+        std::shared_ptr<distrib::failure_handler> told = handler_.lock();
+        return told && told->is_traced() ? told : nullptr;
+    }
     // Whether an instance has ended with its server, or before, since a call of it failed so.
     bool has_lost(const orb::outcome& call) const {
         using enum orb::failure;

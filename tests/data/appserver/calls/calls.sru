@@ -456,6 +456,7 @@ public subroutine test_components_call_each_other ()
     far.ask(other) // => 3
     other.ask(far) // => 3
     // It would wait for itself.
+    far.ask_another() // => decimal 7
     far.ask(far) // fails 94
     far.ask(other) // => 3
     // Two that call each other at the same time would, too.
@@ -497,6 +498,30 @@ public subroutine test_the_connection_decides ()
     calm.disconnectserver() // => 0
     calm.useridset("thief")
     calm.connecttoserver() // => 57
+end subroutine
+
+public subroutine test_traces ()
+    connection told = create connection
+    worker own
+    string lines, wanted[] = {"ConnectToServer", "worker.add__LLL", "Write long 5", "Read long 7"}
+    blob bytes
+    int file, i
+    told.drivernameset("AppServer")
+    told.locationnameset("@LOCATION@")
+    told.applicationnameset("shop")
+    told.useridset("bert")
+    told.traceset("Level=1, DumpArgs=1, Log=calls.txt")
+    told.connecttoserver() // => 0
+    told.createinstance(own)
+    own.add(5, 2) // => 7
+    told.traceset("")
+    file = FileOpen("calls.txt", filestream, fileread)
+    FileReadEx(file, bytes)
+    FileClose(file)
+    lines = String(bytes, encodingutf16le)
+    for i = 1 to UpperBound(wanted)
+        Pos(lines, wanted[i]) > 0 // => true
+    end for
 end subroutine
 
 public subroutine test_result_sets_of_components ()

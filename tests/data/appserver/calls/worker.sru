@@ -181,6 +181,15 @@ public function decimal fail_with_decimal ()
     return 1
 end function
 
+public function decimal ask_another ()
+    steward host = create steward
+    worker other
+    factory makes
+    if host.lookup(makes, "worker") <> 0 then return -1
+    host.createinstance(other, "shop/worker")
+    return other.fail_with_decimal()
+end function
+
 public function string fail_with_text ()
     long number
     divide(number, 0)

@@ -180,6 +180,10 @@ public subroutine test_half_done_work_is_taken_back ()
     one.how_many() // => 7
     other.open(1)
     other.leave_to_others()
+    other.book_and_abort(11)
+    one.how_many() // => 7
+    other.open(1)
+    other.leave_to_others()
     other.book(12) // => ""
     other.fail() // fails 1
     destroy other
@@ -191,4 +195,14 @@ public subroutine test_half_done_work_is_taken_back ()
     other.vote("disable") // => 1
     destroy other
     one.how_many() // => 7
+end subroutine
+
+public subroutine test_components_share_a_pool ()
+    seat next
+    link.createinstance(other)
+    other.make_pool() // => 1
+    link.createinstance(next)
+    next.make_pool() // => 1
+    next.open(1)
+    next.how_many() // => 7
 end subroutine
