@@ -1,6 +1,7 @@
 #include "sysfunc/programfiles.h"
 
 #include "app/app.h"
+#include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "shr/text.h"
 #include "win/module.h"
@@ -8,8 +9,12 @@
 
 std::u16string sysfunc::program_file(COB_THIS* session) {
     if (HMODULE host = FN_GetExeInstance(session)) return win::module_path(host);
-    const char16_t* library = session->default_appl_file;
-    return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
+    const char16_t* const library = session->default_appl_file;
+    if (library && !shr_text_same_name(library, runtime_library_name)) return library;
+    // Classes that other programs make have no application.
+    std::uint32_t count = 0;
+    const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
+    return list && count ? list.get()[0] : u"";
 }
 
 // What is made of the sources in a folder "x" is "x.ovl" beside it.

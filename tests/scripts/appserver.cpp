@@ -304,7 +304,8 @@ TEST(AppServer, ChangedClassesCountForTheNextObject) {
     };
     by_hand first = make();
     EXPECT_EQ(3, sum_of(first));
-    change("return a + b", "return a + b + 100");
+    // It knows where its sources are.
+    change("return a + b", "if not FileExists(\"worker.sru\") then return 0\n    return a + b + 100");
     by_hand second = make();
     EXPECT_EQ(103, sum_of(second));
     EXPECT_EQ(3, sum_of(first));

@@ -87,6 +87,7 @@ public subroutine test_none_commits ()
         one.fail()
     catch (dividebyzeroerror e)
     end try
+    current.getstatus() // => 2
     current.committransaction(1) // => -1
     counted() // => "2 1"
     book(3, 3)
