@@ -1,6 +1,7 @@
 #include "sysfunc/programfiles.h"
 
 #include "app/app.h"
+#include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "shr/text.h"
 #include "win/module.h"
@@ -8,8 +9,12 @@
 
 std::u16string sysfunc::program_file(COB_THIS* session) {
     if (HMODULE host = FN_GetExeInstance(session)) return win::module_path(host);
-    const char16_t* library = session->default_appl_file;
-    return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
+    const char16_t* const library = session->default_appl_file;
+    if (library && !shr_text_same_name(library, runtime_library_name)) return library;
+    // Classes that other programs make have no application.
+    std::uint32_t count = 0;
+    const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
+    return list && count ? list.get()[0] : u"";
 }
 
 // What is made of the sources in a folder "x" is "x.ovl" beside it.
@@ -20,4 +25,21 @@ std::optional<std::u16string> sysfunc::find_file(COB_THIS* session, std::u16stri
     const std::u16string folders[] = {file.substr(0, std::max(file.rfind(u'.'), slash + 1)),
                                       file.substr(0, slash)};
     return SearchPathW(name, folders);
+}
+
+bool sysfunc::is_built_in_theme(std::u16string_view name) {
+    return name == u"windows classic style" || name == u"Do Not Use Themes";
+}
+
+static bool is_path(const std::u16string& name) { return name.find_first_of(u"/\\") != name.npos; }
+
+std::u16string sysfunc::theme_file(const std::u16string& name) {
+    return (is_path(name) ? u"" : u"theme190/") + name + u"/theme.json";
+}
+
+std::optional<std::u16string> sysfunc::find_theme(COB_THIS* session, const std::u16string& name) {
+    const std::u16string file = theme_file(name);
+    if (const auto found = find_file(session, file); found || is_path(name)) return found;
+    const std::u16string runtime = win::module_path(nullptr);
+    return SearchPathW(file, std::vector{runtime.substr(0, runtime.find_last_of(u"/\\"))});
 }

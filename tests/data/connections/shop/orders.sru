@@ -30,6 +30,10 @@ public function blob picture ()
     return Blob("part" + String(calls))
 end function
 
+public function blob endless ()
+    return Blob("part")
+end function
+
 public function datastore sheet ()
     return create datastore
 end function

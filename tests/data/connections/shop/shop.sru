@@ -46,7 +46,7 @@ public subroutine test_connections_end_in_their_event ()
     doomed nobody = create doomed
     nobody.drivernameset("@DRIVER@")
     nobody.applicationnameset("@NAME@")
-    nobody.connecttoserver() // fails 53
+    nobody.connecttoserver() // => 53
     IsValid(nobody) // => false
 end subroutine
 
