@@ -108,6 +108,10 @@ holding script_compiler::convert(holding held, const value_type& from, const val
     if (to.code == type_void || to.is(type_any)) return held;
     if (from.is(type_any)) return convert_any(to);
     if (from.is_array && to.is_array) return convert_array(held, from, to);
+    if (from.is_array && is_class_type(to.code)) {
+        code_.emit(op_cnv_any_to_object, {top, to.code});
+        return holding::owned;
+    }
     if (from.is_array) {
         code_.emit(op_cnv_chararray_to_string, {top});
         return holding::owned;

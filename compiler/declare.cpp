@@ -133,7 +133,8 @@ class declaration {
             return fail(type.line, message::ancestor_not_class, {type.ancestor.word->text});
         ob_class_id outer = no_class;
         if (type.outer) {
-            outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
+            // One that only an ancestor has would not get the part.
+            if (find(type.outer)) outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
             if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
         }
         name_inherited_types(unit_, entry_, ancestor);

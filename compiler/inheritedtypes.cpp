@@ -1,7 +1,5 @@
 #include "inheritedtypes.h"
 
-#include "systemtypes/base.h"
-
 namespace quillon {
 
 namespace {
@@ -29,16 +27,14 @@ void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_
         ob_inherited_type_declare(session, unit.group, word->c_str(), as_type, type, main, &status);
 }
 
-void name_structures(unit& unit, const source_entry& entry, ob_group* group) {
-    // Asking it for its system class would walk up the whole row once more for each ancestor.
+// What the entry declares beside its main class. It comes before the types of fields: a part that the entry
+// extends has no field here, and the ancestor that first had it would give its own one.
+void name_nested_classes(unit& unit, const source_entry& entry, ob_group* group) {
     const ob_class_id main = ob_type_reference(unit.session, group, group->name());
     const ob_type_descript* types = group->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) {
         const ob_type_header& header = *types->records[i]->header;
-        ob_group* holder = group;
-        if (header.class_id != main && header.is_in_use() && header.kind() == kind_class &&
-            ob_get_ancestor_system_class(unit.session, &holder, header.class_id) ==
-                system_type::structure::id)
+        if (header.class_id != main && header.is_in_use() && header.kind() == kind_class)
             name_type(unit, entry, group, header.class_id);
     }
 }
@@ -50,9 +46,9 @@ void name_inherited_types(unit& unit, const source_entry& entry, ob_class_id anc
     while (is_group_class(ancestor)) {
         const ob_class_entry* record = ob_get_class_entry(unit.session, &group, ancestor);
         if (!record || !record->ext || group == unit.group) return;
+        name_nested_classes(unit, entry, group);
         for (std::uint32_t i = 0; const ob_lookup_entry* field = record->fields.entry(i); ++i)
             if (field->is_declared()) name_type(unit, entry, group, field->value.type);
-        name_structures(unit, entry, group);
         ancestor = record->ext->ancestor;
     }
 }

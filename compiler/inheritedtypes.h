@@ -1,5 +1,5 @@
-// Types that come with an ancestor of another entry: those of its fields that are no main types, and the
-// structures of its entry.
+// Types that come with an ancestor of another entry: the parts and structures that its entry declares, and
+// those of its fields that are no main types.
 //
 // Where the descendant's group has nothing of their names, the object manager declares a descendant of each,
 // and the ancestor's scripts could not fill their own fields any more. So the names are given to the types

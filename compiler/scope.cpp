@@ -126,7 +126,8 @@ name_scope::meaning name_scope::find_field(std::uint32_t line, ob_class_id class
     const ob_lookup_entry* entry = record ? record->fields.entry(reference.entry) : nullptr;
     if (!entry) return {};
     value_type type = type_of(compiled, record->fields, *entry);
-    type.code = promote(compiled, group, type.code);
+    // A part is what the class has under its name that is asked, which may have extended it.
+    type.code = is_group_class(type.code) ? promote(compiled, start, reference.type) : type.code;
     meaning found = meaning_of(compiled, line, group, *entry, type, {variable_place::field, false, field});
     found.is_indirect = reference.attributes & field_attribute::indirect;
     found.is_of_system = group == session->system_typedef_group;

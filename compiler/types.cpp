@@ -198,13 +198,16 @@ bool is_same_array(unit& unit, const value_type& a, const value_type& b) {
 
 bool converts(unit& unit, const value_type& from, const value_type& to) {
     if (to.is(type_any) || from.is(type_any)) return true;
+    // The items become the fields.
+    if (from.is_array && from.bounds.size() < 2 && is_structure(unit, to)) return true;
     if (from.is_array != to.is_array) {
         const value_type &array = from.is_array ? from : to, &single = from.is_array ? to : from;
         return array.code == type_char && array.bounds.size() < 2 && single.code == type_string;
     }
     if (from.is_array) {
-        bool is_related =
-            from.code == to.code || relation_of(unit, from.code, to.code) == object_relation::fits;
+        const bool is_related = (is_number(from.code) && is_number(to.code)) ||
+                                (from.code == type_char && to.code == type_string) || from.code == to.code ||
+                                relation_of(unit, from.code, to.code) == object_relation::fits;
         return is_related &&
                (to.bounds.empty() || from.bounds.size() < 2 || from.bounds.size() == to.bounds.size());
     }

@@ -65,9 +65,8 @@ class sql_text {
     }
 
   private:
-    char16_t unit(std::size_t ahead = 0) const {
-        return at_ + ahead < whole_.size() ? whole_[at_ + ahead] : u'\0';
-    }
+    char16_t unit_at(std::size_t place) const { return place < whole_.size() ? whole_[place] : u'\0'; }
+    char16_t unit(std::size_t ahead = 0) const { return unit_at(at_ + ahead); }
 
     // The word at or behind a place of the line, which moves behind it.
     word next_word(std::uint32_t& place) const {
@@ -140,19 +139,38 @@ class sql_text {
         pass_to(owner_.scanner_.taken_end());
     }
 
+    // Behind the bracket that closes the one at this place; the semicolon when none does.
+    std::uint32_t behind_brackets(std::uint32_t place) const {
+        char16_t quote = 0;
+        for (int depth = 0; unit_at(place); ++place) {
+            const char16_t next = unit_at(place);
+            if (quote) {
+                if (next == u'~')
+                    ++place;
+                else if (next == quote)
+                    quote = 0;
+            } else if (next == u'"' || next == u'\'') {
+                quote = next;
+            } else if (next == u'[' || next == u'(') {
+                ++depth;
+            } else if (next == u';' || ((next == u']' || next == u')') && !--depth)) {
+                return next == u';' ? place : place + 1;
+            }
+        }
+        return static_cast<std::uint32_t>(whole_.size());
+    }
+
     // A variable has no blanks but in its brackets. What follows it is SQL, which the scanner must not see.
     std::uint32_t end_of_variable() const {
-        std::uint32_t ahead = 1;
-        for (int depth = 0; unit(ahead) && unit(ahead) != u';'; ++ahead) {
-            char16_t next = unit(ahead);
+        for (std::uint32_t place = at_ + 1;;) {
+            const char16_t next = unit_at(place);
             if (next == u'[' || next == u'(')
-                ++depth;
-            else if (depth)
-                depth -= next == u']' || next == u')';
-            else if (!continues_name(next) && !(next == u'.' && begins_name(unit(ahead + 1))))
-                break;
+                place = behind_brackets(place);
+            else if (continues_name(next) || (next == u'.' && begins_name(unit_at(place + 1))))
+                ++place;
+            else
+                return place;
         }
-        return at_ + ahead;
     }
 
     void add_input() {
@@ -187,16 +205,26 @@ class sql_text {
         }
     }
     char16_t next_behind(std::uint32_t place) const {
-        while (place < whole_.size() && is_blank(whole_[place])) ++place;
-        return place < whole_.size() ? whole_[place] : u'\0';
+        while (is_blank(unit_at(place))) ++place;
+        return unit_at(place);
     }
-    // Whether only a variable stands between here and the semicolon.
+    // Whether only an object stands between here and the semicolon: a name with members, brackets and calls.
     bool is_last_name(std::uint32_t place) const {
-        if (!begins_name(next_behind(place))) return false;
-        while (place < whole_.size() &&
-               (is_blank(whole_[place]) || continues_name(whole_[place]) || whole_[place] == u'.'))
-            ++place;
-        return place < whole_.size() && whole_[place] == u';';
+        for (bool is_named = false;;) {
+            while (is_blank(unit_at(place))) ++place;
+            const char16_t next = unit_at(place);
+            if (!is_named && begins_name(next)) {
+                while (continues_name(unit_at(place))) ++place;
+                is_named = true;
+            } else if (is_named && next == u'.') {
+                ++place;
+                is_named = false;
+            } else if (is_named && (next == u'[' || next == u'(')) {
+                place = behind_brackets(place);
+            } else {
+                return is_named && next == u';';
+            }
+        }
     }
 
     parser& owner_;

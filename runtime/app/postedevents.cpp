@@ -9,6 +9,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
+#include "records/toldmessage.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
 #include "win/message.h"
@@ -62,6 +63,8 @@ class event_call {
         if (FN_RtSuspended(session_)) return true;
         if (has_parameters_ && event_ != no_event)
             return static_cast<bool>(FN_EvtFire(session_, object_, wparam_, lparam_, event_));
+        std::optional<app::told_message> told;
+        if (has_parameters_) told.emplace(session_, wparam_, lparam_);
         return run_with_initial_values();
     }
 

@@ -4,6 +4,7 @@
 #include <chrono>
 
 #include "app/app.h"
+#include "engine/waitingscript.h"
 #include "gui/pointers.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
@@ -37,6 +38,7 @@ class question {
     const answer& got() const { return open_.got; }
 
     answer wait() {
+        const engine::waiting_script waits(session_);
         const auto deadline = until_ + time_on_the_way;
         bool shows = false;
         while (open_.got.kind == reply::none && !session_->stop_requested && IsWindow(open_.asker)) {

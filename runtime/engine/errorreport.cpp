@@ -105,6 +105,13 @@ bool has_system_error(COB_THIS* session) {
                                     system_type::application::slot::systemerror);
 }
 
+// Not for an error of its own. Windows that it opens may fail, too, and so open others without end.
+bool may_run_system_error(COB_THIS* session) {
+    constexpr std::uint32_t most_at_once = 10;
+    return !session->run->system_error && session->run->system_errors < most_at_once &&
+           has_system_error(session);
+}
+
 // The text that a script gave its own error does not tell where that was thrown.
 void show(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
     constexpr std::uint32_t no_message_box = 1 | 4;
@@ -186,12 +193,15 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
     if (!is_fatal && has_application) fill_error_variable(session, *error, error->number);
-    if (!is_fatal && has_application && !session->native_caller && !session->run->in_system_error &&
-        has_system_error(session)) {
-        session->run->in_system_error = 1;
+    if (!is_fatal && has_application && !session->native_caller && may_run_system_error(session)) {
+        rt_run_state& run = *session->run;
+        run.system_error = &*error;
+        ++run.system_errors;
         run_system_error(session);
         rt_call_error_hook(session, &*error, 1);
-        session->run->in_system_error = 0;
+        --run.system_errors;
+        run.system_error = nullptr;
+        run.has_told_error = true;
         return;
     }
     if (session->native_caller) {

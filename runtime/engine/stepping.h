@@ -70,7 +70,7 @@ class debugger_at_work {
 
 // Errors that a debugger may want to look at.
 inline void tell_debugger(COB_THIS* session, std::uint32_t id) {
-    if (session->debugger && !session->stop_requested && !session->run->in_system_error)
+    if (session->debugger && !session->stop_requested && !session->run->system_error)
         rt_debug_notify_stop(session, id);
 }
 

@@ -33,6 +33,7 @@ answered_call::answered_call(COV_Session& session, bool texts_are_wide, const ob
               routine.group->id, session.texts_are_wide),
       info_{&arguments_, &result_.shown, result_.shown.GetClass()} {
     session.call().result = &result_;
+    session.call().group = routine.group;
 }
 
 answered_call::~answered_call() {

@@ -82,7 +82,7 @@ OVArrayInfo* COV_Session::GetArrayInfo(OVArray array) {
         shr_heap_alloc(session->heap, sizeof(OVArrayInfo) + dimensions * sizeof(OVBounds), 0));
     if (!info) return nullptr;
     info->grows = array->is_unbounded();
-    info->item_group = array->item_group == no_index ? nullptr : find_group(session, array->item_group);
+    info->item_group = array->item_group == no_index ? nullptr : give(find_group(session, array->item_group));
     info->item_type = array->item_type;
     info->dimensions = static_cast<std::uint16_t>(dimensions);
     const ob_array_bound whole{1, static_cast<std::int32_t>(array->size())};

@@ -51,6 +51,10 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     // False for a value that is not kept.
     bool drop(const IOV_Value* value);
 
+    // Whoever has been given a group or class may use it until the session ends, whatever scripts still need.
+    OVGroup give(OVGroup group);
+    OVClass give(OVClass its_class);
+
     // Before the library makes an object for the session. False when it fails to take that in; the error is
     // raised then.
     bool join(const std::shared_ptr<extension::library>& joined);
@@ -79,6 +83,7 @@ class OV_INTERFACE COV_Session final : public IOV_Session {
     std::list<extension::owned_value> kept_;
     std::list<extension::prepared_call> prepared_;
     std::vector<std::shared_ptr<extension::library>> joined_;
+    std::vector<bool> given_groups_;  // by their number
     std::map<std::u16string, void*, std::less<>> properties_;
     std::vector<std::pair<std::uint16_t, OVId>> globals_of_entries_;  // by group
     std::shared_ptr<IOV_SessionA> narrow_;

@@ -1,6 +1,7 @@
 #include "frames.h"
 
 #include "engine/engine.h"
+#include "library.h"
 #include "objmgr/calls.h"
 #include "objmgr/objects.h"
 
@@ -103,7 +104,10 @@ void native_call::clear() {
     local.clear();
 }
 
+// The groups stay, too, when a script has meanwhile let go of all that needed them.
 void native_call::mark() {
+    if (group) ob_mark_group_referenced(session_, group);
+    if (ended_as) ob_mark_group_referenced(session_, ended_as->group);
     if (result) result->mark();
     outermost_.mark();
     for (frame& each : frames_) each.mark();

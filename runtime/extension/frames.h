@@ -106,6 +106,7 @@ class native_call {
     owned_value* result = nullptr;
     void* extension = nullptr;
     const ob_native_class* ended_as = nullptr;  // the class of what ends with the call
+    ob_group* group = nullptr;                  // that declares the method
 
   private:
     void end_innermost();

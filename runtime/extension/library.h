@@ -40,6 +40,7 @@ class library {
 // A class of a group that a library brings.
 struct ob_native_class {
     std::shared_ptr<extension::library> library;
+    ob_group* group;
     const char16_t* name;
     bool is_visual;
     std::uint16_t inherited_methods = 0;  // from the same library: the numbers of its own begin behind them

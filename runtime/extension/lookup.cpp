@@ -39,7 +39,7 @@ void COV_Session::ThrowException(OVObject exception) {
     if (exception) rt_set_pending_exception(session, exception);
 }
 
-OVGroup COV_Session::GetCurrGroup() { return session->current_group; }
+OVGroup COV_Session::GetCurrGroup() { return give(session->current_group); }
 OVGroup COV_Session::GetSystemGroup() { return session->system_typedef_group; }
 
 OVGroup COV_Session::FindGroup(text name, OVGroupKind kind) {
@@ -48,7 +48,8 @@ OVGroup COV_Session::FindGroup(text name, OVGroupKind kind) {
     if (!qualified.get()) return nullptr;
     shr_text_lower(qualified.get());
     const char16_t* library = ob_grp_srch_in_appl(session, qualified.get());
-    return library ? ob_load_group_by_lib_entry(session, library, qualified.get(), lock_none, 0) : nullptr;
+    return library ? give(ob_load_group_by_lib_entry(session, library, qualified.get(), lock_none, 0))
+                   : nullptr;
 }
 
 OVClass COV_Session::FindClass(OVGroup group, text name) {
@@ -60,15 +61,19 @@ OVClass COV_Session::FindClass(OVGroup group, text name) {
 
 OVClass COV_Session::FindClassByClassID(OVGroup group, OVId class_id) {
     return group && is_class_type(class_id) && class_id != no_class
-               ? ob_get_runtime_class(session, group, class_id)
+               ? give(ob_get_runtime_class(session, group, class_id))
                : nullptr;
 }
 
-OVClass COV_Session::GetClass(OVObject object) { return object ? ob_get_obinst_record(object) : nullptr; }
+OVClass COV_Session::GetClass(OVObject object) {
+    return object ? give(ob_get_obinst_record(object)) : nullptr;
+}
 COV_Session::text COV_Session::GetClassName(OVClass its_class) {
     return its_class ? its_class->class_name : nullptr;
 }
-OVClass COV_Session::GetSuperclass(OVClass its_class) { return its_class ? its_class->ancestor : nullptr; }
+OVClass COV_Session::GetSuperclass(OVClass its_class) {
+    return its_class ? give(its_class->ancestor) : nullptr;
+}
 
 OVClass COV_Session::GetSystemClass(OVClass its_class) {
     while (its_class && its_class->group != session->system_typedef_group) its_class = its_class->ancestor;

@@ -57,7 +57,7 @@ ob_native_class* make_class(COB_THIS* session, const ob_called_routine& routine,
         return nullptr;
     }
     const OVId inherited = count_inherited_methods(found, its_class);
-    auto* made = new ob_native_class{std::move(found), its_class->class_name,
+    auto* made = new ob_native_class{std::move(found), routine.group, its_class->class_name,
                                      its_class->descends_from(system_type::userobject::id), inherited};
     ob_native_class* present = nullptr;
     if (!its_class->native_class.compare_exchange_strong(present, made)) {
@@ -240,6 +240,7 @@ void extension::end_native_object(COV_Session& session, const ob_native_class& i
 extension_at_work::~extension_at_work() {
     void* extension = std::exchange(call_.extension, nullptr);
     if (call_.ended_as) end_extension(session_, *call_.ended_as, extension, u"destroy");
+    call_.ended_as = nullptr;
 }
 
 void ob_native_object_ends(COB_THIS* session, OB_OBJECT* object) {

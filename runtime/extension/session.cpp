@@ -1,6 +1,7 @@
 // The life of the sessions that extensions see, and what they keep.
 #include "engine/errornumbers.h"
 #include "extension/hostsession.h"
+#include "objmgr/loader.h"
 #include "objmgr/localsession.h"
 #include "outwardcall.h"
 #include "preparedcall.h"
@@ -96,6 +97,8 @@ void COV_Session::end_calls(std::size_t kept) {
         --depth_;
         ended->extension = nullptr;
         ended->result = nullptr;
+        ended->group = nullptr;
+        ended->ended_as = nullptr;
         if (ended->is_empty()) continue;
         // What ends may run scripts, which begin calls.
         std::list<native_call> clearing;
@@ -116,6 +119,24 @@ void COV_Session::mark() {
     for (native_call& each : calls_) each.mark();
     for (owned_value& each : kept_) each.mark();
     for (prepared_call& each : prepared_) each.mark();
+    const std::size_t groups = std::min<std::size_t>(given_groups_.size(), session->group_table_size);
+    for (std::size_t id = 0; id < groups; ++id) {
+        const OB_GroupReference* reference = given_groups_[id] ? session->group_table[id].reference : nullptr;
+        if (ob_group* group = reference ? reference->group.load() : nullptr)
+            ob_mark_group_referenced(session, group);
+    }
+}
+
+OVGroup COV_Session::give(OVGroup group) {
+    if (!group || group->id == no_index) return group;
+    if (group->id >= given_groups_.size()) given_groups_.resize(group->id + 1);
+    given_groups_[group->id] = true;
+    return group;
+}
+
+OVClass COV_Session::give(OVClass its_class) {
+    if (its_class) give(its_class->group);
+    return its_class;
 }
 
 value_record* COV_Session::own(value_record value) {

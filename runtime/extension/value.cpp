@@ -1,5 +1,6 @@
 #include "value.h"
 
+#include "extensionsession.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
 #include "shr/ansi.h"
@@ -10,13 +11,14 @@ namespace extension {
 OVClass value::GetClass() {
     const value_record* target = place_.target();
     if (!target || !holds_object(*target)) return nullptr;
-    if (OB_OBJECT* object = place_.object(); object && target->flags & value_flag::takes_any)
-        return ob_get_obinst_record(object);
     COB_THIS* session = place_.session();
+    COV_Session* seen = ob_get_extension_session(session);
+    if (OB_OBJECT* object = place_.object(); object && target->flags & value_flag::takes_any)
+        return seen->give(ob_get_obinst_record(object));
     bool is_system = is_system_class(target->type);
     ob_group* group =
         find_group(session, is_system ? session->system_typedef_group_id : place_.class_group());
-    return group ? ob_get_runtime_class(session, group, target->type) : nullptr;
+    return group ? seen->give(ob_get_runtime_class(session, group, target->type)) : nullptr;
 }
 
 OVType value::GetType() {

@@ -2,6 +2,7 @@
 #include "app/sessionwindows.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "engine/waitingscript.h"
 #include "gui/gui.h"
 #include "gui/numbers.h"
 #include "shownmenu.h"
@@ -19,10 +20,11 @@ HWND choose_owner(const session_windows& windows) {
 }
 
 // What has been chosen runs before the script that opened the menu goes on.
-void run_choice(HWND owner) {
+void run_choice(COB_THIS* session, HWND owner) {
     std::vector<MSG> chosen;
     for (MSG message; PeekMessageW(&message, owner, WM_COMMAND, WM_COMMAND, PM_REMOVE);)
         chosen.push_back(message);
+    const engine::waiting_script waits(session);
     for (const MSG& each : chosen) DispatchMessageW(&each);
 }
 
@@ -38,7 +40,7 @@ bool pop_up(COB_THIS* session, OB_OBJECT* menu, std::int32_t x, std::int32_t y) 
     if (!gui::pop_up(shown->menu(), owner, {place.x, place.y},
                      from_right ? gui::menu_side::left : gui::menu_side::right))
         return false;
-    run_choice(owner);
+    run_choice(session, owner);
     return true;
 }
 

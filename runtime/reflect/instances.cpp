@@ -106,7 +106,12 @@ class call_arguments {
             const rt_reference reference{0, record};
             if (!rtReferenceArgCreate(runtime_, &made, &reference)) return false;
         } else {
-            rtDataCopy(runtime_, &made, record, 1);
+            value_record given = *record;
+            auto* object = holds_object(given) ? given.pointer<OB_OBJECT>() : nullptr;
+            // The routine has a structure of its own.
+            if (object && ob_is_rtinst_autoinstantiate(runtime_, object))
+                given.flags |= value_flag::autoinstantiated;
+            rtDataCopy(runtime_, &made, &given, 1);
         }
         ++added_;
         return true;
@@ -315,7 +320,9 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
                                   ? status::routine_not_found
                                   : run(runtime, {slot, name}, arguments.data(), count, &told, exception);
         if (done < 0) {
-            if (done != OVRESULT_FAIL) tell(exception, u"No matching method");
+            const bool has_halted = done == status::unwound || done == status::stopping;
+            if (done != OVRESULT_FAIL)
+                tell(exception, has_halted ? u"The script has ended the program" : u"No matching method");
             return OVRESULT_FAIL;
         }
         OVRESULT status = 0;

@@ -1,4 +1,5 @@
-// A value record that an interop object owns, with everything that it names.
+// A value record that an interop object owns, with everything that it names. Objects know who holds them, and
+// other threads may be using them: so the session serves nobody else while the record changes.
 #pragma once
 
 #include "engine/routineexec.h"
@@ -9,12 +10,14 @@
 class record_copy {
   public:
     record_copy(const session_link& link, const value_record& source) : link_(link) {
+        const runtime_use use(link_);
         rtDataCopy(runtime(), &record_, &source, 1);
     }
     record_copy(const record_copy&) = delete;
     record_copy& operator=(const record_copy&) = delete;
     // What the record named has gone with the run, if that has ended.
     ~record_copy() {
+        const runtime_use use(link_);
         if (is_usable()) rtDataFree(runtime(), &record_);
     }
 
@@ -30,6 +33,7 @@ class record_copy {
 
     // Takes over what the new value owns.
     void replace(const value_record& value) {
+        const runtime_use use(link_);
         value_record old = record_;
         if (holds_object(old) && old.bits) {
             ob_clear_instance_ref(runtime(), &record_);
@@ -39,6 +43,7 @@ class record_copy {
         rtDataFree(runtime(), &old);
     }
     void copy(const value_record& source) {
+        const runtime_use use(link_);
         replace({0, value_word::heap | value_flag::null, type_any});
         rtDataCopy(runtime(), &record_, &source, 1);
     }

@@ -197,7 +197,7 @@ OVRESULT OVVariableDefLocal::GetIsControl(std::uint32_t* answer) {
     if (is_argument()) return not_supported;
     found_variable found = find();
     if (!found) return not_found;
-    *answer = variable_.kind == OV_INSTANCE_VARIABLE &&
+    *answer = variable_.kind == OV_INSTANCE_VARIABLE && found.group->id != typedef_group_id &&
               !(found.entry->value.flags & field_flag::instance_variable) &&
               type_questions(runtime(), {found.group->id, found.type}).is_visual();
     return 0;

@@ -3,7 +3,8 @@
 
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "objmgr/calls.h"
+#include "objmgr/attachments.h"
+#include "objmgr/callscopes.h"
 #include "objmgr/prototypes.h"
 #include "shr/text.h"
 #include "shr/textview.h"
@@ -50,7 +51,67 @@ std::int32_t rtdb_fire_transaction_event(OB_OBJECT* object, std::uint16_t token,
     return ran && !session->pending_exception && !result.is_null() ? result.as_long() : 0;
 }
 
+void set_long_field(OB_OBJECT* object, std::uint32_t number, std::int32_t value) {
+    object->fields[number].bits = static_cast<std::uint32_t>(value);
+    object->fields[number].flags &= ~value_flag::null;
+}
+
+struct told_status {
+    static constexpr std::array fields{field::sqlstatus, field::dbmscode, field::rowcount};
+
+    explicit told_status(OB_OBJECT* object) : text(sql::text_field(object, field::messagetext)) {
+        std::ranges::transform(fields, numbers.begin(),
+                               [object](std::uint32_t each) { return object->fields[each].as_long(); });
+    }
+
+    std::array<std::int32_t, fields.size()> numbers;
+    std::u16string text;
+};
+
+// Statements in the script of dberror write to the same fields. Behind it these tell of the failure again,
+// but for what the script has assigned itself.
+class error_event {
+  public:
+    explicit error_event(OB_OBJECT* object)
+        : innermost_(object->session->attached->get<running>().innermost),
+          around_(std::exchange(innermost_, this)),
+          object_(object->session, object),
+          failure_(object),
+          last_(failure_) {}
+    ~error_event() {
+        innermost_ = around_;
+        if (!object_.exists()) return;
+        OB_OBJECT* const object = object_;
+        const told_status now(object);
+        for (std::size_t i = 0; i < told_status::fields.size(); ++i)
+            if (now.numbers[i] == last_.numbers[i] && !object->fields[told_status::fields[i]].is_null())
+                set_long_field(object, told_status::fields[i], failure_.numbers[i]);
+        if (now.text == last_.text) sql::set_text_field(object, field::messagetext, failure_.text);
+    }
+    error_event(const error_event&) = delete;
+    error_event& operator=(const error_event&) = delete;
+
+    // A statement has told the object how it went.
+    static void note(OB_OBJECT* object) {
+        const running* events = object->session->attached->find<running>();
+        for (error_event* each = events ? events->innermost : nullptr; each; each = each->around_)
+            if (each->object_ == object) each->last_ = told_status(object);
+    }
+
+  private:
+    struct running {
+        error_event* innermost = nullptr;
+    };
+
+    error_event*& innermost_;
+    error_event* const around_;
+    const objmgr::object_in_use object_;
+    const told_status failure_;
+    told_status last_;
+};
+
 void fire_error(OB_OBJECT* object, std::int32_t code, std::u16string_view text, std::u16string_view sql) {
+    const error_event event(object);
     rtdb_fire_transaction_event(object, ovm_dberror,
                                 {static_cast<std::uint32_t>(code), value_word::inline32, type_long},
                                 {text, sql});
@@ -60,11 +121,6 @@ void fire_error(OB_OBJECT* object, std::int32_t code, std::u16string_view text, 
 std::int32_t code_of(std::uint32_t message) {
     if (message == error::not_connected || message == error::pool_exhausted) return -1;
     return message == error::no_blob || message == error::null_blob ? -2 : -4;
-}
-
-void set_long_field(OB_OBJECT* object, std::uint32_t number, std::int32_t value) {
-    object->fields[number].bits = static_cast<std::uint32_t>(value);
-    object->fields[number].flags &= ~value_flag::null;
 }
 
 }  // namespace
@@ -77,6 +133,7 @@ void rtdb_set_sqlca_quiet(OB_OBJECT* transaction, std::int32_t code, std::int32_
     set_long_field(transaction, field::rowcount,
                    static_cast<std::int32_t>(std::min<std::int64_t>(rows, INT32_MAX)));
     sql::set_text_field(transaction, field::messagetext, text);
+    error_event::note(transaction);
 }
 
 void rtdb_set_sqlca(COB_THIS* session, OB_OBJECT* transaction, std::int32_t code, std::int32_t dbms_code,

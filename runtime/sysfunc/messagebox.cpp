@@ -120,7 +120,8 @@ std::uint32_t side_of_text(COB_THIS* session) {
     return reads_left ? MB_RIGHT | MB_RTLREADING : 0;
 }
 
-// The position of the button that was pressed, from 1.
+// The position of the button that was pressed, from 1. When the question ended by itself, as with the
+// session, nobody has agreed to anything.
 std::int16_t ask(COB_THIS* session, std::u16string_view title, const std::u16string& text,
                  std::uint32_t style, std::size_t usual) {
     const only_question question(session);
@@ -132,7 +133,7 @@ std::int16_t ask(COB_THIS* session, std::u16string_view title, const std::u16str
         rt_ask(session, text, title, style | usual_styles[usual] | side_of_text(session));
     if (!answer) return ask_on_terminal(win::to_utf8(title), win::to_utf8(text), buttons, usual);
     const auto pressed = std::ranges::find(buttons, *answer, &button::answer);
-    return static_cast<std::int16_t>(pressed == buttons.end() ? 1 : pressed - buttons.begin() + 1);
+    return pressed == buttons.end() ? not_answered : static_cast<std::int16_t>(pressed - buttons.begin() + 1);
 }
 
 }  // namespace

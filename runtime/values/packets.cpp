@@ -35,9 +35,12 @@ std::uint16_t group_of_class(std::uint16_t class_group, std::uint16_t type) {
 // The class of an item is named as its array names it, which may have come from another group.
 void name_item_class(COB_THIS* session, ot_refpak& packet) {
     auto* object = static_cast<OB_OBJECT*>(packet.target);
-    if (packet.kind != refpak_field_item || !is_class_type(packet.type) || !object || object->isRemote())
-        return;
-    const value_record* field = ot_get_field_lv(session, object, packet.field_index);
+    if (packet.kind != refpak_field_item || !is_class_type(packet.type) || !object) return;
+    const value_record* field = nullptr;
+    if (!object->isRemote())
+        field = ot_get_field_lv(session, object, packet.field_index);
+    else if (const OB_OBJECT_REMOTE* proxy = as_proxy(object))
+        field = proxy->last_read(packet.field_index);
     const ob_array* array = field && field->is_array() ? field->pointer<ob_array>() : nullptr;
     if (!array || array->item_group == no_index) return;
     packet.type = array->item_type;

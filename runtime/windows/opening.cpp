@@ -7,6 +7,7 @@
 #include "app/app.h"
 #include "app/sessionwindows.h"
 #include "controls/pageholder.h"
+#include "engine/waitingscript.h"
 #include "gui/frames.h"
 #include "gui/window.h"
 #include "menus/menus.h"
@@ -56,22 +57,6 @@ HWND make_window(const kept_control& record, HWND opener) {
     return made && !request.failed ? made : nullptr;
 }
 
-// The event that opens it has its own errors, and so have those that run while its opener waits.
-class event_nesting {
-  public:
-    event_nesting(COB_THIS* session, bool is_needed) : session_(is_needed ? session : nullptr) {
-        if (session_) ob_push_event_nesting(session_);
-    }
-    ~event_nesting() {
-        if (session_) ob_pop_event_nesting(session_);
-    }
-    event_nesting(const event_nesting&) = delete;
-    event_nesting& operator=(const event_nesting&) = delete;
-
-  private:
-    COB_THIS* session_;
-};
-
 // A response window counts as such from the moment that it is asked for.
 class response_scope {
   public:
@@ -115,7 +100,7 @@ void show_opened(const kept_control& window) {
     if (window->as_window->kind == window_kind::child) FN_WndRestoreFocus(*window);
     if (window) pages::begin(*window);
     if (!is_response || !window) return;
-    const event_nesting nesting(session, true);
+    const engine::waiting_script waits(session);
     FN_MessageLoopOf(session, window->window);
 }
 
@@ -212,7 +197,8 @@ LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
     record->as_window->constructed = true;
     FN_EvtFireTree(window, ovm_constructor);
     if (!record) return 0;
-    const event_nesting nesting(session, record->as_window->kind == window_kind::response);
+    std::optional<engine::event_nesting> nesting;
+    if (record->as_window->kind == window_kind::response) nesting.emplace(session);
     record->as_window->runs_open = true;
     FN_EvtFireHwnd(window, 0, 0, ovm_open);
     if (record) record->as_window->runs_open = false;

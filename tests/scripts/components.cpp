@@ -348,6 +348,23 @@ TEST(Definitions, OfAnotherLibraryRunNoScriptOfIt) {
     EXPECT_EQ(run.call("look_into"), "string savings < account: owner balance fee rate withdraw");
 }
 
+TEST(Components, KeepTheStructuresThatTheyPass) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    const held<OVIInstance> object = used.create(u"components"), reading = used.create(u"reading");
+    ASSERT_TRUE(object && reading);
+    const held<OVIValue> value = used.value(OV_OBJECT);
+    ASSERT_EQ(value->SetObject(reading.get()), 0);
+    for (const ov_argument_mode mode : {OV_BY_VALUE, OV_READ_ONLY}) {
+        EXPECT_EQ(used.call(object, u"clear", {{value.get(), mode}}).status, 0);
+        std::int32_t amount = 0;
+        get(get(value, &OVIValue::GetObject), &OVIInstance::GetProperty, string(u"amount").get())
+            ->GetLong(&amount);
+        EXPECT_EQ(amount, 5) << mode;
+    }
+}
+
 TEST(ComponentThreads, CallObjectsOfOneRuntime) {
     script_program program("reflection/components");
     ASSERT_TRUE(program);
@@ -355,6 +372,7 @@ TEST(ComponentThreads, CallObjectsOfOneRuntime) {
     auto work = [&used] {
         held<OVIInstance> object = used.create(u"components");
         for (int i = 0; i < 50; ++i) {
+            EXPECT_TRUE(used.call(object, u"partner", {}).result);
             held<OVIValue> number = used.value(OV_LONG);
             number->SetLong(i);
             EXPECT_EQ(used.call(object, u"double_it", {{number.get(), OV_BY_REFERENCE}}).status, 0);

@@ -32,6 +32,37 @@ std::string boxes_in(const std::string& shown) {
     return boxes;
 }
 
+// They name inherited functions and fields by number. One more function is no matter to who has none himself.
+TEST(Libraries, FitTheClassesThatTheyDescendFrom) {
+    const script_program reports("environment/reports");
+    ASSERT_TRUE(reports);
+    const std::string first = "public function string erase", last = "    return \"seen\"\nend function\n",
+                      more = "public function string more ()\n    return \"more\"\nend function\n\n",
+                      seen = "string monthly seen", whole = "string yearly sum seen";
+    const struct {
+        script_program::replacements change;
+        bool monthly_fits, yearly_fits;
+    } cases[] = {{{}, true, true},
+                 {{{first, more + first}}, false, false},
+                 {{{last, last + "\n" + more}}, true, false},
+                 {{{"long rows", "long rows, pages"}}, false, false},
+                 {{{"string erase ()", "string erase (long row)"}}, false, false}};
+    for (const auto& [change, monthly_fits, yearly_fits] : cases) {
+        const script_program program("environment/sheets", change);
+        ASSERT_TRUE(program);
+        script_run run(program);
+        fs::copy(reports.library(), run.folder() / "reports.ovl");
+        const auto misfit = [](const std::string& name) {
+            return "string 30 Cannot find data type " + name + ": " + name +
+                   " in reports.ovl was compiled with another version of sheet. Compile it anew. at line 9 "
+                   "in "
+                   "function show of object sheets.";
+        };
+        EXPECT_EQ(run.call("monthly"), monthly_fits ? seen : misfit("monthly"));
+        EXPECT_EQ(run.call("yearly"), yearly_fits ? whole : misfit("yearly"));
+    }
+}
+
 TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
     const struct {
         const char *name, *boxes;

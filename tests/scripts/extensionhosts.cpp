@@ -1,4 +1,6 @@
 // Programs that host applications, as the runtime sees them.
+#include "extension/hostsession.h"
+#include "objmgr/objects.h"
 #include "ovx.h"
 #include "script.h"
 #include "shr/ansi.h"
@@ -55,6 +57,18 @@ std::string greeted(Session* session, Text entry, Text function, Text name) {
     const std::string told = win::to_utf8(result);
     session->FreeCallInfo(&call);
     return told;
+}
+
+// Also when no script needs them.
+TEST(Hosts, KeepTheClassesThatTheyHaveFound) {
+    const script_program program("extensions/served");
+    script_run run(program);
+    IOV_Session& session = *extension::session_of_host(run.session());
+    const OVClass visitor = session.FindClass(session.FindGroup(u"visitor", ov_userobject_group), u"visitor");
+    ASSERT_TRUE(visitor);
+    ob_run_garbage_collection(run.session(), 1);
+    EXPECT_TRUE(session.NewObject(visitor));
+    EXPECT_STREQ(win::to_utf8(session.GetClassName(visitor)).c_str(), "visitor");
 }
 
 TEST_F(ExtensionHosts, LoadTheRuntimeLate) {

@@ -99,3 +99,39 @@ TEST(Endings, OfWindowsThatWaitForEachOther) {
     EXPECT_EQ(tests::run("windows/nested"), 0);
     EXPECT_EQ(depth, deepest);
 }
+
+// A timer fails meanwhile. Its error is told at once, also while the one before is still being told.
+TEST(Endings, WaitingScriptsSurviveTheErrorsOfOthers) {
+    tests::user user;
+    user.then([&] {
+        const HWND form = user.find(u"Form");
+        const auto answer_after = [&](const char* key) {
+            user.then([&, key] {
+                user.wait_for([&] { return user.sees(u"Fired"); });
+                user.press(key);
+            });
+        };
+        answer_after("Y");
+        user.click(u"Save");
+        EXPECT_TRUE(user.sees(u"error 2 saved"));
+        SetWindowTextW(form, u"Form");
+        answer_after("Enter");
+        user.click(u"Fail");
+        user.click(u"Show");
+        EXPECT_TRUE(user.sees(u"error error 2 1 "));
+        user.close(form);
+    });
+    EXPECT_EQ(tests::run("windows/interrupted"), 11);
+}
+
+TEST(Endings, AQuestionThatClosesItselfHasNoAnswer) {
+    const std::pair<const char16_t*, int> cases[]{{u"Yes or no", 9}, {u"Or cancel", 13}};
+    for (const auto& [button, code] : cases) {
+        tests::user user;
+        user.then([&, button = button] {
+            user.then([&] { user.wait_for([&] { return !user.sees(u"Save?"); }); });
+            user.click(button);
+        });
+        EXPECT_EQ(tests::run("windows/interrupted"), code);
+    }
+}

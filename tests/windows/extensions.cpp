@@ -62,4 +62,13 @@ TEST(VisualExtensions, ShowTheirWindowsInThoseOfPrograms) {
     EXPECT_EQ(tests::run("windows/dials"), 0);
 }
 
+TEST(VisualExtensions, MayCloseTheirWindow) {
+    for (const char* const closing :
+         {"Close(parent)", "Timer(0.01)\n    MessageBox(\"Dial\", \"The window goes first\")"}) {
+        tests::user user;
+        user.then([&] { user.click(GetDlgItem(user.find(u"Dials"), 1001)); });
+        EXPECT_EQ(tests::run("windows/dials", {{"destroy this", closing}}), 0);
+    }
+}
+
 }  // namespace

@@ -1,5 +1,6 @@
 // What bare windows ask of this layer, and the loop of a modal window.
 #include "win/layer.h"
+#include "gui/loops.h"
 #include "gui/screen/memory.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -155,25 +156,41 @@ class shown_windows final : public win::window_layer {
 shown_windows the_layer;
 const bool known = (win::upper_layer = &the_layer) != nullptr;
 
-}  // namespace
+struct waiting_loop {
+    bool (*done)(void*);
+    void* argument;
+    bool goes_on = true;
+};
 
-bool run_messages_until(bool (*done)(void*), void* argument) {
-    while (!done(argument)) {
+void run_loop(waiting_loop& loop) {
+    while (!loop.done(loop.argument)) {
         MSG message;
         if (!PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE)) {
-            if (done(argument)) break;
+            if (loop.done(loop.argument)) break;
             // Also ends for a message that another thread sends.
             MsgWaitForMultipleObjectsEx(0, nullptr, INFINITE, QS_ALLINPUT, MWMO_INPUTAVAILABLE);
             continue;
         }
         if (message.message == WM_QUIT) {
             PostQuitMessage(static_cast<int>(message.wParam));
-            return false;
+            loop.goes_on = false;
+            return;
         }
         TranslateMessage(&message);
         DispatchMessageW(&message);
     }
-    return true;
+}
+
+}  // namespace
+
+constinit std::atomic<loop_runner> around_loops{nullptr};
+
+bool run_messages_until(bool (*done)(void*), void* argument) {
+    waiting_loop loop{done, argument};
+    const auto run = [](void* own) { run_loop(*static_cast<waiting_loop*>(own)); };
+    const loop_runner runner = around_loops;
+    runner ? runner(run, &loop) : run(&loop);
+    return loop.goes_on;
 }
 
 }  // namespace gui

@@ -75,11 +75,13 @@ class component_call final : public distrib::describing_half, public sendable_ca
     bool write_call();
     bool write_field();
     bool write_argument(value_writer& writer, std::size_t number);
+    void write_nulls();
     bool write_simply(const value_record& value, const declared_place& place) {
         return fits_place(session_, place, value) &&
                value_writer(session_, arguments_written_).write(value, place);
     }
     bool ask_here();
+    void invoke();
     void read(const orb::outcome& outcome, orb::stream& from);
     void read_results(orb::stream& from);
     void read_thrown(const orb::outcome& outcome, orb::stream& from);
@@ -92,7 +94,8 @@ class component_call final : public distrib::describing_half, public sendable_ca
     ob_called_routine routine_;
     bool has_nulls_ = false, is_answered_here_ = false;
     std::string operation_;
-    recording arguments_written_;
+    std::string simple_operation_;  // for a server that does not take nulls, if it may be one
+    recording arguments_written_, nulls_written_;
 
     std::vector<reference> references_;
     declared_place result_place_{nullptr, type_void};
@@ -136,22 +139,27 @@ bool component_call::write_call() {
         (slot_ == system_type::corbaobject::slot::isa || slot_ == system_type::corbaobject::slot::narrow))
         return is_answered_here_ = ask_here();
     operation_ = alias_of(routine_);
+    if (operation_.empty()) {
+        simple_operation_ = operation_ = operation_name(routine_);
+        if (target_->may_tell_nulls(operation_, is_posted_)) operation_ += tells_nulls;
+    }
     has_nulls_ = operation_.ends_with(tells_nulls);
-    if (operation_.empty()) operation_ = operation_name(routine_);
     value_writer writer(session_, arguments_written_);
     for (std::size_t i = 0; i < arguments_.size(); ++i)
         if (!write_argument(writer, i)) return false;
-    if (has_nulls_) {
-        null_flags flags(session_, arguments_.size());
-        for (std::size_t i = 0; i < arguments_.size(); ++i) {
-            value_record& argument = arguments_[i];
-            value_record* const value =
-                argument.is_packet() ? packet_target(session_, *argument.pointer<ot_refpak>()) : &argument;
-            flags.tell(i + 1, *value, !is_out(routine_, arguments_of(routine_.group, prototype)[i]));
-        }
-        flags.write(arguments_written_);
-    }
+    if (has_nulls_) write_nulls();
     return true;
+}
+
+void component_call::write_nulls() {
+    null_flags flags(session_, arguments_.size());
+    for (std::size_t i = 0; i < arguments_.size(); ++i) {
+        value_record& argument = arguments_[i];
+        value_record* const value =
+            argument.is_packet() ? packet_target(session_, *argument.pointer<ot_refpak>()) : &argument;
+        flags.tell(i + 1, *value, !is_out(routine_, arguments_of(routine_.group, routine_.prototype())[i]));
+    }
+    flags.write(nulls_written_);
 }
 
 bool component_call::write_argument(value_writer& writer, std::size_t number) {
@@ -217,9 +225,24 @@ bool component_call::ask_here() {
 
 void component_call::send() {
     if (is_answered_here_) return;
+    invoke();
+    const bool asks_again = has_nulls_ && !simple_operation_.empty() && !outcome_.may_have_run &&
+                            outcome_.status == orb::failure::bad_operation;
+    if (has_nulls_ && !is_posted_) target_->note_nulls(simple_operation_, !asks_again);
+    if (!asks_again) return;
+    operation_ = simple_operation_;
+    has_nulls_ = false;
+    invoke();
+}
+
+void component_call::invoke() {
     forget_answer();
     const orb::request call{.operation = operation_,
-                            .arguments = [this](orb::stream& to) { arguments_written_(to); },
+                            .arguments =
+                                [this](orb::stream& to) {
+                                    arguments_written_(to);
+                                    if (has_nulls_) nulls_written_(to);
+                                },
                             .reply =
                                 [this](const orb::outcome& outcome, orb::stream& from) {
                                     const collection_pause pause(session_);

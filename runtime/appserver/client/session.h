@@ -6,6 +6,8 @@
 #pragma once
 
 #include <optional>
+#include <set>
+#include <string>
 
 #include "../binding/recording.h"
 #include "distrib/distantsession.h"
@@ -43,6 +45,17 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
         return log_in_ &&
                (call.status == object_not_exist || call.status == transient || call.status == comm_failure);
     }
+    // Operations that tell what is null are known to servers of this system. Others refuse them, which only
+    // an awaited call hears.
+    bool may_tell_nulls(const std::string& operation, bool is_posted) const {
+        return is_posted ? takes_nulls_ : !without_nulls_.contains(operation);
+    }
+    void note_nulls(const std::string& operation, bool are_taken) {
+        if (are_taken)
+            takes_nulls_ = true;
+        else
+            without_nulls_.insert(operation);
+    }
     ob_status handle(const distrib::failure& why, value_record* substitute, OB_OBJECT* exception);
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
@@ -56,6 +69,8 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
     held_reference log_in_;
     const std::weak_ptr<distrib::failure_handler> handler_;
     std::optional<bool> ends_instances_;
+    bool takes_nulls_ = false;
+    std::set<std::string> without_nulls_;
 };
 
 // Makes a call with texts, and reads an object. A script's error at the other end says why there is none.

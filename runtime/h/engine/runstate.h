@@ -42,8 +42,11 @@ struct rt_run_state {
     // While a function is tried, its first error only sets `has_failed`.
     bool is_trying, has_failed;
     std::uint32_t reports_full_stack;
-    std::uint32_t in_system_error;  // the application's event runs
-    std::uint32_t in_close_event;   // the application's, after a HALT CLOSE
+    const rt_error_record*
+        system_error;              // what the application's event is told, while it runs and doesn't wait
+    std::uint32_t system_errors;   // how many of these events run, one while the other waits
+    bool has_told_error;           // to such an event, since a script began to wait
+    std::uint32_t in_close_event;  // the application's, after a HALT CLOSE
     std::uint32_t runs_posted_call;
     ob_loaded_library* native_libraries;
 

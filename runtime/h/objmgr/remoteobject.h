@@ -74,6 +74,11 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
     slots::counted<OB_ILOCAL_SESSION> home();
     // Whether its class is the very class of the object, so that slots and names mean the same on both sides.
     bool has_real_class() const { return has_real_class_; }
+    // A field as it was read last, which takes no call; null when it never was.
+    const value_record* last_read(std::uint32_t field) const {
+        const auto found = read_fields_.find(field);
+        return found == read_fields_.end() ? nullptr : &found->second;
+    }
     // Sends back the field as it was read last, and has been changed since.
     ob_status send_field(std::uint32_t field);
 
@@ -89,9 +94,10 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
                    value_record* result);
     ob_status resolve(ob_call_name& called, std::uint32_t count, ob_called_routine& routine);
     ob_status send_call(const ob_call_name& called, bool waits, std::uint16_t count,
-                        std::uint16_t result_group);
+                        std::uint16_t result_group, std::uint16_t result_type);
     void remember(std::uint32_t field, const value_record& value);
     ob_status write_field(std::uint32_t field, value_record value);
+    value_record null_for(std::uint32_t field) const;
     ob_status send_end(bool release_only, bool is_silent);
     void end();
 

@@ -3,6 +3,7 @@
 // A group in a running program is taken as it was compiled: its classes get their tables from what the entry
 // holds. In the development environment ancestors may have changed since; then its inherited types are
 // resolved again, and when an ancestor is newer, all tables are built anew.
+#include "groupformat.h"
 #include "groups.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
@@ -73,7 +74,7 @@ bool complete(COB_THIS* session, ob_group* group, const char16_t* entry, const c
     objmgr::bind_native_tables(session, group, entry, library);
     if (full_check) return refresh(session, group, true) != 0;
     load_vtables(session, group, true);
-    return true;
+    return objmgr::fits_ancestors(session, group, library);
 }
 
 }  // namespace

@@ -3,6 +3,7 @@
 //   header (8 bytes)      format version, system type of the main object, flags
 //   group record (24)     name, time stamps, flags
 //   global symbols, constant pool, shared variables, types
+//   inheritances          the last one is empty; older entries end before them
 //
 // Little-endian. The version tells the layout; older ones are still read as far as global symbols.
 #pragma once
@@ -28,5 +29,22 @@ inline constexpr std::uint32_t oldest_group_version = 0x10000;
 [[nodiscard]] bool check_group(ob_group* group);
 // The part that a group has of which only the global symbols were read.
 [[nodiscard]] bool check_global_symbols(const ob_group* group);
+
+// What a class had from its nearest ancestor of another entry when it was compiled.
+struct class_inheritance {
+    std::uint64_t digest;
+    std::uint16_t class_id;  // 0 behind the last one
+    std::uint16_t slots, own_slots;
+    std::uint16_t spare;
+};
+static_assert(sizeof(class_inheritance) == 16);
+
+// What its classes have from those of other entries. Code names inherited functions and fields by their
+// numbers, so a library that is added to a program with another version of an ancestor would call the wrong
+// ones.
+std::uint32_t write_inheritances(COB_THIS* session, const ob_group* group);
+[[nodiscard]] bool read_inheritances(COB_THIS* session, ob_group* group);
+// False when one does not fit its ancestor in another library, which library_fault tells then.
+[[nodiscard]] bool fits_ancestors(COB_THIS* session, ob_group* group, const char16_t* library);
 
 }  // namespace objmgr

@@ -91,7 +91,8 @@ bool read_sections(COB_THIS* session, ob_group* group) {
     group->pool = ob_const_read(session, 200, subpool, true);
     return group->pool &&
            ob_looksym_read(session, &group->shared_variables, subpool, looksym_use::variables) == 0 &&
-           ob_typedef_read(session, 10, group, subpool) && (session->entry->stays || check_group(group));
+           ob_typedef_read(session, 10, group, subpool) &&
+           (session->entry->stays || (read_inheritances(session, group) && check_group(group)));
 }
 
 bool read_global_sections(COB_THIS* session, ob_group* group) {

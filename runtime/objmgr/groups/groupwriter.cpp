@@ -53,7 +53,8 @@ std::uint32_t write_group(COB_THIS* session, ob_group* group) {
     if (status == 0) status = write_global_symbols(session, group);
     if (status == 0) status = ob_const_write(session, group->pool);
     if (status == 0) status = ob_looksym_write(session, shared_variables_of(session, group));
-    return status ? status : ob_typedef_write(session, group);
+    if (status == 0) status = ob_typedef_write(session, group);
+    return status ? status : write_inheritances(session, group);
 }
 
 }  // namespace

@@ -14,6 +14,7 @@
 
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "groups.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "shr/format.h"
@@ -225,8 +226,7 @@ std::uint32_t ob_report_link_error(COB_THIS* session, std::uint32_t message, ob_
     if (session->runtime_flag && !session->linking->is_active) {
         bool is_old = session->last_status == group_too_old || session->last_status == group_development_only;
         std::u16string told = va_arg(arguments, const char16_t*);
-        const std::u16string fault =
-            is_old || !session->group_loader ? u"" : session->group_loader->library_fault();
+        const std::u16string fault = is_old ? u"" : objmgr::library_fault(session);
         if (!fault.empty()) told += u" (" + fault + u")";
         rt_formatted_error(session, is_old ? error::out_of_date : error::unresolvable_external, told.c_str());
         va_end(arguments);

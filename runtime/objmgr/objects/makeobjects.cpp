@@ -2,6 +2,7 @@
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "groups/foundclasses.h"
+#include "groups/groups.h"
 #include "groups/sessiongroups.h"
 #include "objectparts.h"
 #include "objmgr/calls.h"
@@ -68,7 +69,7 @@ ob_status choose_class(COB_THIS* session, OB_OBJECT* context, const char16_t* na
 }
 
 void tell_missing(COB_THIS* session, std::u16string name) {
-    const std::u16string fault = session->group_loader ? session->group_loader->library_fault() : u"";
+    const std::u16string fault = objmgr::library_fault(session);
     if (!fault.empty()) name += u": " + fault;
     rt_formatted_error(session, error::no_such_type, name.c_str());
 }

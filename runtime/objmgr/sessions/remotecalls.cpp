@@ -63,8 +63,9 @@ bool refers_to_item(const expr_stack_slot& operand) {
 }
 
 // The value becomes the running call's result. Its type is in terms of the group, unless it is an object's.
-void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id) {
-    if (value.type == type_void) return;
+// Where a script has passed over a failure there is none.
+void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id, std::uint16_t declared) {
+    if (value.type == type_void) return declared ? ot_set_null_return_val(session, declared) : void();
     if (value.bits && holds_object(value))
         group_id = ob_get_obinst_record(value.pointer<OB_OBJECT>())->group->id;
     else if (value.bits && value.is_array())
@@ -152,7 +153,7 @@ ob_status OB_OBJECT_REMOTE::send_end(bool release_only, bool is_silent) {
 
 // Sends the call on the topmost operands. One that waits gives the running call its result.
 ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, std::uint16_t count,
-                                      std::uint16_t result_group) {
+                                      std::uint16_t result_group, std::uint16_t result_type) {
     COB_THIS* caller = session;
     std::span<const expr_stack_slot> operands(caller->expr_stack_top - count, count);
     short_array<value_record, usual_arguments> arguments(count);
@@ -169,7 +170,8 @@ ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, st
         return request.setupByName(this, name.append(called.name).c_str(), count, arguments.get(), waits);
     });
     value_record result{};
-    if (done >= 0 && waits && call->getResult(&result) >= 0) give_result(caller, result, result_group);
+    if (done >= 0 && waits && call->getResult(&result) >= 0)
+        give_result(caller, result, result_group, result_type);
     return done;
 }
 
@@ -205,7 +207,8 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
                         class_->group, class_->class_id, name);
     if (!begin_call(caller, this)) return status::fail;
     done = send_call(called, waits, static_cast<std::uint16_t>(count),
-                     (routine ? routine.group : class_->group)->id);
+                     (routine ? routine.group : class_->group)->id,
+                     routine ? routine.prototype().return_type : std::uint16_t{type_void});
     end_call(caller);
     if (done >= 0 && result && caller->last_return_record->flags & expr_stack_slot::is_set)
         take_result(caller, result);
@@ -248,6 +251,16 @@ void OB_OBJECT_REMOTE::remember(std::uint32_t field, const value_record& value) 
     values::let_go(owner, &place, old);
 }
 
+value_record OB_OBJECT_REMOTE::null_for(std::uint32_t field) const {
+    if (!class_->instance_image || field >= class_->field_count)
+        return {0, value_word::inline32 | value_flag::null, type_any};
+    const value_record& first = class_->instance_image[field];
+    const unsigned word =
+        first.kind() == storage_kind::constant ? value_word::heap : first.flags & value_flag::storage;
+    const unsigned kept = first.flags & (value_flag::enumerated | value_flag::takes_any);
+    return {0, static_cast<std::uint16_t>(word | kept | value_flag::null), first.type};
+}
+
 value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     COB_THIS* caller = session;
     const OB_RUNTIME_CLASS* its_class = class_;
@@ -258,6 +271,7 @@ value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     });
     value_record result{};
     if (done >= 0) done = read->getResult(&result);
+    if (done >= 0 && result.type == type_void) result = null_for(field);
     if (done >= 0 && in_use.exists())
         remember(field, result);
     else if (done >= 0 && !holds_object(result))
@@ -277,8 +291,10 @@ ob_status OB_OBJECT_REMOTE::getField(std::uint32_t field, value_record* value) {
 ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value) {
     COB_THIS* caller = session;
     const OB_RUNTIME_CLASS* its_class = class_;
-    // Native code may give a cell without saying what is in it.
-    if (value.type == type_void && class_->instance_image && field < class_->field_count)
+    // Native code may give a cell without saying what is in it, and a null without a type.
+    if (value.type == type_any && value.is_null())
+        value = null_for(field);
+    else if (value.type == type_void && class_->instance_image && field < class_->field_count)
         value.type = class_->instance_image[field].type;
     ob_status done = exchange<OB_OREQ_SET_PROP>(*this).run([&](OB_OREQ_SET_PROP& request) {
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),

@@ -8,8 +8,8 @@ using namespace objmgr;
 namespace {
 
 using match_cost = std::uint16_t;
-constexpr match_cost exact_fit = 0, to_descendant = 32000, through_any = 65490, variable_list = 65500,
-                     no_fit = 65533, not_set = 65534;
+constexpr match_cost exact_fit = 0, to_descendant = 32000, text_in_any = 65489, through_any = 65490,
+                     variable_list = 65500, no_fit = 65533, not_set = 65534;
 
 constexpr match_cost number_costs[][10] = {
     // int long real double decimal uint ulong longptr longlong byte
@@ -62,13 +62,17 @@ match_cost object_cost(COB_THIS* session, const class_place& given, ob_group* gr
     std::uint32_t up = distance(session, given, place);
     if (up < to_descendant) return static_cast<match_cost>(up);
     std::uint32_t down = distance(session, place, given);
-    return static_cast<match_cost>(down < through_any - to_descendant ? to_descendant + down : no_fit);
+    return static_cast<match_cost>(down < text_in_any - to_descendant ? to_descendant + down : no_fit);
 }
 
 match_cost value_cost(COB_THIS* session, const call_argument& given, ob_group* group,
                       const ob_prototype_argument& parameter) {
     const bool wants_array = parameter.is_array();
-    if (given.kind == argument_kind::any) return parameter.type == type_any ? exact_fit : through_any;
+    if (given.kind == argument_kind::any) {
+        if (parameter.type == type_any) return exact_fit;
+        const bool is_text = parameter.type == type_string && !wants_array && parameter.mode() == pass_value;
+        return is_text ? text_in_any : through_any;
+    }
     if (parameter.type == type_any) return wants_array && !given.is_array ? no_fit : through_any;
     if (given.kind == argument_kind::text) return text_cost(given, parameter.type, wants_array);
     if (given.is_array != wants_array) return no_fit;

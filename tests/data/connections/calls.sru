@@ -1,4 +1,13 @@
 // The tests of shared objects, with the far object in a session of a server.
+
+// Goes on after a failure.
+type heedless from connection
+end type
+
+event error
+    action = exceptionignore
+end event
+
 global type calls from nonvisualobject
     connectionlistener door
     connection link
@@ -38,6 +47,23 @@ public subroutine test_what_has_no_form ()
     far.swap_longlong(large, 2) // fails 50
     far.swap_longptr(address, 1) // fails 50
     small // => 1
+    far.count = 0
+    far.counted() // fails 50
+    far.dynamic counted() // fails 50
+    far.count // => 0
+end subroutine
+
+public subroutine test_ignored_failures_give_null ()
+    heedless other = create heedless
+    worker there
+    other.drivernameset("@DRIVER@")
+    other.applicationnameset("@NAME@")
+    other.connecttoserver() // => 0
+    other.createinstance(there) // => 0
+    IsNull(there.counted()) // => true
+    there.kept = near
+    IsNull(there.relayed()) // => true
+    other.disconnectserver()
 end subroutine
 
 public subroutine test_any ()

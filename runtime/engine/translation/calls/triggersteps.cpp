@@ -37,8 +37,9 @@ bool find_event(COB_THIS* session, const rt_instruction* ip, const OB_RUNTIME_CL
         session, class_handle(its_class->group->id, its_class->class_id), plain_name.c_str(), &slot);
     event = {its_class, name.pointer<char16_t>(), nullptr};
     if (slot == no_index) return true;
-    // An event of the system gets arguments that are made of those of the call.
-    if (ip[1].a > 1 && token != no_index) return false;
+    // An event of the system gets arguments that are made of those of the call; others find them in the
+    // program's variable "message".
+    if (ip[1].a > 1 && (token != no_index || session->appl_object)) return false;
     const std::uint32_t count = objmgr::find_routine(session, its_class, slot).prototype().argument_count();
     event.target = find_target(session, its_class, slot, count);
     if (event.target && event.target->is_empty) event.target = nullptr;

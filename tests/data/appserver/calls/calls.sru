@@ -63,7 +63,7 @@ public subroutine test_int ()
     far.swap_int(variable, second) = first and variable = second // => true
     second = null
     far.swap_int(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_uint ()
@@ -72,7 +72,7 @@ public subroutine test_uint ()
     far.swap_uint(variable, second) = first and variable = second // => true
     second = null
     far.swap_uint(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_byte ()
@@ -81,7 +81,7 @@ public subroutine test_byte ()
     far.swap_byte(variable, second) = first and variable = second // => true
     second = null
     far.swap_byte(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_long ()
@@ -90,7 +90,7 @@ public subroutine test_long ()
     far.swap_long(variable, second) = first and variable = second // => true
     second = null
     far.swap_long(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_ulong ()
@@ -99,7 +99,7 @@ public subroutine test_ulong ()
     far.swap_ulong(variable, second) = first and variable = second // => true
     second = null
     far.swap_ulong(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_longptr ()
@@ -108,7 +108,7 @@ public subroutine test_longptr ()
     far.swap_longptr(variable, second) = first and variable = second // => true
     second = null
     far.swap_longptr(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_longlong ()
@@ -117,7 +117,7 @@ public subroutine test_longlong ()
     far.swap_longlong(variable, second) = first and variable = second // => true
     second = null
     far.swap_longlong(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_real ()
@@ -126,7 +126,7 @@ public subroutine test_real ()
     far.swap_real(variable, second) = first and variable = second // => true
     second = null
     far.swap_real(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_double ()
@@ -135,7 +135,7 @@ public subroutine test_double ()
     far.swap_double(variable, second) = first and variable = second // => true
     second = null
     far.swap_double(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_decimal ()
@@ -144,7 +144,7 @@ public subroutine test_decimal ()
     far.swap_decimal(variable, second) = first and variable = second // => true
     second = null
     far.swap_decimal(variable, second)
-    variable = 0 // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_boolean ()
@@ -153,7 +153,7 @@ public subroutine test_boolean ()
     far.swap_boolean(variable, second) = first and variable = second // => true
     second = null
     far.swap_boolean(variable, second)
-    variable = false // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_char ()
@@ -162,7 +162,7 @@ public subroutine test_char ()
     far.swap_char(variable, second) = first and variable = second // => true
     second = null
     far.swap_char(variable, second)
-    variable = ' ' // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_string ()
@@ -171,7 +171,7 @@ public subroutine test_string ()
     far.swap_string(variable, second) = first and variable = second // => true
     second = null
     far.swap_string(variable, second)
-    variable = " " // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_blob ()
@@ -180,7 +180,7 @@ public subroutine test_blob ()
     far.swap_blob(variable, second) = first and variable = second // => true
     second = null
     far.swap_blob(variable, second)
-    variable = Blob("") // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_date ()
@@ -189,7 +189,7 @@ public subroutine test_date ()
     far.swap_date(variable, second) = first and variable = second // => true
     second = null
     far.swap_date(variable, second)
-    variable = Date("1900-01-01") // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_time ()
@@ -198,7 +198,7 @@ public subroutine test_time ()
     far.swap_time(variable, second) = first and variable = second // => true
     second = null
     far.swap_time(variable, second)
-    variable = Time("00:00:00") // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_datetime ()
@@ -207,7 +207,7 @@ public subroutine test_datetime ()
     far.swap_datetime(variable, second) = first and variable = second // => true
     second = null
     far.swap_datetime(variable, second)
-    variable = DateTime(Date("1900-01-01"), Time("00:00:00")) // => true
+    IsNull(variable) // => true
 end subroutine
 
 public subroutine test_tracestatus ()

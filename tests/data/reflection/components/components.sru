@@ -6,6 +6,14 @@ end type
 public subroutine takes (nonvisualobject given)
 end subroutine
 
+public function nonvisualobject partner ()
+    return create components
+end function
+
+public subroutine clear (reading given)
+    given.amount = 0
+end subroutine
+
 public subroutine double_it (ref long number)
     number = 2 * number
 end subroutine

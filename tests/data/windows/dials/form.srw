@@ -14,6 +14,10 @@ event open
     log.text = "opened " + String(openuserobject(added, 900, 100)) + String(openuserobject(broken, 900, 500))
 end event
 
+event timer
+    Close(this)
+end event
+
 type volume from dial within form
     x = 100, y = 100, width = 700, height = 240
     text = "Volume"

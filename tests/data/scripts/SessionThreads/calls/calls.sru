@@ -345,6 +345,10 @@ public subroutine test_fields ()
     far.anything // => decimal 2.5
     far.text = null
     IsNull(far.text) // => true
+    SetNull(far.count)
+    SetNull(far.data)
+    IsNull(far.count) and IsNull(far.data) // => true
+    far.count = 0
     point place
     place.label = "here"
     far.place = place
@@ -360,6 +364,18 @@ public subroutine test_items_of_fields ()
     far.names = {"a", "b"}
     far.names[2] += "c"
     far.names[1] + far.names[2] // => abc
+end subroutine
+
+public subroutine test_items_with_a_class ()
+    point place
+    place.x = 3
+    far.places[2] = place
+    place = far.places[2]
+    place.x // => 3
+    near.heard = ""
+    far.hearers[1] = near
+    far.hearers[1].hear("there")
+    near.heard // => there
 end subroutine
 
 public subroutine test_array_replaced_under_its_item ()

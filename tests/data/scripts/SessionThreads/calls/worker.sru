@@ -7,6 +7,8 @@ global type worker from nonvisualobject
     tracestatus shade
     long numbers[]
     string names[]
+    point places[]
+    listener hearers[]
     any anything
     point place
     listener kept
@@ -71,6 +73,11 @@ public function longptr swap_longptr (ref longptr variable, longptr value)
     kept.hear(".")
     variable = value
     return old
+end function
+
+public function longlong counted ()
+    count++
+    return count
 end function
 
 public function longlong swap_longlong (ref longlong variable, longlong value)
@@ -254,6 +261,11 @@ end subroutine
 public subroutine throw_transaction ()
     throw create transaction
 end subroutine
+
+public function long relayed ()
+    kept.fail()
+    return 1
+end function
 
 public subroutine relay_failure ()
     kept.fail()

@@ -33,9 +33,19 @@ public subroutine test_through_a_descendant ()
     it.part.label                            // => part
     it.dynamic calmed(it.feeling)
     it.feeling = holder`mood.calm            // => true
-    it = create extended
+    extended better = create extended
+    it = better
     it.furnish()
     it.part.label                            // => extended
+    better.part.shown = 5
+    better.part.shout() + String(better.part.shown)  // => EXTENDED5
+    extended`part own = better.part
+    better.part = own
+    better = create changed
+    better.furnish()
+    better.part.shout()                      // => EXTENDED
+    better.add()
+    better.added.label                       // => changed
 end subroutine
 
 public subroutine test_classes_by_name ()

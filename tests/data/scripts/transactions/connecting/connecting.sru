@@ -82,6 +82,47 @@ public subroutine test_a_commit_that_fails_says_so ()
     IsValid(db)                              // => false
 end subroutine
 
+public subroutine test_a_failure_is_told_behind_its_event ()
+    logging it = create logging
+    it.connecttext = ":memory:"
+    connect using it;
+    execute immediate "create table log (line text)" using it;
+    insert into nowhere values (1) using it;
+    status(it)                               // => -1 1 0 no such table: nowhere (1)
+    it.mark = 7
+    insert into nowhere values (1) using it;
+    status(it)                               // => -1 1 7 no such table: nowhere (1)
+    long lines
+    select count(*) into :lines from log using it;
+    lines                                    // => 2
+end subroutine
+
+private function transaction chosen (string name)
+    return db
+end function
+
+public subroutine test_the_transaction_may_be_any_expression ()
+    transaction list[]
+    connecting own = this
+    long a, i = 1
+    start()
+    list[2] = db
+    insert into t values (1, null) using list[i + 1];
+    insert into t (a) values (2) using chosen("a;b (");
+    update t set b = 1 where a = 2 using own.chosen("x") ;
+    select count(*) into :a from t join (select a from t) using (a) where b = 1 using list [ 2 ];
+    a                                        // => 1
+    select count(*) into :a from t join (select a from t) using (a) using this.db;
+    a                                        // => 2
+    delete from t using own.db;
+    db.rowcount                              // => 2
+    sqlca.connecttext = "shop.db"
+    connect;
+    select count(*) into :a from t join (select a from t) using (a);
+    disconnect;
+    sqlca.sqlstatus                          // => 0
+end subroutine
+
 public subroutine test_autocommit ()
     long a
     declare rows cursor for select a from t using db;

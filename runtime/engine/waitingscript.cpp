@@ -1,0 +1,37 @@
+#include "engine/waitingscript.h"
+
+#include "errors.h"
+#include "gui/loops.h"
+
+using namespace engine;
+
+waiting_script::waiting_script(COB_THIS* session)
+    : session_(session),
+      nesting_(session),
+      system_error_(std::exchange(session->run->system_error, nullptr)),
+      told_another_(std::exchange(session->run->has_told_error, false)) {}
+
+// The script of "systemerror" finds its own error in the global variable again.
+waiting_script::~waiting_script() {
+    rt_run_state& run = *session_->run;
+    run.system_error = system_error_;
+    if (!run.has_told_error) {
+        run.has_told_error = told_another_;
+    } else if (system_error_) {
+        fill_error_variable(session_, *system_error_, system_error_->number);
+        run.has_told_error = told_another_;
+    }
+}
+
+namespace {
+
+void run_apart(void (*loop)(void*), void* argument) {
+    COB_THIS* const session = rt_get_current_this();
+    if (!session || !session->run) return loop(argument);
+    const waiting_script waits(session);
+    loop(argument);
+}
+
+const bool is_known = (gui::around_loops = run_apart) != nullptr;
+
+}  // namespace

@@ -1,0 +1,39 @@
+// A script that waits for an answer, of people or of another program, while events run others.
+//
+// What goes wrong in these is told to the application at once, also when it is "systemerror" that waits, and
+// the waiting script goes on. The loops of gui::run_messages_until have this around them.
+#pragma once
+
+#include "objmgr/calls.h"
+
+struct rt_error_record;
+
+namespace engine {
+
+// What runs meanwhile has its own errors: they are reported when it ends, not handed to what runs already.
+class event_nesting {
+  public:
+    explicit event_nesting(COB_THIS* session) : session_(session) { ob_push_event_nesting(session_); }
+    ~event_nesting() { ob_pop_event_nesting(session_); }
+    event_nesting(const event_nesting&) = delete;
+    event_nesting& operator=(const event_nesting&) = delete;
+
+  private:
+    COB_THIS* session_;
+};
+
+class waiting_script {
+  public:
+    explicit waiting_script(COB_THIS* session);
+    ~waiting_script();
+    waiting_script(const waiting_script&) = delete;
+    waiting_script& operator=(const waiting_script&) = delete;
+
+  private:
+    COB_THIS* session_;
+    event_nesting nesting_;
+    const rt_error_record* system_error_;
+    bool told_another_;
+};
+
+}  // namespace engine

@@ -1,0 +1,6 @@
+global type monthly from sheet
+end type
+
+public function string preview ()
+    return "monthly " + super::preview()
+end function

@@ -1,0 +1,2 @@
+global type reports from nonvisualobject
+end type

@@ -1,0 +1,22 @@
+// Shows a report of a library that has a sheet of its own.
+global type sheets from nonvisualobject
+end type
+
+public function string show (string name)
+    sheet shown
+    AddToLibraryList("reports.ovl")
+    try
+        shown = create using name
+        return shown.preview()
+    catch (runtimeerror e)
+        return String(e.number) + " " + e.text
+    end try
+end function
+
+public function string yearly ()
+    return show("yearly")
+end function
+
+public function string monthly ()
+    return show("monthly")
+end function

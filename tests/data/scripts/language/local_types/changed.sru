@@ -1,0 +1,7 @@
+// Its ancestor has extended one part and added the other.
+global type changed from extended
+end type
+
+type added from extended`added within changed
+    string label = "changed"
+end type
