@@ -103,6 +103,8 @@ bool imap_connection::select() {
 imap_connection::reply imap_connection::ask(const std::string& command, const std::string* literal) {
     const std::string tag = "Q" + std::to_string(++commands_) + " ";
     reply made;
+    asked_ = std::chrono::steady_clock::now();
+    received_ = 0;
     const std::string size = literal ? " {" + std::to_string(literal->size()) + "}" : "";
     if (!send(tag + command + size + "\r\n")) return made;
     while (auto answer = receive()) {
@@ -144,6 +146,14 @@ bool imap_connection::send(std::string_view bytes) {
     return !is_lost_;
 }
 
+// A server may talk without end, or say a little now and then. A large letter still comes over a slow line.
+bool imap_connection::is_too_much() const {
+    constexpr std::size_t most = 256 << 20, in_a_millisecond = 16;
+    const auto time = std::chrono::steady_clock::now() - asked_;
+    return received_ > most ||
+           time > std::chrono::milliseconds(std::int64_t{5} * patience_ + received_ / in_a_millisecond);
+}
+
 std::optional<std::string> imap_connection::receive() {
     char room[16384];
     while (!is_lost_) {
@@ -151,7 +161,8 @@ std::optional<std::string> imap_connection::receive() {
         std::size_t count = 0;
         const CURLcode code = CURL_CALL(curl_easy_recv)(handle_.get(), room, sizeof room, &count);
         reader_.add({room, count});
-        is_lost_ = reader_.is_broken() ||
+        received_ += count;
+        is_lost_ = reader_.is_broken() || is_too_much() ||
                    (code == CURLE_AGAIN ? !wait(POLLIN, patience_) : code != CURLE_OK || !count);
     }
     return std::nullopt;
