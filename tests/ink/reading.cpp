@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <future>
 #include <sstream>
 
@@ -39,6 +40,23 @@ TEST(InkReading, PrintedLettersBecomeText) {
     std::vector<stroke> number;
     font.write(number, "1O5l", 1000, 1000);
     EXPECT_EQ(read_text(number, "0123456789"), u"1051");
+}
+
+// As people write them by themselves, with one line each.
+TEST(InkReading, BarsAndRingsAreDigits) {
+    const auto bar = [](int x) {
+        return stroke(std::vector<point>{{x + 40, 1000}, {x + 10, 1300}, {x, 1650}}, pen());
+    };
+    std::vector<point> round;
+    for (int i = 0; i <= 20; ++i)
+        round.push_back({static_cast<int>(1800 + 220 * std::sin(i * 0.32)),
+                         static_cast<int>(1320 - 320 * std::cos(i * 0.32))});
+    const stroke ring(round, pen());
+    const std::pair<std::vector<stroke>, std::u16string_view> cases[]{
+        {{bar(1000)}, u"1"}, {{bar(1000), bar(1300)}, u"11"}, {{ring}, u"0"}, {{bar(1300), ring}, u"10"}};
+    for (const auto& [strokes, text] : cases) EXPECT_EQ(read_text(strokes, "0123456789"), text);
+    EXPECT_EQ(read_text(cases[0].first, "ABCDEFGHIJ"), u"I");
+    EXPECT_EQ(read_text(cases[0].first, "23456789"), u"");
 }
 
 }  // namespace
