@@ -103,6 +103,11 @@ public subroutine test_settings ()
     other.programlevel = 11
     other.getsyncreg()                               // => 1
     String(other.value2) + " " + String(other.programlevel)    // => "-4 11"
+    // As others write them.
+    RegistrySet(it.syncregistrykey, "value1", "5")
+    RegistrySet(it.syncregistrykey, "text5", registrynumber, 7)
+    other.getsyncreg()                               // => 1
+    String(other.value1) + " " + other.text5         // => "5 7"
 end subroutine
 
 public subroutine test_ended_by_its_event ()
