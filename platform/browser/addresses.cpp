@@ -100,7 +100,6 @@ int number_of_failure(std::string_view name) {
                          {"ERR_UNSAFE_PORT", -312},
                          {"ERR_EMPTY_RESPONSE", -324}};
     constexpr int failed = -2;
-    if (name.starts_with("DNS_PROBE_")) name = "ERR_NAME_NOT_RESOLVED";  // it looks further for the reason
     const auto found = std::ranges::find(rows, name, &row::name);
     return found == std::end(rows) ? failed : found->number;
 }

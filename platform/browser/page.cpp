@@ -375,6 +375,8 @@ void remote_page::tell_failure(const std::string& address) {
             std::string name, reason;
             if (told.is_array() && told.size() == 2)
                 name = told[0].get<std::string>(), reason = told[1].get<std::string>();
+            // It goes on to look for the cause.
+            if (name.starts_with("DNS_PROBE_")) name = "ERR_NAME_NOT_RESOLVED";
             reason += (reason.empty() || name.empty() ? "" : ": ") + name;
             told_->tell(load_failed{number_of_failure(name),
                                     reason.empty() ? u"The page can't be loaded" : from_utf8(reason),

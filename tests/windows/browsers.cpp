@@ -303,7 +303,9 @@ TEST_F(RealWebPages, ReachPaperFilesAndTheMailProgram) {
         it.try_until([&] { user.press("Escape"); }, [&] { return !it.has_dialog(); });
 
         it.ask("http://127.0.0.1:9/", "failed -312 ");
-        it.ask("http://nobody.invalid/", "failed -105 This site can’t be reached: ");
+        it.ask("http://nobody.invalid/", "failed -105 This site can’t be reached: ERR_NAME_NOT_RESOLVED|");
+        it.ask("javascript:setTimeout(() => orvant('later', 1), 2000)", "later=1|");
+        EXPECT_FALSE(it.has_heard("failed") || it.has_heard("read")) << it.heard();
         it.ask(here() + "/");
         it.ask("javascript:orvant('agent', navigator.userAgent + ' ' + navigator.languages)",
                "agent=Reader/1 sv,en|");
