@@ -54,7 +54,7 @@ class imap_connection {
     bool send(std::string_view bytes);
     std::optional<std::string> receive();
     bool wait(short events, int milliseconds) const;
-    // Of the answer to one command.
+    // Of what one command has moved either way, or too slowly.
     bool is_too_much() const;
 
     http::owner<CURL> handle_;
@@ -62,7 +62,7 @@ class imap_connection {
     answer_reader reader_;
     int commands_ = 0;
     std::chrono::steady_clock::time_point asked_;
-    std::size_t received_ = 0;  // since then
+    std::size_t moved_ = 0;  // bytes since then
     bool is_lost_ = false, can_expunge_one_ = false;
     std::uint32_t validity_ = 0;
 };
