@@ -158,24 +158,26 @@ bool can_read() {
     return reader() != nullptr;
 }
 
-std::u16string read_text(std::span<const stroke> strokes, const std::string& letters) {
+reading read_text(std::span<const stroke> strokes, const std::string& letters) {
     static const auto set = TESSERACT(SetVariable);
     const std::lock_guard alone(one_reader());
     TessBaseAPI* const with = reader();
-    std::u16string all;
-    if (!with) return all;
+    if (!with) return {{}, {strokes.begin(), strokes.end()}};
+    reading all;
     stay_on_this_thread();
     set(with, "tessedit_char_whitelist", letters.c_str());
     for (const written_line& line : part_into_lines(strokes)) {
         std::u16string text = read_line(with, line);
         if (text.empty()) text = read_shapes(line, letters);
-        if (!all.empty() && !text.empty()) all += u'\n';
-        all += text;
+        if (text.empty())
+            for (const stroke* const each : line.strokes) all.unread.push_back(*each);
+        else
+            all.text.append(all.text.empty() ? u"" : u"\n") += text;
     }
     return all;
 }
 
-void read_later(std::vector<stroke> strokes, std::string letters, std::function<void(std::u16string)> take) {
+void read_later(std::vector<stroke> strokes, std::string letters, std::function<void(reading)> take) {
     std::thread([strokes = std::move(strokes), letters = std::move(letters), take = std::move(take)] {
         take(read_text(strokes, letters));
     }).detach();

@@ -211,14 +211,18 @@ browser::outcome open_page::save_pdf(std::u16string_view path, gui::printer_choi
 
 // A page may ask without end. Who has said no is not asked again until he uses the page.
 void open_page::print_for_page() {
-    if (prints_ || refuses_to_print_) return;
-    prints_ = true;
-    refuses_to_print_ = print() != browser::outcome::done;
-    prints_ = false;
+    if (!prints_ && !refuses_to_print_) refuses_to_print_ = print() != browser::outcome::done;
 }
 
 browser::outcome open_page::print() {
     const std::shared_ptr<open_page> held = shared_from_this();
+    prints_ = true;
+    const browser::outcome result = choose_and_print();
+    prints_ = false;
+    return result;
+}
+
+browser::outcome open_page::choose_and_print() {
     gui::printer_choice choice;
     if (!FN_ChoosePrinter(session_, true, choice) || has_ended()) return browser::outcome::failed;
     if (!choice.settings.file.empty()) return save_pdf(choice.settings.file, choice);

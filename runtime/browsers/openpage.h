@@ -60,6 +60,7 @@ class open_page : public std::enable_shared_from_this<open_page> {
     void take_events();
     void tell(const browser::event&);
     void print_for_page();
+    browser::outcome choose_and_print();
     // True when a script has run and answered 0.
     template <class... Values>
     bool fire(std::uint16_t slot, const Values&... values) {
@@ -82,7 +83,7 @@ class open_page : public std::enable_shared_from_this<open_page> {
     std::vector<browser::answer> answers_;
     std::u16string title_;
     bool has_loaded_first_ = false;
-    bool prints_ = false, refuses_to_print_ = false;  // for the page
+    bool prints_ = false, refuses_to_print_ = false;  // the latter for the page alone
 };
 
 // The page of an object; null when it has none.

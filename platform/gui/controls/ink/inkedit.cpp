@@ -45,7 +45,7 @@ class ink_edit_control final : public edit_control {
     bool has_more_than(std::size_t strokes) const { return sheet_.strokes().size() > strokes; }
     void wait_for_more();
     void read_later();
-    void take_text(std::uint32_t reading, std::u16string text);
+    void take(ink::reading found);  // what has come of the first `read_` strokes
     void put_in(std::u16string text);
     void redraw(const draw::rectangle& of_sheet);
 
@@ -157,40 +157,36 @@ void ink_edit_control::read_later() {
     const std::span<const ink::stroke> all = sheet_.strokes();
     if (read_ || all.empty()) return;  // what has come meanwhile follows
     read_ = all.size();
-    const auto take = [to = window(), reading = ++reading_](std::u16string text) {
-        post_call(to, [to, reading, text = std::move(text)] {
+    const auto take = [to = window(), number = ++reading_](ink::reading found) {
+        post_call(to, [to, number, found = std::move(found)] {
             keep_control(to, [&] {
-                if (auto* const it = control_of<ink_edit_control>(to)) it->take_text(reading, text);
+                auto* const it = control_of<ink_edit_control>(to);
+                if (it && number == it->reading_ && it->read_) it->take(found);
             });
         });
     };
     ink::read_later({all.begin(), all.end()}, settings_.letters, take);
 }
 
-void ink_edit_control::take_text(std::uint32_t reading, std::u16string text) {
-    if (reading != reading_ || !read_) return;
+void ink_edit_control::take(ink::reading found) {
     const auto count = static_cast<std::ptrdiff_t>(std::exchange(read_, 0));
     const std::span<const ink::stroke> all = sheet_.strokes();
-    unreadable_ = text.empty() ? static_cast<std::size_t>(count) : 0;
-    if (!text.empty()) redraw(sheet_.replace({all.begin() + count, all.end()}));
+    unreadable_ = found.unread.size();
+    found.unread.insert(found.unread.end(), all.begin() + count, all.end());
+    if (!found.text.empty()) redraw(sheet_.replace(std::move(found.unread)));
     if (!hand_) wait_for_more();
-    put_in(std::move(text));
+    put_in(std::move(found.text));
 }
 
 bool ink_edit_control::read_now() {
     const std::span<const ink::stroke> all = sheet_.strokes();
     if (all.empty()) return true;
-    std::u16string text = ink::read_text(all, settings_.letters);
-    if (text.empty()) {
-        ++reading_;
-        read_ = 0;
-        unreadable_ = all.size();
-        wait_for_more();
-        return false;
-    }
-    drop_ink();
-    put_in(std::move(text));
-    return true;
+    ++reading_;
+    read_ = all.size();
+    ink::reading found = ink::read_text(all, settings_.letters);
+    const bool is_all = found.unread.empty();
+    take(std::move(found));
+    return is_all;
 }
 
 void ink_edit_control::put_in(std::u16string text) {
