@@ -38,6 +38,37 @@ std::string whole_address(std::u16string_view typed) {
     return (is_this_machine(text) ? "http://" : "https://") + text;
 }
 
+bool is_file(std::string_view address) {
+    constexpr std::string_view source = "view-source:", file = "file:";
+    std::string plain;  // the engine passes over blanks in front
+    for (const char each : address)
+        if (each > ' ') plain += static_cast<char>(is_letter(each) ? each | 0x20 : each);
+    std::string_view rest = plain;
+    while (rest.starts_with(source)) rest.remove_prefix(source.size());
+    return rest.starts_with(file);
+}
+
+bool may_open(std::string_view page, std::string_view wanted) {
+    constexpr std::string_view made = "blob:";
+    if (wanted.starts_with("http://") || wanted.starts_with("https://")) return true;
+    const bool is_from_file = page.starts_with("file:");
+    if (wanted.starts_with("file:")) return is_from_file;
+    if (!wanted.starts_with(made)) return false;
+    wanted.remove_prefix(made.size());
+    if (page.starts_with(made)) page.remove_prefix(made.size());
+    const std::size_t host = page.find("://");
+    const std::string_view origin =
+        is_from_file ? "null" : page.substr(0, page.find_first_of("/?#", host + 3));
+    return host != page.npos && wanted.starts_with(std::string(origin) + "/");
+}
+
+bool is_for_others(std::string_view address) {
+    constexpr std::string_view own[]{
+        "http",       "https",       "file",   "about",        "data",  "blob",
+        "javascript", "view-source", "chrome", "chrome-error", "mailto"};  // nobody is asked about letters
+    return std::ranges::count(own, address.substr(0, address.find(':'))) == 0;
+}
+
 int number_of_failure(std::string_view name) {
     struct row {
         std::string_view name;

@@ -20,8 +20,8 @@
 
 namespace browser {
 
-// Scripts get them negated.
-enum class outcome : std::int16_t { done, failed, no_engine, timed_out, unknown_download };
+// Scripts get them negated, except for the last one, which is an error.
+enum class outcome : std::int16_t { done, failed, no_engine, timed_out, unknown_download, refused };
 
 struct address_changed {
     std::u16string address;
@@ -102,6 +102,7 @@ struct paper {
 
 struct page_settings {
     bool refuses_windows = false, has_menu = true;
+    bool refuses_files = false;  // of this machine, as addresses
     friend bool operator==(const page_settings&, const page_settings&) = default;
 };
 

@@ -1,6 +1,7 @@
 // What the runtime gets of the library.
 #include <array>
 
+#include "addresses.h"
 #include "browser.h"
 #include "gui/window/parts.h"
 #include "program.h"
@@ -25,8 +26,10 @@ class near_page final : public page {
 
     std::vector<event> take_events() override { return told_->take(); }
 
-    outcome navigate(std::u16string_view address) override {
-        return tell(&remote_page::navigate, std::u16string(address));
+    outcome navigate(std::u16string_view typed) override {
+        const std::string address = whole_address(typed);
+        if (settings_.refuses_files && is_file(address)) return outcome::refused;
+        return tell(&remote_page::navigate, address);
     }
     outcome go(int steps) override { return tell(&remote_page::go, steps); }
     outcome reload() override { return tell(&remote_page::reload); }
@@ -39,7 +42,7 @@ class near_page final : public page {
     int zoomed() const override { return told_->zoomed; }
     bool can_go_back() const override { return told_->can_go_back; }
     bool can_go_forward() const override { return told_->can_go_forward; }
-    void set(const page_settings& settings) override { tell(&remote_page::set, settings); }
+    void set(const page_settings& settings) override { tell(&remote_page::set, settings_ = settings); }
     void accept_certificate(std::int64_t number, bool accept) override {
         tell(&remote_page::accept_certificate, number, accept);
     }
@@ -97,6 +100,7 @@ class near_page final : public page {
     const std::shared_ptr<program> program_;
     const std::shared_ptr<news> told_;
     const std::shared_ptr<remote_page> far_;
+    page_settings settings_;
     int last_question_ = 0;
 };
 

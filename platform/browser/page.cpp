@@ -17,14 +17,17 @@ namespace {
 using win::from_utf8;
 using win::to_utf8;
 
-// Of the top frame alone: `orvant(name, text)` and `print()` call the program. A form whose answer would open
-// a window is sent here, since the window is not opened, and its data would be lost.
+// Of the top frame alone: `orvant(name, text)` and `print()` call the program. The window is the control,
+// which pages neither move nor resize. A form whose answer would open a window is sent here, since the window
+// is not opened, and its data would be lost.
 constexpr char first_script[] = R"((() => {
-    if (window !== window.top) return;
     const tell = window.orvantCall;
     delete window.orvantCall;
+    if (window !== window.top) return;
     window.orvant = (name, text) => tell(JSON.stringify([String(name ?? ''), String(text ?? '')]));
     window.print = () => tell('[]');
+    window.moveBy = window.moveTo = window.resizeBy = window.resizeTo = () => {};
+    addEventListener('fullscreenchange', () => tell(document.fullscreenElement ? '[true]' : '[false]'), true);
     const stay = form => {
         const target = form?.target;
         if (target && !['_self', '_top', '_parent'].includes(target) && !window.frames[target]) form.target = '_self';
@@ -36,8 +39,8 @@ constexpr char first_script[] = R"((() => {
 
 // What the engine's own page for failures says.
 constexpr char failure_told[] =
-    "typeof loadTimeDataRaw === 'object' ? [loadTimeDataRaw.errorCode ?? '', loadTimeDataRaw.heading?.msg ?? "
-    "''] : []";
+    "typeof loadTimeDataRaw === 'object' ? [loadTimeDataRaw.errorCode ?? '', "
+    "document.querySelector('h1')?.innerText ?? ''] : []";
 
 constexpr int failed = -2;  // what has no number of its own
 
@@ -98,11 +101,14 @@ void remote_page::lost(const char16_t* reason) {
     session_.clear();
     window_ = 0;
     state_ = state::none;
-    has_own_history_ = has_dialog_ = is_leaving_ = has_crashed_ = false;
+    is_used_ = has_own_history_ = has_dialog_ = is_leaving_ = has_crashed_ = is_full_screen_ = may_ask_ =
+        false;
+    tell_history(false, false);
     wanted_.clear();
     later_.clear();
     forget_document(questions_);
     progress_ = 0;
+    told_->forget(0);
     told_->tell(load_failed{failed, reason, from_utf8(address_.empty() ? "about:blank" : address_)});
 }
 
@@ -116,9 +122,8 @@ void remote_page::evaluate(const std::string& expression, std::function<void(con
          for_value(std::move(answered)));
 }
 
-void remote_page::navigate(const std::u16string& typed) {
+void remote_page::navigate(const std::string& address) {
     constexpr std::string_view script = "javascript:";
-    const std::string address = whole_address(typed);
     if (address.starts_with(script))
         return when_read([this, code = shr::without_escapes(
                                     std::string_view(address).substr(script.size()))] { run_script(code); });
@@ -170,6 +175,7 @@ void remote_page::tell_read() {
 }
 
 void remote_page::run_script(const std::string& code) {
+    is_used_ = true;
     call("Runtime.evaluate", {{"expression", code}, {"userGesture", true}}, [this](const json* result) {
         const auto fault = result ? result->find("exceptionDetails") : json::const_iterator();
         if (!result || fault == result->end()) return;
@@ -181,7 +187,9 @@ void remote_page::run_script(const std::string& code) {
 }
 
 void remote_page::go(int steps) {
+    if (state_ == state::none) return;
     when_open([this, steps] {
+        if (!has_own_history_) return;
         call("Page.getNavigationHistory", json::object(), [this, steps](const json* result) {
             const int place = result ? result->at("currentIndex").get<int>() + steps : -1;
             if (place < 0 || place >= static_cast<int>(result->at("entries").size())) return;
@@ -193,7 +201,7 @@ void remote_page::go(int steps) {
 }
 
 void remote_page::reload() {
-    if (state_ == state::none && !address_.empty()) return navigate(from_utf8(address_));
+    if (state_ == state::none && !address_.empty()) return navigate(address_);
     when_open([this] { leave([this] { call("Page.reload"); }); });
 }
 
@@ -224,9 +232,16 @@ void remote_page::forget_document(std::set<int> questions) {
     for (const int each : questions) tell_answer({each, outcome::failed, {}, {}});
 }
 
-void remote_page::answer_source(int question) {
+// Nobody gets to see the page that a window begins with.
+void remote_page::ask_document(int question, std::function<void()> ask) {
     questions_.insert(question);
-    when_read([this, question] {
+    const auto fail = [this, question] { tell_answer({question, outcome::failed, {}, {}}); };
+    if (state_ == state::none) return fail();
+    when_read([this, fail, ask = std::move(ask)] { is_used_ ? ask() : fail(); });
+}
+
+void remote_page::answer_source(int question) {
+    ask_document(question, [this, question] {
         constexpr char whole[] =
             "(document.doctype ? new XMLSerializer().serializeToString(document.doctype) + '\\n' : '') + "
             "document.documentElement.outerHTML";
@@ -241,8 +256,7 @@ void remote_page::answer_source(int question) {
 }
 
 void remote_page::answer_pdf(int question, const paper& sheet) {
-    questions_.insert(question);
-    when_read([this, question, sheet] {
+    ask_document(question, [this, question, sheet] {
         const auto tell = [this, question](const json* data) {
             const auto bytes =
                 data && data->is_string() ? shr::from_base64(data->get<std::string>()) : std::nullopt;
@@ -267,18 +281,20 @@ void remote_page::answer_pdf(int question, const paper& sheet) {
     });
 }
 
+void remote_page::call_extension(const char* function, const std::string& more,
+                                 std::function<void(const json&)> answered) {
+    program_.call({}, "Browser.getWindowForTarget", {{"targetId", target_}},
+                  [held = shared_from_this(), function, more, answered](const json* result) {
+                      if (!result) return;
+                      const std::string window = std::to_string(result->at("windowId").get<std::int64_t>());
+                      held->program_.call_extension(function + ("(" + window) + more + ")", answered);
+                  });
+}
+
 void remote_page::zoom() {
-    when_open([this] {
-        program_.call(
-            {}, "Browser.getWindowForTarget", {{"targetId", target_}},
-            [held = shared_from_this(), this](const json* result) {
-                if (!result) return;
-                const std::string window = std::to_string(result->at("windowId").get<std::int64_t>());
-                constexpr double usual = 100;
-                program_.call_extension("zoom(" + window + "," + std::to_string(told_->zoomed / usual) + ")",
-                                        [](const json&) {});
-            });
-    });
+    constexpr double usual = 100;
+    when_open(
+        [this] { call_extension("zoom", "," + std::to_string(told_->zoomed / usual), [](const json&) {}); });
 }
 
 // What happens.
@@ -298,6 +314,7 @@ void remote_page::take(const std::string& method, const json& what) {
                          {"Page.fileChooserOpened", &remote_page::wants_files},
                          {"Page.javascriptDialogOpening", &remote_page::dialog_opens},
                          {"Page.javascriptDialogClosed", &remote_page::dialog_closes},
+                         {"Runtime.executionContextCreated", &remote_page::can_run_scripts},
                          {"Runtime.bindingCalled", &remote_page::take_call},
                          {"Security.certificateError", &remote_page::certificate_is_wrong},
                          {"Inspector.targetCrashed", &remote_page::crashed}};
@@ -330,7 +347,8 @@ void remote_page::navigated(const json& what) {
     const json& frame = what.at("frame");
     if (frame.contains("parentId")) return;
     frame_ = text_of(frame, "id");
-    has_crashed_ = has_dialog_ = false;
+    has_crashed_ = has_dialog_ = is_full_screen_ = may_ask_ = false;
+    wanted_.clear();
     const std::string failed = text_of(frame, "unreachableUrl");
     const std::string address =
         failed.empty() ? text_of(frame, "url") + text_of(frame, "urlFragment") : failed;
@@ -357,6 +375,8 @@ void remote_page::tell_failure(const std::string& address) {
             std::string name, reason;
             if (told.is_array() && told.size() == 2)
                 name = told[0].get<std::string>(), reason = told[1].get<std::string>();
+            // It goes on to look for the cause.
+            if (name.starts_with("DNS_PROBE_")) name = "ERR_NAME_NOT_RESOLVED";
             reason += (reason.empty() || name.empty() ? "" : ": ") + name;
             told_->tell(load_failed{number_of_failure(name),
                                     reason.empty() ? u"The page can't be loaded" : from_utf8(reason),
@@ -371,11 +391,14 @@ void remote_page::ask_history() {
     call("Page.getNavigationHistory", json::object(), [this](const json* result) {
         if (!result) return;
         const int place = result->at("currentIndex").get<int>();
-        const bool back = place > 0, forward = place + 1 < static_cast<int>(result->at("entries").size());
-        const bool had_back = told_->can_go_back.exchange(back),
-                   had_forward = told_->can_go_forward.exchange(forward);
-        if (had_back != back || had_forward != forward) told_->tell(history_changed{back, forward});
+        tell_history(place > 0, place + 1 < static_cast<int>(result->at("entries").size()));
     });
+}
+
+void remote_page::tell_history(bool back, bool forward) {
+    const bool had_back = told_->can_go_back.exchange(back),
+               had_forward = told_->can_go_forward.exchange(forward);
+    if (had_back != back || had_forward != forward) told_->tell(history_changed{back, forward});
 }
 
 void remote_page::read(const json&) {
@@ -401,8 +424,11 @@ void remote_page::tell_title() {
 
 void remote_page::want_window(const std::string& wanted, bool by_user) {
     const std::string address = wanted.empty() ? "about:blank" : wanted;
+    const bool is_empty = address.starts_with("about:blank"),
+               is_letter = by_user && address.starts_with("mailto:");
+    if (!is_empty && !is_letter && !may_open(address_, address)) return;
     told_->tell(window_wanted{from_utf8(address), by_user});
-    if (settings_.refuses_windows || is_leaving_ || address.starts_with("about:blank")) return;
+    if (settings_.refuses_windows || is_leaving_ || is_empty) return;
     // Once the script that opens it has gone on.
     wanted_ = address;
     call("Page.getLayoutMetrics", json::object(), [this](const json*) {
@@ -414,16 +440,27 @@ void remote_page::opens_window(const json& what) {
     want_window(text_of(what, "url"), what.value("userGesture", false));
 }
 
-// A click with a key held, or with the middle button.
 void remote_page::asks_for_navigation(const json& what) {
     const std::string place = text_of(what, "disposition");
+    constexpr std::chrono::seconds longest(5);
+    if (is_for_others(text_of(what, "url"))) expect_question(std::chrono::steady_clock::now() + longest);
+    // A click with a key held, or with the middle button.
     if (place == "newTab" || place == "newWindow") want_window(text_of(what, "url"), true);
 }
 
+// Before the first script of each document.
+void remote_page::can_run_scripts(const json& what) {
+    const json& context = what.at("context");
+    const json& more = context.at("auxData");
+    if (more.value("isDefault", false) && text_of(more, "frameId") == frame_)
+        context_ = context.at("id").get<std::int64_t>();
+}
+
 void remote_page::take_call(const json& what) {
-    if (text_of(what, "name") != "orvantCall") return;
+    if (text_of(what, "name") != "orvantCall" || what.at("executionContextId") != context_) return;
     const json told = json::parse(text_of(what, "payload"), nullptr, false);
     if (told.is_array() && told.empty()) return told_->tell(print_wanted{});
+    if (told.is_array() && told.size() == 1) return (void)(is_full_screen_ = told[0] == true);
     if (told.is_array() && told.size() == 2)
         told_->tell(page_call{from_utf8(told[0].get<std::string>()), from_utf8(told[1].get<std::string>())});
 }

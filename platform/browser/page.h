@@ -1,14 +1,17 @@
 // One page, on the engine's thread. Until the engine has its window, what it is told waits in order.
 #pragma once
 
+#include <chrono>
 #include <cstdint>
 #include <functional>
+#include <map>
 #include <memory>
 #include <set>
 #include <string>
 #include <utility>
 #include <vector>
 
+#include "keynames.h"
 #include "news.h"
 #include "protocol.h"
 
@@ -38,7 +41,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void lost(const char16_t* reason);
     void close();
 
-    void navigate(const std::u16string& address);
+    void navigate(const std::string& address);
     void go(int steps);
     void reload();
     void stop();
@@ -64,6 +67,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void begin();
     void leave(std::function<void()> then);
     void when_read(std::function<void()> call);
+    void ask_document(int question, std::function<void()> ask);
     void tell_read();
     void tell_answer(answer found);
     void forget_document(std::set<int> questions);
@@ -71,11 +75,18 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void run_script(const std::string& script);
     void tell_failure(const std::string& address);
     void ask_history();
+    void tell_history(bool back, bool forward);
     void tell_title();
     void want_window(const std::string& address, bool by_user);
     void take_call(const json& what);
     void take_key(const gui::input& what);
     void press_key(const gui::input& what);
+    void send_key(const char* type, const gui::input& what, std::uint16_t number);
+    // With the window of this page, and what is added to it.
+    void call_extension(const char* function, const std::string& more,
+                        std::function<void(const json&)> answered);
+    void learn_zoom();
+    bool has_question() const { return has_dialog_ || may_ask_; }
     // Whether keys are for a dialog or menu of the engine, which gets them then.
     bool turn_outside();
 
@@ -86,7 +97,9 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void read(const json& what);
     void opens_window(const json& what);
     void asks_for_navigation(const json& what);
+    void expect_question(std::chrono::steady_clock::time_point latest);
     void certificate_is_wrong(const json& what);
+    void can_run_scripts(const json& what);
     void dialog_opens(const json&) { has_dialog_ = true; }
     void dialog_closes(const json&) { has_dialog_ = false; }
     void wants_files(const json& what);
@@ -106,7 +119,12 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     int progress_ = 0, stops_ = 0;
     bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
     bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false;
-    bool has_key_ = false;         // the last key may still give a letter
+    std::int64_t context_ = 0;  // where scripts of the page itself run, not those of its frames
+    bool is_full_screen_ = false;
+    bool may_ask_ = false;                    // whether to open another program
+    std::map<std::uint16_t, page_key> keys_;  // as they were pressed
+    std::uint16_t last_key_ = 0;
+    bool has_key_ = false;         // it may still give a letter
     bool is_key_outside_ = false;  // and whom it was for
     std::int64_t file_field_ = 0;
     certificate_fault fault_{};

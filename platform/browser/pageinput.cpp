@@ -18,26 +18,6 @@ int engine_modifiers(const gui::input& what) {
            (what.modifiers & MK_SHIFT ? shift : 0);
 }
 
-// Names that pages know, of keys that give no text.
-std::string name_of_key(std::uint16_t key) {
-    struct row {
-        std::uint16_t key;
-        const char* name;
-    };
-    constexpr row rows[]{
-        {VK_BACK, "Backspace"},  {VK_TAB, "Tab"},       {VK_RETURN, "Enter"},     {VK_SHIFT, "Shift"},
-        {VK_CONTROL, "Control"}, {VK_MENU, "Alt"},      {VK_ESCAPE, "Escape"},    {VK_SPACE, " "},
-        {VK_PRIOR, "PageUp"},    {VK_NEXT, "PageDown"}, {VK_END, "End"},          {VK_HOME, "Home"},
-        {VK_LEFT, "ArrowLeft"},  {VK_UP, "ArrowUp"},    {VK_RIGHT, "ArrowRight"}, {VK_DOWN, "ArrowDown"},
-        {VK_INSERT, "Insert"},   {VK_DELETE, "Delete"}, {VK_APPS, "ContextMenu"}};
-    const auto found = std::ranges::find(rows, key, &row::key);
-    if (found != std::end(rows)) return found->name;
-    if (key >= VK_F1 && key <= VK_F24) return "F" + std::to_string(key - VK_F1 + 1);
-    if ((key >= 'A' && key <= 'Z') || (key >= '0' && key <= '9'))
-        return std::string(1, static_cast<char>(key >= 'A' ? key | 0x20 : key));
-    return "Unidentified";
-}
-
 }  // namespace
 
 void remote_page::place(const draw::rectangle& pixels) {
@@ -66,25 +46,67 @@ void remote_page::press_key(const gui::input& what) {
     const bool down = what.kind == gui::input_kind::key_down;
     has_key_ = down;
     if (down) {
-        const bool opens_menu = what.key == VK_APPS || (what.key == VK_F10 && what.modifiers & MK_SHIFT);
+        const bool leaves = what.key == VK_ESCAPE && is_full_screen_,
+                   opens_menu = what.key == VK_APPS || (what.key == VK_F10 && what.modifiers & MK_SHIFT);
         if (opens_menu && !settings_.has_menu) return;
         if (opens_menu) program_.expect_menu(true);
         is_key_outside_ = turn_outside();
         if (is_key_outside_)
             program_.screen()->press_key(what.key, what.modifiers & MK_SHIFT, what.modifiers & MK_CONTROL);
+        else if (leaves)
+            is_key_outside_ = true, evaluate("document.exitFullscreen()", [](const json&) {});
+        last_key_ = what.key;
+        keys_[what.key] = page_key_of(what);
     }
-    if (is_key_outside_) return;
-    call("Input.dispatchKeyEvent", {{"type", down ? "rawKeyDown" : "keyUp"},
-                                    {"windowsVirtualKeyCode", what.key},
-                                    {"key", name_of_key(what.key)},
-                                    {"autoRepeat", what.repeated},
-                                    {"modifiers", engine_modifiers(what)}});
+    if (!is_key_outside_) send_key(down ? "rawKeyDown" : "keyUp", what, what.key);
+}
+
+void remote_page::send_key(const char* type, const gui::input& what, std::uint16_t number) {
+    // Who releases a key may no longer hold what gave it its meaning.
+    const page_key& key = keys_.try_emplace(number, page_key_of(what)).first->second;
+    json told{{"type", type},
+              {"windowsVirtualKeyCode", number},
+              {"key", key.meaning},
+              {"code", key.place},
+              {"location", key.side},
+              {"autoRepeat", what.repeated},
+              {"modifiers", engine_modifiers(what)}};
+    if (what.kind == gui::input_kind::text) told["text"] = to_utf8(what.text);
+    call("Input.dispatchKeyEvent", told);
 }
 
 bool remote_page::turn_outside() {
-    const bool is_so = has_dialog_ || program_.has_menu();
+    const bool is_so = has_question() || program_.has_menu();
     if (is_so) program_.screen()->focus(window_);
     return is_so;
+}
+
+// Whether to open another program. The engine tells neither that it asks, a moment later, nor the answer, but
+// the page hears nothing of people meanwhile.
+void remote_page::expect_question(std::chrono::steady_clock::time_point latest) {
+    may_ask_ = true;
+    call("Runtime.evaluate",
+         {{"expression",
+           "new Promise(go => ['keydown', 'pointerdown'].forEach(each => "
+           "addEventListener(each, () => go(), {capture: true, once: true})))"},
+          {"awaitPromise", true}},
+         [this, latest](const json* heard) {
+             may_ask_ = false;
+             if (heard && std::chrono::steady_clock::now() < latest) expect_question(latest);
+         });
+}
+
+// The engine zooms when the page has had the wheel and done nothing with it.
+void remote_page::learn_zoom() {
+    constexpr std::chrono::milliseconds moment(300);
+    constexpr double usual = 100;
+    program_.after(moment, [held = shared_from_this()] {
+        if (held->state_ != state::open) return;
+        held->call_extension("zoomed", "", [told = held->told_](const json& zoomed) {
+            if (zoomed.is_number())
+                told->zoomed = static_cast<int>(std::lround(zoomed.get<double>() * usual));
+        });
+    });
 }
 
 void remote_page::take(const gui::input& what) {
@@ -97,7 +119,11 @@ void remote_page::take(const gui::input& what) {
         case gui::input_kind::pointer_moved:
         case gui::input_kind::wheel:
         case gui::input_kind::button_down:
-        case gui::input_kind::button_up: program_.use(*this); break;
+        case gui::input_kind::button_up:
+            program_.use(*this);
+            screen.hold(what.modifiers & MK_SHIFT, what.modifiers & MK_CONTROL,
+                        what.modifiers & gui::modifier_alt);
+            break;
         default: break;
     }
     constexpr int step = 120;
@@ -107,7 +133,8 @@ void remote_page::take(const gui::input& what) {
         case gui::input_kind::pointer_left: return program_.has_popup() ? void() : screen.point_away();
         case gui::input_kind::wheel:
             screen.point_at(place);
-            return screen.turn_wheel(what.wheel / step, what.wheel_across);
+            screen.turn_wheel(what.wheel / step, what.wheel_across);
+            return what.modifiers & MK_CONTROL ? learn_zoom() : void();
         case gui::input_kind::button_down:
         case gui::input_kind::button_up: {
             const bool down = what.kind == gui::input_kind::button_down;
@@ -132,10 +159,10 @@ void remote_page::take_key(const gui::input& what) {
             if (!has_key) is_key_outside_ = turn_outside();
             if (is_key_outside_) {
                 const bool is_key = has_key && (what.text == u" " || what.text == u"\r");
-                return has_dialog_ && !is_key ? program_.type(what.text) : void();
+                return has_question() && !is_key ? program_.type(what.text) : void();
             }
             if (!has_key) return call("Input.insertText", {{"text", to_utf8(what.text)}});
-            return call("Input.dispatchKeyEvent", {{"type", "char"}, {"text", to_utf8(what.text)}});
+            return send_key("char", what, last_key_);
         }
         case gui::input_kind::composing: {
             if (turn_outside()) return;  // the text comes when it is whole

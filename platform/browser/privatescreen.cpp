@@ -7,6 +7,9 @@
 #include <xcb/composite.h>
 #include <xcb/shm.h>
 #include <xcb/xtest.h>
+#define explicit explicit_  // a member of it has this name
+#include <xcb/xkb.h>
+#undef explicit
 
 #include <cstdio>
 #include <cstdlib>
@@ -105,15 +108,17 @@ bool private_screen::connect(const std::string& key) {
 
 bool private_screen::prepare() {
     for (xcb_extension_t* each :
-         {&xcb_composite_id, &xcb_damage_id, &xcb_shm_id, &xcb_xfixes_id, &xcb_test_id})
+         {&xcb_composite_id, &xcb_damage_id, &xcb_shm_id, &xcb_xfixes_id, &xcb_test_id, &xcb_xkb_id})
         if (!is_there(connection_, each)) return false;
     const answer_of<void> versions[]{
         answer_of<void>(xcb_composite_query_version_reply(
             connection_, xcb_composite_query_version(connection_, 0, 4), nullptr)),
         answer_of<void>(xcb_damage_query_version_reply(connection_,
                                                        xcb_damage_query_version(connection_, 1, 1), nullptr)),
-        answer_of<void>(xcb_xfixes_query_version_reply(
-            connection_, xcb_xfixes_query_version(connection_, 5, 0), nullptr))};
+        answer_of<void>(xcb_xfixes_query_version_reply(connection_,
+                                                       xcb_xfixes_query_version(connection_, 5, 0), nullptr)),
+        answer_of<void>(
+            xcb_xkb_use_extension_reply(connection_, xcb_xkb_use_extension(connection_, 1, 0), nullptr))};
     for (const auto& each : versions)
         if (!each) return false;
     first_damage_event_ = xcb_get_extension_data(connection_, &xcb_damage_id)->first_event;
@@ -397,6 +402,15 @@ void private_screen::turn_wheel(int steps, bool across) {
     for (int step = std::abs(steps); step > 0; --step) press(button, true), press(button, false);
 }
 
+// Locked as by a key for capitals: pages get the keys themselves by another way.
+void private_screen::hold(bool shift, bool control, bool alt) {
+    constexpr std::uint8_t all = XCB_MOD_MASK_SHIFT | XCB_MOD_MASK_CONTROL | XCB_MOD_MASK_1;
+    const auto wanted = static_cast<std::uint8_t>(
+        (shift ? XCB_MOD_MASK_SHIFT : 0) | (control ? XCB_MOD_MASK_CONTROL : 0) | (alt ? XCB_MOD_MASK_1 : 0));
+    if (std::exchange(held_, wanted) != wanted)
+        xcb_xkb_latch_lock_state(connection_, XCB_XKB_ID_USE_CORE_KBD, all, wanted, 0, 0, 0, 0, 0);
+}
+
 void private_screen::press_key(std::uint16_t key, bool shift, bool control) {
     struct row {
         std::uint16_t key;
@@ -416,6 +430,7 @@ void private_screen::tap(std::uint32_t symbol, bool shift, bool control) {
     constexpr std::uint32_t shift_key = 0xFFE1, control_key = 0xFFE3;
     const auto found = keys_.find(symbol);
     if (found == keys_.end()) return;
+    hold(false, false, false);
     const xcb_keycode_t all[]{shift || found->second.is_shifted ? keys_[shift_key].code : xcb_keycode_t{0},
                               control ? keys_[control_key].code : xcb_keycode_t{0}, found->second.code};
     for (const std::uint8_t kind : {XCB_KEY_PRESS, XCB_KEY_RELEASE})

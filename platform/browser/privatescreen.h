@@ -73,6 +73,8 @@ class private_screen {
     void point_away();
     void press(int button, bool down);
     void turn_wheel(int steps, bool across);
+    // Keys that are down while the pointer does something. No program there is told of them.
+    void hold(bool shift, bool control, bool alt);
     // For menus and dialogs, which take no other keys.
     void press_key(std::uint16_t key, bool shift, bool control);
     // For dialogs. False when `caught_up` will tell that they have taken it.
@@ -141,6 +143,7 @@ class private_screen {
     std::map<std::uint32_t, private_key> keys_;  // by their symbol
     std::uint32_t typed_ = 0;
     bool is_away_ = false;  // the pointer
+    std::uint8_t held_ = 0;
 };
 
 }  // namespace browser

@@ -18,7 +18,11 @@ namespace {
 constexpr int to_engine = 3, from_engine = 4;  // its descriptors
 constexpr std::chrono::seconds patience(60);   // of an engine without a page
 constexpr char16_t no_start[] = u"The browser engine can't be started",
-                   has_ended[] = u"The browser engine has ended";
+                   has_ended[] = u"The browser engine has ended",
+                   not_for_root[] =
+                       u"The browser engine does not run for root, since pages could harm the "
+                       u"machine. Start this program as another user.";
+constexpr char without_sandbox[] = "--no-sandbox";
 
 }  // namespace
 
@@ -97,6 +101,7 @@ std::vector<std::string> program::command(const remote_page& page) const {
                                    "--disable-backgrounding-occluded-windows",
                                    "--disable-breakpad",
                                    "--allow-pre-commit-input",  // or early clicks are dropped
+                                   "--disable-auto-reload",     // of pages that have failed
                                    "--password-store=basic",
                                    "--keep-alive-for-test"};  // or it ends with its last window
     // Else it asks servers of its maker for the time, updates, accounts and models.
@@ -104,7 +109,8 @@ std::vector<std::string> program::command(const remote_page& page) const {
         words.end(),
         {"--disable-background-networking",
          "--disable-features=NetworkTimeServiceQuerying,OptimizationHints,OptimizationGuideModelDownloading",
-         "--component-updater=url-source=http://127.0.0.1:9/", "--gaia-url=http://127.0.0.1:9"});
+         "--component-updater=url-source=http://127.0.0.1:9/",
+         R"(--gaia-config-contents={"urls":{"gaia_url":{"url":"http://127.0.0.1:9"}}})"});
     const auto add = [&](const char* word, std::u16string_view name) {
         if (const std::string value = text_of(settings_, name); !value.empty()) words.push_back(word + value);
     };
@@ -133,19 +139,20 @@ std::vector<std::string> program::its_environment() const {
     return all;
 }
 
-bool program::start(const remote_page& first) {
+const char16_t* program::start(const remote_page& first) {
     folder_ = data_folder::make(settings_);
-    if (!folder_) return false;
+    if (!folder_) return no_start;
     screen_ = private_screen::start(folder_->temporary(), screen_size_, *this);
-    if (!screen_) return false;
+    if (!screen_) return no_start;
     shr::program_request request;
     request.words = command(first);
+    if (geteuid() == 0 && std::ranges::count(request.words, without_sandbox) == 0) return not_for_root;
     request.words.insert(request.words.end(),
                          {"--remote-debugging-pipe", "--enable-unsafe-extension-debugging"});
     request.environment = its_environment();
     request.pipes = {to_engine, from_engine};
     engine_ = shr::watched_program::start(request);
-    if (!engine_) return false;
+    if (!engine_) return no_start;
     wire_ = std::make_unique<protocol>(engine_->pipe(to_engine), engine_->pipe(from_engine));
     // Only pages, or workers are held, too, and pages wait for ever.
     call({}, "Target.setAutoAttach",
@@ -155,7 +162,7 @@ bool program::start(const remote_page& first) {
           {"filter", json::array({{{"type", "page"}}})}},
          {});
     call({}, "Browser.setDownloadBehavior", {{"behavior", "default"}, {"eventsEnabled", true}}, {});
-    return true;
+    return nullptr;
 }
 
 void program::stop() {
@@ -190,7 +197,7 @@ void program::fail(const char16_t* reason) {
 void program::open(const std::shared_ptr<remote_page>& page) {
     if (std::ranges::count(pages_, page) == 0) pages_.push_back(page);
     if (!engine_) {
-        if (!start(*page)) fail(no_start);
+        if (const char16_t* const failure = start(*page)) fail(failure);
         return;
     }
     waiting_.push_back(page);
@@ -279,11 +286,12 @@ void program::take_target(const json& what) {
         is_ready_ = true;
         return launch_next();
     }
-    // Who has opened it stands still until it goes on, for ever if it is closed before. It must load nothing.
+    // It must load nothing. Who can reach it stands still until it goes on, for ever if it is closed before;
+    // all others never go on themselves.
+    const auto end = [this, id](const json*) { call({}, "Target.closeTarget", {{"targetId", id}}, {}); };
+    if (!target.value("canAccessOpener", true)) return end(nullptr);
     call(session, "Fetch.enable", json::object(), {});
-    call(session, "Runtime.runIfWaitingForDebugger", json::object(), [this, id](const json*) {
-        call({}, "Target.closeTarget", {{"targetId", id}}, {});
-    });
+    call(session, "Runtime.runIfWaitingForDebugger", json::object(), end);
 }
 
 void program::load_extension() {

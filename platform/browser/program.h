@@ -53,7 +53,7 @@ class program final : private screen_watcher {
     void run();
     [[nodiscard]] bool take_news();
     void wait();
-    bool start(const remote_page& first);
+    const char16_t* start(const remote_page& first);  // what keeps it from that, or null
     void stop();
     void stop_when_idle();
     void fail(const char16_t* reason);

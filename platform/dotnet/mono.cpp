@@ -1,5 +1,10 @@
 // Mono, through its embedding interface.
+#include <cstdlib>
+#include <sstream>
+
 #include "dotnet/starting.h"
+#include "win/path.h"
+#include "win/utf8.h"
 
 namespace dotnet {
 
@@ -9,6 +14,8 @@ constexpr const char* file = "libmonosgen-2.0.so.1";
 
 struct mono_interface : runtime_library {
     mono_interface() : runtime_library(file) {
+        find(find_root, "mono_set_rootdir");
+        find(root, "mono_assembly_getrootdir");
         find(parse_config, "mono_config_parse");
         find(set_signal_chaining, "mono_set_signal_chaining");
         find(start, "mono_jit_init_version");
@@ -19,6 +26,8 @@ struct mono_interface : runtime_library {
         find(invoke, "mono_runtime_invoke");
     }
 
+    void (*find_root)();
+    const char* (*root)();
     void (*parse_config)(const char* file);
     void (*set_signal_chaining)(int on);
     void* (*start)(const char* domain, const char* version);
@@ -29,6 +38,17 @@ struct mono_interface : runtime_library {
     void* (*invoke)(void* method, void* object, void** arguments, void** exception);
 };
 
+// They are packages of their own, and Mono ends the process when it can't find them.
+bool has_class_libraries(const mono_interface& mono) {
+    mono.find_root();
+    const char *const root = mono.root(), *const more = std::getenv("MONO_PATH");
+    std::istringstream folders(std::string(root ? root : "") + ":" + (more ? more : ""));
+    for (std::string folder; std::getline(folders, folder, ':');)
+        for (const char* const file : {"/mono/4.5/mscorlib.dll", "/mscorlib.dll"})
+            if (!folder.empty() && win::is_plain_file(win::from_utf8(folder + file))) return true;
+    return false;
+}
+
 }  // namespace
 
 std::u16string start_mono(const bridge_files& files, bridge_functions& functions) {
@@ -36,6 +56,8 @@ std::u16string start_mono(const bridge_files& files, bridge_functions& functions
     // Libraries that Mono loads itself look for its functions among the names that all see.
     dlopen(file, RTLD_NOW | RTLD_GLOBAL | RTLD_NOLOAD);
     if (!mono.complete) return u"Mono is not installed (package libmonosgen-2.0-1).";
+    if (!has_class_libraries(mono))
+        return u"The class libraries of Mono are not installed (package libmono-system-core4.0-cil).";
     // A process starts Mono once; what fails after that can be tried again.
     static void* domain = nullptr;
     if (!domain) {

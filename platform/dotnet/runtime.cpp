@@ -28,6 +28,7 @@ thread_local std::vector<std::unique_ptr<void, free_memory>> lent;
 std::mutex starting;
 bridge_functions mono_functions, net_functions;  // filled when the runtime starts
 runtime mono(mono_functions), net(net_functions);
+std::u16string version_of_net;  // the one that runs
 
 // With Mono as it should be before .NET starts: in the other order, a null reference inside .NET leaves a
 // signal blocked that Mono's collector waits for.
@@ -123,13 +124,15 @@ loaded load_with_net(std::u16string_view path, std::u16string_view configuration
         std::u16string error =
             start_net(configuration_for(file, configuration, bridge), bridge, net_functions);
         if (!error.empty()) return {no_runtime, nullptr, 0, std::move(error)};
+        // It can't be asked any more after a crash.
+        if (version_of_net.empty()) version_of_net = text_of(net_functions.version);
     }
     return load_in(net, win::from_utf8(file));
 }
 
 std::u16string net_version() {
     const std::lock_guard lock(starting);
-    return net_functions.version ? text_of(net_functions.version) : newest_net();
+    return version_of_net.empty() ? newest_net() : version_of_net;
 }
 
 }  // namespace dotnet

@@ -113,6 +113,44 @@ std::u16string read_line(TessBaseAPI* with, const written_line& line) {
     return text;
 }
 
+// How far a point is from the middle: 1 at the edge of the round shape that fits the area.
+double distance(const draw::rectangle& area, point at) {
+    return std::hypot((2.0 * at.x - area.left - area.right) / std::max(area.width(), 1),
+                      (2.0 * at.y - area.top - area.bottom) / std::max(area.height(), 1));
+}
+
+enum class shape : std::uint8_t { other, bar, ring };
+shape shape_of(const stroke& which) {
+    const std::span<const point> all = which.points();
+    draw::rectangle area;
+    double length = 0;
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        area = area | draw::rectangle{all[i].x, all[i].y, all[i].x + 1, all[i].y + 1};
+        if (i) length += std::hypot(all[i].x - all[i - 1].x, all[i].y - all[i - 1].y);
+    }
+    const int height = area.height();
+    if (area.width() * 3 < height) return length < height * 1.2 ? shape::bar : shape::other;
+    const double gap = std::hypot(all.front().x - all.back().x, all.front().y - all.back().y);
+    const bool is_round = std::ranges::all_of(all, [&](point at) {
+        return std::abs(distance(area, at) - 1) < 0.4;  // also where it is a little square
+    });
+    return is_round && length > height * 2 && gap * 3 < height ? shape::ring : shape::other;
+}
+
+// Bars and rings by themselves are marks to the library, no letters. Nothing where one can't stand there.
+std::u16string read_shapes(const written_line& line, const std::string& letters) {
+    std::u16string text;
+    for (const stroke* const each : line.strokes) {
+        const shape its = shape_of(*each);
+        const std::size_t found = letters.find_first_of(its == shape::bar    ? "1Il"
+                                                        : its == shape::ring ? "0Oo"
+                                                                             : "");
+        if (found == letters.npos) return {};
+        text += static_cast<char16_t>(letters[found]);
+    }
+    return text;
+}
+
 }  // namespace
 
 bool can_read() {
@@ -120,23 +158,26 @@ bool can_read() {
     return reader() != nullptr;
 }
 
-std::u16string read_text(std::span<const stroke> strokes, const std::string& letters) {
+reading read_text(std::span<const stroke> strokes, const std::string& letters) {
     static const auto set = TESSERACT(SetVariable);
     const std::lock_guard alone(one_reader());
     TessBaseAPI* const with = reader();
-    std::u16string all;
-    if (!with) return all;
+    if (!with) return {{}, {strokes.begin(), strokes.end()}};
+    reading all;
     stay_on_this_thread();
     set(with, "tessedit_char_whitelist", letters.c_str());
     for (const written_line& line : part_into_lines(strokes)) {
-        const std::u16string text = read_line(with, line);
-        if (!all.empty() && !text.empty()) all += u'\n';
-        all += text;
+        std::u16string text = read_line(with, line);
+        if (text.empty()) text = read_shapes(line, letters);
+        if (text.empty())
+            for (const stroke* const each : line.strokes) all.unread.push_back(*each);
+        else
+            all.text.append(all.text.empty() ? u"" : u"\n") += text;
     }
     return all;
 }
 
-void read_later(std::vector<stroke> strokes, std::string letters, std::function<void(std::u16string)> take) {
+void read_later(std::vector<stroke> strokes, std::string letters, std::function<void(reading)> take) {
     std::thread([strokes = std::move(strokes), letters = std::move(letters), take = std::move(take)] {
         take(read_text(strokes, letters));
     }).detach();

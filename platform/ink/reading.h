@@ -13,12 +13,17 @@ namespace ink {
 // Whether there is something to read with, and the data of a language.
 bool can_read();
 
-// Lines are parted by '\n'. Takes about a tenth of a second for each; other threads wait for each other.
-// Empty where nothing is recognised. The language is the user's, or English when that one is not installed.
-// Where only some letters can stand, such as digits, they are read better when these are given, in UTF-8.
-std::u16string read_text(std::span<const stroke>, const std::string& letters = {});
+struct reading {
+    std::u16string text;         // lines are parted by '\n'
+    std::vector<stroke> unread;  // those of lines that gave none
+};
 
-// The same on a thread of its own, which hands over the text.
-void read_later(std::vector<stroke>, std::string letters, std::function<void(std::u16string)> take);
+// Takes about a tenth of a second for each line; other threads wait for each other. The language is the
+// user's, or English when that one is not installed. Where only some letters can stand, such as digits, they
+// are read better when these are given, in UTF-8.
+reading read_text(std::span<const stroke>, const std::string& letters = {});
+
+// The same on a thread of its own, which hands it over.
+void read_later(std::vector<stroke>, std::string letters, std::function<void(reading)> take);
 
 }  // namespace ink

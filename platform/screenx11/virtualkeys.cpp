@@ -1,6 +1,6 @@
 #include <algorithm>
 
-#include "gui/keys.h"
+#include "gui/keyplaces.h"
 #include "screenx11/keyboard.h"
 
 namespace x11 {
@@ -76,17 +76,6 @@ constexpr named_key signs[] = {
     {'[', VK_OEM_4},     {'\\', VK_OEM_5},     {']', VK_OEM_6},    {'\'', VK_OEM_7},
 };
 
-// The keys of a keyboard row by row, by the numbers that the kernel has for them: from 1, which is escape.
-constexpr std::uint16_t places[] = {
-    0,        VK_ESCAPE, '1',      '2',          '3',           '4',         '5',     '6',
-    '7',      '8',       '9',      '0',          VK_OEM_MINUS,  VK_OEM_PLUS, VK_BACK, VK_TAB,
-    'Q',      'W',       'E',      'R',          'T',           'Y',         'U',     'I',
-    'O',      'P',       VK_OEM_4, VK_OEM_6,     VK_RETURN,     VK_CONTROL,  'A',     'S',
-    'D',      'F',       'G',      'H',          'J',           'K',         'L',     VK_OEM_1,
-    VK_OEM_7, VK_OEM_3,  VK_SHIFT, VK_OEM_5,     'Z',           'X',         'C',     'V',
-    'B',      'N',       'M',      VK_OEM_COMMA, VK_OEM_PERIOD, VK_OEM_2,
-};
-
 std::uint16_t named(xkb_keysym_t symbol) {
     if (symbol >= XKB_KEY_F1 && symbol <= XKB_KEY_F24)
         return static_cast<std::uint16_t>(VK_F1 + (symbol - XKB_KEY_F1));
@@ -136,7 +125,7 @@ std::uint16_t virtual_key(xkb_keymap* map, xkb_state* state, xkb_keycode_t code)
 
     const xkb_layout_index_t layouts = xkb_keymap_num_layouts_for_key(map, code);
     const xkb_keycode_t place = code - 8;
-    const std::uint16_t placed = code >= 8 && place < std::size(places) ? places[place] : 0;
+    const std::uint16_t placed = code >= 8 && place < std::size(key_places) ? key_places[place] : 0;
     const bool latin = has_latin_letters(map, layout);
     if (plain > 0xFF || !latin)
         for (xkb_layout_index_t other = 0; other < layouts; ++other)

@@ -251,38 +251,35 @@ outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, 
     return objmgr::fits_place(session, place, result.record()) ? outcome::ok : outcome::not_for_variable;
 }
 
-// The place of an item that has this one among those given. Each dimension begins at its first item.
-std::uint32_t place_in(const ob_array& array, const SAFEARRAY& given, std::uint32_t item) {
+// The place of an item that has this one among those given, if there is one. Each dimension begins at its
+// first item.
+std::optional<std::uint32_t> place_in(const ob_array& array, const SAFEARRAY& given, std::uint32_t item) {
     if (array.is_unbounded()) return item;
     std::uint32_t place = 0, step = 1;
     for (std::uint32_t i = 0; i < given.cDims; ++i) {
+        const ob_array_bound& bound = array.bounds()[i];
+        const auto room = static_cast<std::uint32_t>(bound.upper - bound.lower + 1);
         const std::uint32_t extent = given.rgsabound[given.cDims - 1 - i].cElements;
+        if (item % extent >= room) return std::nullopt;
         place += item % extent * step;
         item /= extent;
-        const ob_array_bound& bound = array.bounds()[i];
-        step *= static_cast<std::uint32_t>(bound.upper - bound.lower + 1);
+        step *= room;
     }
     return place;
 }
 
-bool has_room(const ob_array& array, const SAFEARRAY& given) {
+bool has_its_dimensions(const ob_array& array, const SAFEARRAY& given) {
     if (array.is_unbounded()) return given.cDims == 1 && com::item_count(given) <= largest_item_count;
-    if (given.cDims != array.dimensions) return false;
-    for (std::uint32_t i = 0; i < given.cDims; ++i) {
-        const ob_array_bound& bound = array.bounds()[i];
-        if (given.rgsabound[given.cDims - 1 - i].cElements > std::int64_t{bound.upper} - bound.lower + 1)
-            return false;
-    }
-    return true;
+    return given.cDims == array.dimensions;
 }
 
 // An array like the variable's, with the items that are given. Of a bounded one the others stay.
 outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& value,
-                       const declared_value& wanted, own_value& result) {
+                       const declared_value& wanted, surplus items, own_value& result) {
     auto* const old = wanted.now.pointer<ob_array>();
     if (!(value.vt & VT_ARRAY) || !value.parray || !old) return outcome::not_for_variable;
     const SAFEARRAY& given = *value.parray;
-    if (!has_room(*old, given)) return outcome::wrong_dimensions;
+    if (!has_its_dimensions(*old, given)) return outcome::wrong_dimensions;
     const objmgr::collection_pause pause(session);
     ob_array* const array =
         old->is_unbounded() ? values::make_empty_twin(session, *old) : ot_copy_array(session, old);
@@ -291,7 +288,10 @@ outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& v
     const auto count = static_cast<std::uint32_t>(com::item_count(given));
     if (!count) ob_reset_array_elements(session, array, 0);
     for (std::uint32_t i = 0; i < count; ++i) {
-        value_record* const item = array_item(array, place_in(*array, given, i));
+        const auto place = place_in(*array, given, i);
+        if (!place && items == surplus::left_out) continue;
+        if (!place) return outcome::wrong_dimensions;
+        value_record* const item = array_item(array, *place);
         if (!item) return outcome::array_not_made;
         const std::uint16_t group_id = array->group_of_items(wanted.class_group);
         own_value one(session);
@@ -346,7 +346,7 @@ outcome conversion::to_result(const VARIANT& given) const {
     return done;
 }
 
-outcome conversion::to_variable(const VARIANT& given, ot_refpak* variable) const {
+outcome conversion::to_variable(const VARIANT& given, ot_refpak* variable, surplus items) const {
     value_record packet{};
     objmgr::carry_packet(&packet, variable, variable->flags, variable->type);
     declared_value wanted{sysfunc::variable(session_, &packet).look(), variable->class_group};
@@ -357,7 +357,7 @@ outcome conversion::to_variable(const VARIANT& given, ot_refpak* variable) const
     const bool takes_any = values::takes_any(wanted.now);
     own_value result(session_);
     const outcome done = wanted.now.is_array() && !takes_any && !is_null
-                             ? read_array_for(session_, objects_, value, wanted, result)
+                             ? read_array_for(session_, objects_, value, wanted, items, result)
                              : read_for(session_, objects_, value, wanted, result);
     if (is_failure(done)) return done;
     if (is_null && !takes_any) {

@@ -81,16 +81,29 @@ LRESULT open_page::take_message(HWND window, std::uint32_t message, WPARAM wpara
     return 0;
 }
 
+// While a script waits in one event, the message gives it the next ones, so that they keep their order.
 void open_page::take_events() {
-    for (const browser::event& each : page_->take_events()) {
-        if (has_ended()) return;
-        tell(each);
+    has_message_ = false;
+    std::ranges::move(page_->take_events(), std::back_inserter(events_));
+    while (!events_.empty() && !has_ended()) {
+        const browser::event next = std::move(events_.front());
+        events_.pop_front();
+        if (!events_.empty() && !std::exchange(has_message_, true))
+            PostMessageW(messages_, something_told, 0, 0);
+        tell(next);
     }
+}
+
+void open_page::take(const gui::input& what) {
+    if (what.kind == gui::input_kind::button_down || what.kind == gui::input_kind::key_down)
+        refuses_to_print_ = false;
+    page_->take(what);
 }
 
 void open_page::take_settings() {
     page_->set({.refuses_windows = ob_get_int_field(session_, object_, field::newwindows) != 0,
-                .has_menu = ob_get_int_field(session_, object_, field::contextmenu) == 0});
+                .has_menu = ob_get_int_field(session_, object_, field::contextmenu) == 0,
+                .refuses_files = session_->service_flags != 0});
 }
 
 void open_page::load_first() {
@@ -150,9 +163,7 @@ void open_page::tell(const browser::event& event) {
             page_->accept_certificate(each.number, goes_on);
         },
         [this](const browser::answer& each) { answers_.push_back(each); },
-        [this](const browser::print_wanted&) {
-            (void)print();  // the page hears nothing of it
-        },
+        [this](const browser::print_wanted&) { print_for_page(); },
         [](const auto&) {},  // only what shows the page wants to know
     };
     if (view_) view_->take(event);
@@ -198,8 +209,20 @@ browser::outcome open_page::save_pdf(std::u16string_view path, gui::printer_choi
     return win::save_file(path, made.bytes) ? browser::outcome::done : browser::outcome::failed;
 }
 
+// A page may ask without end. Who has said no is not asked again until he uses the page.
+void open_page::print_for_page() {
+    if (!prints_ && !refuses_to_print_) refuses_to_print_ = print() != browser::outcome::done;
+}
+
 browser::outcome open_page::print() {
     const std::shared_ptr<open_page> held = shared_from_this();
+    prints_ = true;
+    const browser::outcome result = choose_and_print();
+    prints_ = false;
+    return result;
+}
+
+browser::outcome open_page::choose_and_print() {
     gui::printer_choice choice;
     if (!FN_ChoosePrinter(session_, true, choice) || has_ended()) return browser::outcome::failed;
     if (!choice.settings.file.empty()) return save_pdf(choice.settings.file, choice);

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <memory>
 #include <span>
 #include <string>
@@ -39,6 +40,7 @@ class open_page : public std::enable_shared_from_this<open_page> {
     bool has_ended() const { return !object_; }
 
     browser::page& page() { return *page_; }
+    void take(const gui::input&);  // what people do with the page
     void take_settings();
     // The address of the object's field, once.
     void load_first();
@@ -57,6 +59,8 @@ class open_page : public std::enable_shared_from_this<open_page> {
     browser::answer make_pdf(const gui::printer_choice& choice, const draw::print_job& job);
     void take_events();
     void tell(const browser::event&);
+    void print_for_page();
+    browser::outcome choose_and_print();
     // True when a script has run and answered 0.
     template <class... Values>
     bool fire(std::uint16_t slot, const Values&... values) {
@@ -74,9 +78,12 @@ class open_page : public std::enable_shared_from_this<open_page> {
     HWND messages_ = nullptr;
     std::unique_ptr<browser::page> page_;
     page_view* view_ = nullptr;
+    std::deque<browser::event> events_;  // that scripts have not heard of yet
+    bool has_message_ = false;           // for these
     std::vector<browser::answer> answers_;
     std::u16string title_;
     bool has_loaded_first_ = false;
+    bool prints_ = false, refuses_to_print_ = false;  // the latter for the page alone
 };
 
 // The page of an object; null when it has none.

@@ -25,6 +25,12 @@ draw::point on_screen(HWND window, draw::point place) {
     return {point.x, point.y};
 }
 
+std::uint8_t modifiers_now() {
+    return static_cast<std::uint8_t>((GetKeyState(VK_SHIFT) < 0 ? MK_SHIFT : 0) |
+                                     (GetKeyState(VK_CONTROL) < 0 ? MK_CONTROL : 0) |
+                                     (GetKeyState(VK_MENU) < 0 ? gui::modifier_alt : 0));
+}
+
 struct button_message {
     std::uint32_t number;
     gui::input_kind kind;
@@ -41,7 +47,7 @@ constexpr button_message buttons[]{
 // What the pointer does in a window, on the screen. Nothing for other messages.
 std::optional<gui::input> pointer_input(HWND window, std::uint32_t number, WPARAM first, LPARAM second) {
     gui::input what{};
-    what.modifiers = static_cast<std::uint8_t>(first);
+    what.modifiers = modifiers_now();
     what.on_screen = on_screen(window, low_and_high(second));
     switch (number) {
         case WM_MOUSEMOVE: what.kind = gui::input_kind::pointer_moved; return what;
@@ -60,12 +66,6 @@ std::optional<gui::input> pointer_input(HWND window, std::uint32_t number, WPARA
     what.kind = found->kind;
     what.button = found->button;
     return what;
-}
-
-std::uint8_t modifiers_now() {
-    return static_cast<std::uint8_t>((GetKeyState(VK_SHIFT) < 0 ? MK_SHIFT : 0) |
-                                     (GetKeyState(VK_CONTROL) < 0 ? MK_CONTROL : 0) |
-                                     (GetKeyState(VK_MENU) < 0 ? gui::modifier_alt : 0));
 }
 
 // While a button is held, the pointer is the page's wherever it is.
@@ -92,7 +92,7 @@ class popup_control final : public gui::control {
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override {
         const auto what = pointer_input(window(), number, first, second);
         if (!what || !page_) return control::handle(number, first, second);
-        page_->page().take(*what);
+        page_->take(*what);
         return 0;
     }
 
@@ -160,12 +160,14 @@ class view_control final : public gui::control, private page_view {
         gui::input what{};
         what.kind = gui::input_kind::composing;
         what.text = text;
-        page_->page().take(what);
+        page_->take(what);
     }
-    // Until the page has come, and where it does not reach.
+    // Until the page has come, and where it does not reach. Without one people read why.
     void paint(draw::painter& on) override {
+        constexpr int margin = 10;
         take_place();
         on.fill(area(), draw::white);
+        on.write(area().shrunk(margin), failure_, font(), draw::black, {.wrap = true});
         if (page_) put_page(on, page_->page(), 0);
     }
 
@@ -202,7 +204,7 @@ class view_control final : public gui::control, private page_view {
             if (what.button != 1) offer_clipboard();
         }
         hold_pointer(window(), what);
-        if (page_) page_->page().take(what);
+        if (page_) page_->take(what);
     }
 
     void take_key(gui::input_kind kind, WPARAM key, LPARAM details) {
@@ -212,10 +214,15 @@ class view_control final : public gui::control, private page_view {
         what.modifiers = modifiers_now();
         what.scan_code = static_cast<std::uint16_t>(details >> 16 & 0xFF);
         what.repeated = kind == gui::input_kind::key_down && details >> 30 & 1;
+        // Its letter has a message of its own, which waits already.
+        MSG letter{};
+        if (kind == gui::input_kind::key_down &&
+            PeekMessageW(&letter, window(), WM_CHAR, WM_CHAR, PM_NOREMOVE))
+            what.text = static_cast<char16_t>(letter.wParam);
         const bool pastes =
             (key == 'V' && what.modifiers & MK_CONTROL) || (key == VK_INSERT && what.modifiers & MK_SHIFT);
         if (kind == gui::input_kind::key_down && pastes) offer_clipboard();
-        page_->page().take(what);
+        page_->take(what);
     }
 
     // Letters come one unit at a time; one outside of the first plane has two.
@@ -225,8 +232,9 @@ class view_control final : public gui::control, private page_view {
         if (is_first_half) return;
         gui::input what{};
         what.kind = gui::input_kind::text;
+        what.modifiers = modifiers_now();
         what.text = std::exchange(half_, {});
-        if (unit >= u' ' || unit == u'\r') page_->page().take(what);
+        if (unit >= u' ' || unit == u'\r') page_->take(what);
     }
 
     void offer_clipboard() {
@@ -246,6 +254,9 @@ class view_control final : public gui::control, private page_view {
             gui::put_text_on_clipboard(text->text);
         } else if (const auto* title = std::get_if<browser::title_changed>(&event)) {
             title_ = title->title;
+        } else if (const auto* failed = std::get_if<browser::load_failed>(&event)) {
+            failure_ = failed->reason;
+            invalidate();
         } else if (const auto* files = std::get_if<browser::files_wanted>(&event)) {
             choose_files(files->several);
         }
@@ -283,7 +294,7 @@ class view_control final : public gui::control, private page_view {
     std::shared_ptr<open_page> page_;
     draw::rectangle place_, caret_{0, 0, 0, 16};
     std::map<std::uint32_t, HWND> popups_;
-    std::u16string half_, title_;
+    std::u16string half_, title_, failure_;
 };
 
 template <class Control>

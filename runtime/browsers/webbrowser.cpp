@@ -152,7 +152,11 @@ OV_EXPORT std::uint32_t fnWebBrowserNavigate(COB_THIS* session, std::uint32_t co
     arguments given(session, count);
     const std::u16string_view address = given.text();
     if (given.has_null()) return sysfunc::give_null(session, type_int);
-    return go(session, [&](browser::page& page) { return page.navigate(address); });
+    const auto page = current_page(session);
+    if (page) page->take_settings();
+    const outcome result = page ? page->page().navigate(address) : outcome::failed;
+    if (result == outcome::refused && sysfunc::is_refused(session, u"Navigate")) return 0;
+    return give_status(session, result);
 }
 OV_EXPORT std::uint32_t fnWebBrowserStopNavigation(COB_THIS* session, std::uint32_t) {
     const auto page = current_page(session);
@@ -184,6 +188,7 @@ OV_EXPORT std::uint32_t fnWebBrowserPrint(COB_THIS* session, std::uint32_t) {
     return give_status(session, page ? page->print() : outcome::failed);
 }
 OV_EXPORT std::uint32_t fnWebBrowserPrintAsPDF(COB_THIS* session, std::uint32_t count) {
+    if (sysfunc::is_refused(session, u"PrintAsPDF")) return 0;
     arguments given(session, count);
     const std::u16string path(given.text());
     if (given.has_null()) return sysfunc::give_null(session, type_int);

@@ -151,10 +151,7 @@ std::uint32_t OVROI_ControlShow(control* own, const ole_drawing* how) {
     return tell(own, {}, [how](control& its) {
         draw::painter* const on = draw::painter::of_number(static_cast<std::uint32_t>(how->on));
         const RECT& area = how->area;
-        const HWND window = its.site().window();
-        if (on)
-            its.paint(*on, {area.left, area.top, area.right, area.bottom},
-                      window ? gui::look_of(window) : gui::look());
+        if (on) its.paint(*on, {area.left, area.top, area.right, area.bottom}, ole::look_at(its.site()));
         return outcome::ok;
     });
 }

@@ -151,6 +151,16 @@ HRESULT host_site::ambient(DISPID which, com::variant& value) {
     return DISP_E_MEMBERNOTFOUND;
 }
 
+gui::look look_at(control_site& site) {
+    gui::look made = site.window() ? gui::look_of(site.window()) : gui::look();
+    auto* const host = dynamic_cast<embed::control_host*>(&site);
+    com::variant ground;
+    const bool is_told = host && SUCCEEDED(host->ambient(embed::ambient_back_colour, ground));
+    made.background =
+        is_told ? draw::colour::of_number(static_cast<std::uint32_t>(ground.lVal)) : draw::white;
+    return made;
+}
+
 namespace {
 
 constexpr OVIID classic_root{0, 0, 0, {0xC0, 0, 0, 0, 0, 0, 0, 0x46}};

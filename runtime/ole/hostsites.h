@@ -47,6 +47,9 @@ class host_site final : public control_site, public embed::control_host {
     com::reference<embed::window_control> shown_;
 };
 
+// In which a control is painted there: on the ground that the site tells.
+gui::look look_at(control_site& site);
+
 // The caller releases it.
 IROIControlSite* site_for_hosts(control& own);
 

@@ -6,6 +6,7 @@
 #include "embed/builtincontrols.h"
 #include "embed/controlobject.h"
 #include "embed/records.h"
+#include "hostsites.h"
 #include "olecontrolsite.h"
 #include "oleink.h"
 #include "win/utf8.h"
@@ -71,9 +72,7 @@ std::string state_to_save(const ink_places& places) {
 }
 
 void paint(const control& its, embed::control_object& what, draw::painter& on, const RECT& area) {
-    const HWND window = its.site().window();
-    what.paint(on, {area.left, area.top, area.right, area.bottom},
-               window ? gui::look_of(window) : gui::look(), {});
+    what.paint(on, {area.left, area.top, area.right, area.bottom}, ole::look_at(its.site()), {});
 }
 
 // What hosts call the properties, and how wide their values are.

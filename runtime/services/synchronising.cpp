@@ -1,5 +1,7 @@
 // Objects that bring data up to date by another program: their settings, as they stand in the registry and on
 // that program's command line.
+#include <charconv>
+
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
@@ -207,6 +209,21 @@ std::uint32_t answer(COB_THIS* session, const Work& work) {
     return give(session, work(call));
 }
 
+// Other programs may have written a number as a text, and the other way round.
+bool is_text(const win::registry_value& value) { return value.type == REG_SZ || value.type == REG_EXPAND_SZ; }
+std::optional<std::uint64_t> number_in(const win::registry_value& value) {
+    if (!is_text(value)) return value.number();
+    const std::string text = win::to_utf8(value.text());
+    std::int64_t number = 0;
+    const auto read = std::from_chars(text.data(), text.data() + text.size(), number);
+    const bool is_whole = read.ec == std::errc() && read.ptr == text.data() + text.size();
+    return is_whole ? std::optional(static_cast<std::uint64_t>(number)) : std::nullopt;
+}
+std::u16string text_in(const win::registry_value& value) {
+    const auto number = is_text(value) ? std::nullopt : value.number();
+    return number ? win::from_utf8(std::to_string(*number)) : value.text();
+}
+
 int read_settings(sync_call& call) {
     if (call.is_null(base::syncregistrykey)) return call.fail(error::sync_key_is_null);
     const std::u16string key(call.text(base::syncregistrykey));
@@ -218,8 +235,8 @@ int read_settings(sync_call& call) {
         if (!found) continue;
         has_any = true;
         if (each.is == setting::kind::text)
-            call.set_text(each.field, found->text());
-        else if (const auto number = found->number(); number && *number != each.nothing)
+            call.set_text(each.field, text_in(*found));
+        else if (const auto number = number_in(*found); number && *number != each.nothing)
             ob_set_int_field(call.session(), call.object(), each.field, static_cast<std::int16_t>(*number));
     }
     return has_any ? 1 : -1;
@@ -244,7 +261,7 @@ int revision(sync_call& call) {
     if (call.is_null(base::syncregistrykey)) return call.fail(error::sync_key_is_null);
     const std::u16string key(call.text(base::syncregistrykey));
     const auto found = sysfunc::get_registry_value(key, u"revision");
-    const auto number = found ? found->number() : std::nullopt;
+    const auto number = found ? number_in(*found) : std::nullopt;
     return number ? static_cast<int>(*number) : -1;
 }
 
@@ -276,9 +293,16 @@ std::uint32_t create(COB_THIS* session, std::uint32_t) {
 std::uint32_t destroy(COB_THIS* session, std::uint32_t) {
     return sysfunc::end_part<sync_part>(session, base::client);
 }
-std::uint32_t get_registry(COB_THIS* session, std::uint32_t) { return answer(session, read_settings); }
-std::uint32_t set_registry(COB_THIS* session, std::uint32_t) { return answer(session, write_settings); }
-std::uint32_t get_revision(COB_THIS* session, std::uint32_t) { return answer(session, revision); }
+std::uint32_t get_registry(COB_THIS* session, std::uint32_t) {
+    return sysfunc::is_refused(session, u"GetSyncReg") ? 0 : answer(session, read_settings);
+}
+std::uint32_t set_registry(COB_THIS* session, std::uint32_t) {
+    return sysfunc::is_refused(session, u"SetSyncReg") ? 0 : answer(session, write_settings);
+}
+std::uint32_t get_revision(COB_THIS* session, std::uint32_t) {
+    const bool is_refused = sysfunc::is_refused(session, u"GetObjectRevisionFromRegistry");
+    return is_refused ? 0 : answer(session, revision);
+}
 
 }  // namespace
 
@@ -322,6 +346,7 @@ OV_EXPORT std::uint32_t fnQxSync_GetDbqxsyncPath(COB_THIS* session, std::uint32_
 }
 
 OV_EXPORT std::uint32_t fnQxSync_Sync(COB_THIS* session, std::uint32_t count) {
+    if (sysfunc::is_refused(session, u"Sync")) return 0;
     arguments given(session, count);
     const bool has_command = given.has_more();
     const std::u16string command(has_command ? given.text() : std::u16string_view());
@@ -332,6 +357,7 @@ OV_EXPORT std::uint32_t fnQxSync_Sync(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnQxSync_NewQxpass(COB_THIS* session, std::uint32_t count) {
+    if (sysfunc::is_refused(session, u"NewQxpass")) return 0;
     arguments given(session, count);
     const std::u16string password(given.text());
     return answer(session, [&](sync_call& call) {

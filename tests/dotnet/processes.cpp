@@ -1,5 +1,7 @@
 // What happens once in a process: each case has a new one, in which failures are told on its error output.
 #include <gtest/gtest.h>
+#include <sched.h>
+#include <sys/mount.h>
 
 #include <cstdlib>
 
@@ -74,6 +76,18 @@ void run_out_of_stack() {
         EXPECT_NE(answer.error.find(u"crashed"), std::u16string::npos);
     }
     EXPECT_EQ(call(mono, u"Nothing").status, dotnet::done);
+    EXPECT_TRUE(has_net());
+}
+
+// As on a machine that has Mono's library alone, which ends the process then.
+void do_without_class_libraries() {
+    const temporary_folder nothing;
+    if (unshare(CLONE_NEWNS) != 0 ||
+        mount(nothing.path().c_str(), "/usr/lib/mono", nullptr, MS_BIND, nullptr) != 0)
+        return;  // only root can hide them
+    expect_failure(dotnet::load_with_mono(sample_file), dotnet::no_runtime, "libmono-system-core");
+    if (!has_net()) return;
+    EXPECT_EQ(call(dotnet::load_with_net(sample_file), u"Nothing").status, dotnet::done);
 }
 
 // Whichever is asked for first, exceptions in one leave the other's collector alone.
@@ -90,6 +104,7 @@ void use_both() {
 
 TEST(DotNetProcesses, GoOnAfterWrongFiles) { in_new_process(load_wrong_files); }
 TEST(DotNetProcesses, SurviveEndlessRecursion) { in_new_process(run_out_of_stack); }
+TEST(DotNetProcesses, DoWithoutMonosClassLibraries) { in_new_process(do_without_class_libraries); }
 TEST(DotNetProcesses, UseMonoAndNetTogether) { in_new_process(use_both); }
 
 }  // namespace

@@ -39,6 +39,14 @@ TEST(DotNetAssemblies, AreRefusedInASecuredSession) {
     run.run_tests();
 }
 
+TEST(DotNetAssemblies, FindTheirConfigurationBesideTheProgram) {
+    if (dotnet::net_version().empty()) GTEST_SKIP() << "there is no .NET";
+    const script_program program("dotnet/configured.sra", {{"@FILE@", sample_file}});
+    std::filesystem::copy_file(win::to_utf8(win::runtime_folder()) + "/bridge.runtimeconfig.json",
+                               program.library().parent_path() / "mine.json");
+    program.run();
+}
+
 // The first of two calls in one line.
 TEST(DotNetDebugging, TellADebuggerWhatIsSteppedInto) {
     const std::string library = read_file(win::to_utf8(win::runtime_folder()) + "/debuggertest.so");

@@ -14,7 +14,7 @@ void read_as_message(std::string_view bytes, part wanted) {
         if (each.path.find(u"/../") != each.path.npos) std::abort();
     // What was read can be saved again.
     std::string saved;
-    if (write_message(found, purpose::saving, {}, {bytes, wanted}, saved) != status::success) std::abort();
+    if (write_message(found, purpose::saving, {}, {bytes, {wanted}}, saved) != status::success) std::abort();
 }
 
 // Whatever the pieces are in which it comes, the answers are the same.

@@ -300,6 +300,23 @@ TEST(InkEdits, WritingBecomesText) {
     EXPECT_EQ(text_of(on.edit), u"The driver has a key\r\nThanks for your help\r\nbefore Monday morning");
 }
 
+// It is read again with the next stroke, or when somebody asks.
+TEST(InkEdits, InkThatIsNoTextStays) {
+    page_of_ink on({.pause = 1, .letters = "23456789"});
+    on.pen.draw({{100, 50}, {100, 90}});
+    on.user.wait_for([&] { return ink_edit::state(on.edit) == ink_edit::status::reading; });
+    on.user.wait_for([&] { return ink_edit::state(on.edit) == ink_edit::status::collecting; });
+    SetFocus(on.form.window);
+    EXPECT_EQ(ink_edit::state(on.edit), ink_edit::status::collecting);
+    EXPECT_FALSE(ink_edit::read_now(on.edit));
+    ink_edit::set(on.edit, {.pause = 1, .letters = "0123456789"});
+    EXPECT_EQ(text_of(on.edit), u"");
+    on.pen.draw({{112, 50}, {112, 90}});
+    on.user.wait_for([&] { return ink_edit::state(on.edit) == ink_edit::status::idle; });
+    EXPECT_EQ(text_of(on.edit), u"11");
+    EXPECT_TRUE(ink_edit::read_now(on.edit));
+}
+
 TEST(InkEdits, GesturesTypeAndCanBeRefused) {
     struct row {
         std::vector<draw::point> places;

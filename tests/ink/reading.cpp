@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <future>
 #include <sstream>
 
@@ -25,7 +26,7 @@ TEST(InkReading, PrintedLettersBecomeText) {
         all += (i ? "\n" : "") + lines[i];
     }
     std::promise<std::u16string> promise;
-    read_later(page, {}, [&promise](std::u16string text) { promise.set_value(std::move(text)); });
+    read_later(page, {}, [&promise](reading found) { promise.set_value(std::move(found.text)); });
     const std::u16string read = promise.get_future().get();
     const std::string text(read.begin(), read.end());
     EXPECT_EQ(std::count(text.begin(), text.end(), '\n'), 5);
@@ -33,12 +34,34 @@ TEST(InkReading, PrintedLettersBecomeText) {
     int words = 0, right = 0;
     for (std::string a, b; wanted >> a && found >> b; ++words) right += a == b;
     EXPECT_GE(right * 10, 22 * 9) << text;
-    EXPECT_EQ(read_text({}), u"");
+    EXPECT_EQ(read_text({}).text, u"");
 
     // A letter and a digit that look alike.
     std::vector<stroke> number;
     font.write(number, "1O5l", 1000, 1000);
-    EXPECT_EQ(read_text(number, "0123456789"), u"1051");
+    EXPECT_EQ(read_text(number, "0123456789").text, u"1051");
+}
+
+// As people write them by themselves, with one line each.
+TEST(InkReading, BarsAndRingsAreDigits) {
+    const auto bar = [](int x) {
+        return stroke(std::vector<point>{{x + 40, 1000}, {x + 10, 1300}, {x, 1650}}, pen());
+    };
+    std::vector<point> round;
+    for (int i = 0; i <= 20; ++i)
+        round.push_back({static_cast<int>(1800 + 220 * std::sin(i * 0.32)),
+                         static_cast<int>(1320 - 320 * std::cos(i * 0.32))});
+    const stroke ring(round, pen());
+    const std::pair<std::vector<stroke>, std::u16string_view> cases[]{
+        {{bar(1000)}, u"1"}, {{bar(1000), bar(1300)}, u"11"}, {{ring}, u"0"}, {{bar(1300), ring}, u"10"}};
+    for (const auto& [strokes, text] : cases) EXPECT_EQ(read_text(strokes, "0123456789").text, text);
+    EXPECT_EQ(read_text(cases[0].first, "ABCDEFGHIJ").text, u"I");
+    // Another line is read without it.
+    std::vector<stroke> two = cases[0].first;
+    tests::stroke_font().write(two, "423", 1000, 3500);
+    const reading found = read_text(two, "23456789");
+    EXPECT_EQ(found.text, u"423");
+    EXPECT_EQ(found.unread, cases[0].first);
 }
 
 }  // namespace

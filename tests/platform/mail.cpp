@@ -122,6 +122,20 @@ TEST(MailMessages, NestedThousandfoldDoNoHarm) {
     read(bytes, files);
 }
 
+// In the letter itself, and in one within it.
+TEST(MailMessages, WithDeepGroupsHaveNoRecipients) {
+    std::string deep = "TO: g:\n ";
+    for (int i = 0; i < 100000; ++i) deep += "g:";
+    const std::string inner = "Content-Type: message/rfc822\n\n" + deep + "\n\ninner";
+    file_folder files;
+    for (const std::string& rest : {deep + "\n\ntext", inner}) {
+        const message found = read("Subject: s\n" + rest, files);
+        EXPECT_EQ(found.subject, u"s");
+        EXPECT_TRUE(found.recipients.empty());
+        EXPECT_TRUE(found.text == u"text" || found.files.size() == 1);
+    }
+}
+
 TEST(MailMessages, KeepRecipientsWithoutAddress) {
     message draft;
     draft.recipients = {{recipient_class::to, u"nobody yet", u""},
@@ -136,6 +150,47 @@ TEST(MailMessages, KeepRecipientsWithoutAddress) {
     for (std::size_t i = 0; i < 3; ++i) {
         EXPECT_EQ(found.recipients[i].name, draft.recipients[i].name);
         EXPECT_EQ(found.recipients[i].address, u"");
+    }
+}
+
+// A letter with a text and two files: the record of the last reading is changed and saved.
+TEST(MailMessages, KeepWhatWasNotRead) {
+    using enum part;
+    const std::string letter =
+        "Content-Type: multipart/mixed; boundary=x\r\n\r\n--x\r\n\r\ntext\r\n"
+        "--x\r\nContent-Disposition: attachment; filename=a\r\n\r\n1\r\n"
+        "--x\r\nContent-Disposition: attachment; filename=b\r\n\r\n2\r\n--x--\r\n";
+    enum change { nothing, no_text, one_file, no_files };
+    struct row {
+        std::set<part> readings;  // none after a new logon
+        part last;
+        change how;
+        std::u16string_view text, names;
+    };
+    const row rows[]{{{envelope}, envelope, nothing, u"text", u"ab"},
+                     {{envelope, everything}, envelope, nothing, u"text", u"ab"},
+                     {{}, envelope, nothing, u"text", u"ab"},
+                     {{envelope, everything}, everything, one_file, u"text", u"b"},
+                     {{envelope, everything}, everything, no_files, u"text", u""},
+                     {{everything}, everything, no_text, u"", u"ab"},
+                     {{}, everything, one_file, u"text", u"ab"},
+                     {{without_files, everything}, without_files, nothing, u"text", u"ab"},
+                     {{text_as_file}, text_as_file, nothing, u"text", u"ab"},
+                     {{text_as_file, envelope}, text_as_file, one_file, u"", u"ab"}};
+    for (const row& row : rows) {
+        file_folder files;
+        message changed = read(letter, files, row.last);
+        if (row.how == no_text) changed.text.clear();
+        if (row.how == one_file) changed.files.erase(changed.files.begin());
+        if (row.how == no_files) changed.files.clear();
+        std::string bytes;
+        ASSERT_EQ(write_message(changed, purpose::saving, {}, {letter, row.readings}, bytes),
+                  status::success);
+        const message saved = read(bytes, files);
+        std::u16string names;
+        for (const attachment& each : saved.files) names += each.name;
+        EXPECT_EQ(saved.text, row.text) << &row - rows;
+        EXPECT_EQ(names, row.names) << &row - rows;
     }
 }
 
@@ -260,9 +315,10 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     message changed;
     ASSERT_EQ(session->read(ids[two], part::envelope, false, changed), status::success);
     EXPECT_EQ(changed.text, u"");
+    message again;
+    ASSERT_EQ(session->read(ids[two], part::everything, false, again), status::success);
     changed.subject = u"zwei";
     ASSERT_EQ(session->save(ids[two], changed), status::success) << server->read_log();
-    message again;
     ASSERT_EQ(session->read(ids[two], part::everything, false, again), status::success);
     EXPECT_EQ(again.subject, u"zwei");
     EXPECT_EQ(again.date, all[two].date);
@@ -298,6 +354,23 @@ TEST_F(MailSessions, ReadSaveAndRemoveOneMessageAlone) {
     EXPECT_EQ(session->read(ids[2], part::envelope, false, changed), status::failure);
 }
 
+// Whatever the capitals are, but no longer one.
+TEST_F(MailSessions, FindLettersOfOneType) {
+    const auto session = log_on();
+    message letter;
+    for (const char16_t* type : {u"order", u"reorder", u"Größe", u""}) {
+        letter.type = letter.subject = type;
+        ASSERT_EQ(session->save(u"", letter), status::success);
+    }
+    std::vector<std::u16string> ids;
+    for (const char16_t* type : {u"Order", u"GRÖßE"}) {
+        EXPECT_EQ(session->list(type, false, ids), status::success);
+        EXPECT_EQ(ids.size(), 1U);
+    }
+    EXPECT_EQ(session->list(u"rde", false, ids), status::no_messages);
+    EXPECT_EQ(session->list(u"Größ", false, ids), status::no_messages);
+}
+
 TEST_F(MailSessions, CheckCertificates) {
     profile wanted = own();
     wanted.imap = win::from_utf8("imaps://127.0.0.1:" + std::to_string(server->imaps));
@@ -311,7 +384,8 @@ TEST_F(MailSessions, CheckCertificates) {
     unsetenv("SSL_CERT_FILE");
 }
 
-// Takes one client, and answers each line; with nothing it closes the connection.
+// Takes one client, and answers each line; with nothing it closes the connection. What ends with "again" it
+// says again and again.
 class odd_server {
   public:
     using answers = std::function<std::optional<std::string>(const std::string& line)>;
@@ -331,7 +405,8 @@ class odd_server {
                 if (byte != '\n') continue;
                 const auto answered = answer(line);
                 if (!answered) break;
-                say(client, *answered);
+                while (say(client, *answered) && answered->ends_with("again\r\n"))
+                    std::this_thread::sleep_for(std::chrono::milliseconds(100));
                 line.clear();
             }
             close(client);
@@ -350,8 +425,8 @@ class odd_server {
     std::u16string place;
 
   private:
-    static void say(int client, const std::string& text) {
-        send(client, text.data(), text.size(), MSG_NOSIGNAL);
+    static bool say(int client, const std::string& text) {
+        return send(client, text.data(), text.size(), MSG_NOSIGNAL) >= 0;
     }
 
     int socket_ = socket(AF_INET, SOCK_STREAM, 0);
@@ -359,10 +434,10 @@ class odd_server {
 };
 
 TEST_F(MailSessions, NeverTakeALostConnectionForAnEmptyBox) {
-    for (const bool hangs : {false, true}) {
+    using said = std::optional<std::string>;
+    for (const said& answer : {said(), said(""), said("* OK again\r\n")}) {
         const odd_server failing("* OK here\r\n", [&](const std::string& line) {
-            if (line.find("SEARCH") == line.npos) return std::optional(odd_server::done(line));
-            return hangs ? std::optional<std::string>("") : std::nullopt;
+            return line.find("SEARCH") == line.npos ? said(odd_server::done(line)) : answer;
         });
         profile wanted = own();
         wanted.imap = u"imap://" + failing.place;

@@ -46,6 +46,13 @@ class RealWebPages : public testing::Test {
                                               "/mail'\n");
         std::filesystem::permissions(folder + "/xdg-email", std::filesystem::perms::owner_all);
         setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
+        std::filesystem::create_directory(folder + "/applications");
+        write_file(folder + "/applications/phone.desktop",
+                   "[Desktop Entry]\nType=Application\nName=Phone\nExec=true %u\n"
+                   "MimeType=x-scheme-handler/tel;\n");
+        write_file(folder + "/applications/mimeapps.list",
+                   "[Default Applications]\nx-scheme-handler/tel=phone.desktop\n");
+        setenv("XDG_DATA_HOME", folder.c_str(), 1);
         setenv("DISPLAY", ":users", 1);
         for (const auto& [name, value] : {std::pair{u"downloadfolder", win::from_utf8(folder)},
                                           {u"useragent", u"Reader/1"},
@@ -112,10 +119,9 @@ class reader {
         user_.then([this, step] { user_.sees(u"Cancel") ? step() : then(step); });
     }
     // Dialogs of pages make all else darker.
+    bool has_dialog() const { return user_.picture(GetDlgItem(window_, 1000)).at({5, 300}) != draw::white; }
     void see_dialog() {
-        EXPECT_TRUE(waits_for([&] {
-            return user_.picture(GetDlgItem(window_, 1000)).at({5, 300}) != draw::white;
-        }));
+        EXPECT_TRUE(waits_for([&] { return has_dialog(); }));
     }
 
   private:
@@ -188,11 +194,14 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         user.click(it.at(170));
         it.expect("window about:blank true|goes=on|");
         it.try_until([&] { user.click(it.at(250)); }, [&] { return it.has_heard("title /sent?a=Send|"); });
-        it.ask("back", "history false true|");
-        it.expect("title First|");
-        it.try_until([&] { user.click(it.at(130)); },
-                     [&] { return it.has_heard("window " + here + "/second true|"); });
-        it.expect("title /second|");
+        for (int times = 0; times < 2; ++times) {  // the page takes clicks afterwards, too
+            it.ask("back", "history false true|");
+            it.expect("title First|");
+            it.ask("javascript:orvant('heard', 1)", "heard=1|");
+            it.try_until([&] { user.click(it.at(130)); },
+                         [&] { return it.has_heard("window " + here + "/second true|"); });
+            it.expect("title /second|");
+        }
 
         const std::string pdf = folder + "/page.pdf";
         it.ask("source", "<p>/second</p>");
@@ -248,6 +257,12 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         }
         ASSERT_TRUE(kill_engine());
         it.expect("failed -2 The browser engine has ended|");
+        if (geteuid() == 0) {
+            const std::string arguments = std::getenv("ORVANT_BROWSER_ARGUMENTS");
+            unsetenv("ORVANT_BROWSER_ARGUMENTS");
+            it.ask(here + "/never", "failed -2 The browser engine does not run for root");
+            setenv("ORVANT_BROWSER_ARGUMENTS", arguments.c_str(), 1);
+        }
         it.ask(here + "/again", "title /again|");
         user.close(u"Pages");
     });
@@ -282,13 +297,104 @@ TEST_F(RealWebPages, ReachPaperFilesAndTheMailProgram) {
         EXPECT_TRUE(it.waits_for([&] { return std::filesystem::exists(folder + "/mail"); }));
         EXPECT_EQ(read_file(folder + "/mail"), ":users mailto:ann@example.org?subject=Hello\n");
 
+        // Whether it may open another program.
+        user.click(it.at(90));
+        it.see_dialog();
+        it.try_until([&] { user.press("Escape"); }, [&] { return !it.has_dialog(); });
+
         it.ask("http://127.0.0.1:9/", "failed -312 ");
+        it.ask("http://nobody.invalid/", "failed -105 This site can’t be reached: ERR_NAME_NOT_RESOLVED|");
+        it.ask("javascript:setTimeout(() => orvant('later', 1), 2000)", "later=1|");
+        EXPECT_FALSE(it.has_heard("failed") || it.has_heard("read")) << it.heard();
         it.ask(here() + "/");
         it.ask("javascript:orvant('agent', navigator.userAgent + ' ' + navigator.languages)",
                "agent=Reader/1 sv,en|");
         user.close(u"Pages");
     });
     EXPECT_EQ(run("windows/browser", "/more"), 0);
+}
+
+TEST_F(RealWebPages, KnowKeysAndClicksAsInABrowser) {
+    tests::user user;
+    user.then([&] {
+        reader it(user);
+        it.expect("title Keys|");
+        it.try_until(
+            [&] {
+                user.click(it.at(10));
+                user.press("Ctrl+A");
+                user.type(u"1x2,50");
+            },
+            [&] { return it.has_heard("amount=12,50|"); });
+        user.press("Shift+1 Ctrl+X Enter");
+        for (const char* const key : {"x,KeyX,0", ",,Comma,0", "Shift,ShiftLeft,1", "!,Digit1,0",
+                                      "Control,ControlLeft,1", "Enter,Enter,0"})
+            it.expect("key=" + std::string(key) + "|");
+        user.click(it.at(50));
+        it.expect("rows=a|");
+        user.hold_key("Ctrl");
+        user.click(it.at(50 + 32));
+        user.let_go_key("Ctrl");
+        it.expect("rows=a,c|");
+        user.click(it.at(130));
+        it.expect("full=true|");
+        user.press("Escape");
+        it.expect("full=false|");
+        user.close(u"Pages");
+    });
+    EXPECT_EQ(run("windows/browser", "/keys"), 0);
+}
+
+// A page reaches no other document, nor the program from a frame, and its window is the control.
+TEST_F(RealWebPages, StayWithinTheirBounds) {
+    tests::user user;
+    user.then([&] {
+        reader it(user);
+        it.expect("title /held|");
+        it.ask("back", "1|");
+        it.ask(
+            "javascript:window.open('javascript:orvant(\"stolen\", 1)'); window.open('data:text/html,x');"
+            "const frame = document.body.appendChild(document.createElement('iframe')).contentWindow;"
+            "frame.orvantCall?.('[\"stolen\", \"\"]');"
+            "const before = innerWidth; resizeTo(300, 200);"
+            "setTimeout(() => orvant('wide', innerWidth === before), 500)",
+            "wide=true|");
+        EXPECT_FALSE(it.has_heard("stolen") || it.has_heard("window ")) << it.heard();
+
+        // Who has refused to print once is asked again when he has used the page.
+        it.then([&] { user.press("Escape"); });
+        it.ask("javascript:setInterval(print, 20); setTimeout(() => orvant('later', 1), 1000)", "later=1|");
+        bool is_asked_again = false;
+        it.then([&] {
+            is_asked_again = true;
+            user.press("Escape");
+        });
+        user.click(it.at(100));
+        EXPECT_TRUE(it.waits_for([&] { return is_asked_again; }));
+
+        it.ask("javascript:close()", "failed -2 The page has closed itself|");
+        it.ask("source", "|");
+        it.ask("back", "1|");
+        it.ask(here() + "/again", "title /again|");
+        EXPECT_FALSE(it.has_heard("orvant-"));
+
+        it.ask("javascript:open(URL.createObjectURL(new Blob(['<title>own</title>'], {type: 'text/html'})))",
+               "title own|");
+        for (const char* const name : {"a", "b"})
+            write_file(folder + "/" + name + ".html", "<title>" + std::string(name) + "</title>");
+        it.ask(folder + "/a.html", "title a|");
+        it.ask("javascript:open('b.html')", "title b|");
+        user.close(u"Pages");
+    });
+    EXPECT_EQ(run("windows/browser", "/held"), 0);
+}
+
+// Files can be reached by many addresses.
+TEST_F(RealWebPages, ReadNoFilesForASecuredSession) {
+    const script_program program("windows/securedpages.sru", {{"$ADDRESS", here() + "/seen"}});
+    script_run run(program);
+    run.session()->service_flags = 0x40;
+    run.run_tests();
 }
 
 // Two pages of one program, wherever its window shows them.

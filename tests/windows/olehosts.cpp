@@ -254,6 +254,8 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     EXPECT_EQ(activate({0, 1}, show, ink), 0xEFF7FFF7);
     ASSERT_EQ(OVROI_ControlInsert_InkPic(control), 0U);
     EXPECT_EQ(OVROI_ControlSaveData_InkPic(control), 0xEFF7FFF7);
+    constexpr draw::colour told_by_host{255, 0, 0};
+    EXPECT_EQ(picture().at({5, 5}), told_by_host);
     const std::int32_t blue = 0xFF0000;
     const ole_ink_property ground{23, &blue}, unknown{37, &blue};
     EXPECT_EQ(OVROI_ControlUpdate_InkPic(control, &ground), 0U);
@@ -288,6 +290,7 @@ TEST_F(OleHosts, ShowInkInManyPlaces) {
     EXPECT_FALSE(IsWindowVisible(host.window));
     EXPECT_TRUE(is_drawn({0, 1}, ink));
     ASSERT_EQ(OVROI_ControlInsert_XPS(control), 0U);
+    EXPECT_EQ(picture().at({5, 5}), told_by_host);
     const ole_activation shown{.kind = show};
     EXPECT_EQ(OVROI_ControlActivate_DNET(control, &shown), 0U);
     EXPECT_TRUE(IsWindowVisible(host.window));

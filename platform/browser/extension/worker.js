@@ -5,6 +5,11 @@ const zoom = async (windowId, factor) => {
     await chrome.tabs.setZoom(tab.id, factor);
 };
 
+const zoomed = async windowId => {
+    const [tab] = await chrome.tabs.query({windowId});
+    return chrome.tabs.getZoom(tab.id);
+};
+
 // The newest one with this address that nobody has asked for yet, and its file once that is known.
 const known = new Set();
 const find = async address => {

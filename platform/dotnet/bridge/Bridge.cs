@@ -112,7 +112,13 @@ public sealed unsafe class Bridge {
 
     static string Describe(Exception thrown) {
         thrown = WithoutWrapper(thrown);
-        return thrown is Refusal ? thrown.Message : thrown.GetType().FullName + ": " + thrown.Message;
+        if (thrown is Refusal) return thrown.Message;
+        string name = thrown.GetType().FullName;
+        try {
+            return name + ": " + thrown.Message;
+        } catch (Exception) {  // the message is a property, and may be the program's own
+            return name;
+        }
     }
 }
 

@@ -6,7 +6,7 @@
 #include <cstring>
 
 #include "draw/painter.h"
-#include "gui/keys.h"
+#include "gui/keyplaces.h"
 #include "gui/numbers.h"
 #include "gui/theme/theme.h"
 #include "win/thread.h"
@@ -375,7 +375,8 @@ void memory_screen::turn_wheel(int amount, bool across) {
 void memory_screen::send_key(input_kind kind, std::uint16_t key, bool repeated) {
     input what;
     what.key = key;
-    what.scan_code = key;
+    const auto* const place = std::ranges::find(key_places, key);
+    what.scan_code = static_cast<std::uint16_t>(place == std::end(key_places) ? 0 : place - key_places);
     what.repeated = repeated;
     if (kind == input_kind::key_down)
         if (const char16_t character = character_of(key, modifiers_)) what.text = character;

@@ -1,5 +1,9 @@
 #include "shr/mail/gmime.h"
 
+#include <strings.h>
+
+#include <algorithm>
+#include <optional>
 #include <string>
 
 namespace shr::mail {
@@ -14,7 +18,43 @@ bool has_gmime() {
     return is_there;
 }
 
-object<GMimeMessage> parse(std::string_view bytes) {
+namespace {
+
+// "To: " and its like, also in letters within letters.
+bool names_people(std::string_view field) {
+    constexpr std::string_view names[]{"from", "sender", "reply-to", "to", "cc", "bcc"}, again = "resent-";
+    const auto begins = [&](std::string_view name) {
+        return field.size() >= name.size() && strncasecmp(field.data(), name.data(), name.size()) == 0;
+    };
+    if (begins(again)) field.remove_prefix(again.size());
+    return std::ranges::any_of(names, [&](std::string_view name) {
+        const std::size_t end = begins(name) ? field.find_first_not_of(" \t", name.size()) : field.npos;
+        return end != field.npos && field[end] == ':';
+    });
+}
+
+// GMime reads groups of people within groups by recursion, so that a short letter could end the program.
+// Nobody writes such: a field that may have thousands gets a name that means nothing.
+std::optional<std::string> without_deep_groups(std::string_view bytes) {
+    constexpr std::ptrdiff_t most = 1000;
+    std::optional<std::string> changed;
+    for (std::size_t begin = 0, end = 0; begin < bytes.size(); begin = end + 1) {
+        end = std::min(bytes.find('\n', begin), bytes.size());
+        if (!names_people(bytes.substr(begin, end - begin))) continue;
+        while (end + 1 < bytes.size() && (bytes[end + 1] == ' ' || bytes[end + 1] == '\t'))
+            end = std::min(bytes.find('\n', end + 1), bytes.size());
+        if (std::ranges::count(bytes.substr(begin, end - begin), ':') <= most) continue;
+        if (!changed) changed.emplace(bytes);
+        (*changed)[begin] = 'X';
+    }
+    return changed;
+}
+
+}  // namespace
+
+object<GMimeMessage> parse(std::string_view given) {
+    const std::optional<std::string> changed = without_deep_groups(given);
+    const std::string_view bytes = changed ? *changed : given;
     const object<GMimeStream> stream(GMIME(g_mime_stream_mem_new_with_buffer)(bytes.data(), bytes.size()));
     const object<GMimeParser> parser(GMIME(g_mime_parser_new_with_stream)(stream.get()));
     object<GMimeMessage> whole(GMIME(g_mime_parser_construct_message)(parser.get(), nullptr));

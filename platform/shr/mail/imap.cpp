@@ -103,6 +103,8 @@ bool imap_connection::select() {
 imap_connection::reply imap_connection::ask(const std::string& command, const std::string* literal) {
     const std::string tag = "Q" + std::to_string(++commands_) + " ";
     reply made;
+    asked_ = std::chrono::steady_clock::now();
+    moved_ = 0;
     const std::string size = literal ? " {" + std::to_string(literal->size()) + "}" : "";
     if (!send(tag + command + size + "\r\n")) return made;
     while (auto answer = receive()) {
@@ -115,6 +117,8 @@ imap_connection::reply imap_connection::ask(const std::string& command, const st
             if (!send(*literal + "\r\n")) return made;
             literal = nullptr;
         } else {
+            constexpr std::size_t beside_bytes = 100;  // what memory each answer takes
+            moved_ += beside_bytes;
             made.answers.push_back(std::move(*answer));
         }
     }
@@ -139,9 +143,19 @@ bool imap_connection::send(std::string_view bytes) {
         std::size_t sent = 0;
         const CURLcode code = CURL_CALL(curl_easy_send)(handle_.get(), bytes.data(), bytes.size(), &sent);
         bytes.remove_prefix(sent);
-        is_lost_ = code == CURLE_AGAIN ? !wait(POLLOUT, patience_) : code != CURLE_OK;
+        moved_ += sent;
+        is_lost_ = is_too_much() || (code == CURLE_AGAIN ? !wait(POLLOUT, patience_) : code != CURLE_OK);
     }
     return !is_lost_;
+}
+
+// A server may talk without end, or say or take a little now and then. A large letter still gets over a slow
+// line.
+bool imap_connection::is_too_much() const {
+    constexpr std::size_t most = 256 << 20, in_a_millisecond = 16;
+    const auto time = std::chrono::steady_clock::now() - asked_;
+    return moved_ > most ||
+           time > std::chrono::milliseconds(std::int64_t{5} * patience_ + moved_ / in_a_millisecond);
 }
 
 std::optional<std::string> imap_connection::receive() {
@@ -151,7 +165,8 @@ std::optional<std::string> imap_connection::receive() {
         std::size_t count = 0;
         const CURLcode code = CURL_CALL(curl_easy_recv)(handle_.get(), room, sizeof room, &count);
         reader_.add({room, count});
-        is_lost_ = reader_.is_broken() ||
+        moved_ += count;
+        is_lost_ = reader_.is_broken() || is_too_much() ||
                    (code == CURLE_AGAIN ? !wait(POLLIN, patience_) : code != CURLE_OK || !count);
     }
     return std::nullopt;

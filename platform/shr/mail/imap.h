@@ -3,6 +3,7 @@
 #pragma once
 
 #include <algorithm>
+#include <chrono>
 #include <memory>
 #include <string>
 #include <vector>
@@ -53,11 +54,15 @@ class imap_connection {
     bool send(std::string_view bytes);
     std::optional<std::string> receive();
     bool wait(short events, int milliseconds) const;
+    // Of what one command has moved either way, or too slowly.
+    bool is_too_much() const;
 
     http::owner<CURL> handle_;
     int patience_;  // in milliseconds
     answer_reader reader_;
     int commands_ = 0;
+    std::chrono::steady_clock::time_point asked_;
+    std::size_t moved_ = 0;  // bytes since then
     bool is_lost_ = false, can_expunge_one_ = false;
     std::uint32_t validity_ = 0;
 };

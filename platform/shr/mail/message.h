@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <set>
 #include <string>
 #include <string_view>
 
@@ -30,12 +31,13 @@ class file_folder {
 status read_message(std::string_view bytes, part wanted, file_folder& files, message& found);
 
 enum class purpose : std::uint8_t { sending, saving };
-// The message that the wanted one takes the place of, and how much of that was read before.
+// The message that the wanted one takes the place of, and all ways in which that was read before.
 struct former_message {
     std::string_view bytes = {};  // empty: the wanted one is new
-    part known = part::everything;
+    std::set<part> readings = {};
 };
-// Of the former one everything stays that hasn't changed, or was not known.
+// Of the former one everything stays that hasn't changed, and what the wanted one lacks, too, unless each
+// reading that can have given that one had it.
 status write_message(const message& wanted, purpose why, const profile& from, const former_message& former,
                      std::string& bytes);
 

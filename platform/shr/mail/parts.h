@@ -34,6 +34,9 @@ struct parts {
 // In any character set that mail comes in, whatever it says of that.
 std::string utf8_of(GMimeTextPart* part, bool is_html);
 
+// Of a text that is read as a file.
+inline constexpr char16_t text_file[] = u"message.txt";
+
 // In a draft, whose recipients may still lack an address: what has none at all is not read again.
 inline constexpr char no_address[] = "\"\"";
 

@@ -189,7 +189,7 @@ status add_files(const parts& body, part wanted, file_folder& folder, message& f
         return path.has_value();
     };
     if (wanted == part::text_as_file) {
-        if (!add(u"message.txt", win::to_utf8(found.text))) return status::failure;
+        if (!add(text_file, win::to_utf8(found.text))) return status::failure;
         found.text.clear();
     }
     if (body.files.size() > most_files) return status::too_many_files;

@@ -42,11 +42,11 @@ std::u16string local_date(std::string_view date) {
     return win::from_utf8(text);
 }
 
-// Nothing for a text that no message can have as its type.
-std::optional<std::string> quoted(std::u16string_view text) {
+// Whatever the header is, for a text that stands there in another form.
+std::string quoted(std::u16string_view text) {
     std::string made = "\"";
     for (const char16_t unit : text) {
-        if (unit < u' ' || unit >= 0x7F) return std::nullopt;
+        if (unit < u' ' || unit >= 0x7F) return "\"\"";
         if (unit == u'"' || unit == u'\\') made += '\\';
         made += static_cast<char>(unit);
     }
@@ -76,7 +76,7 @@ struct session::inside {
     std::mutex use;  // held by each call
     file_folder files;
     std::map<std::u16string, std::u16string> successors;  // of messages that were saved again
-    std::map<std::u16string, part, std::less<>> known;    // how much of a message was read
+    std::map<std::u16string, std::set<part>> known;       // how a message was read, by its newest id
     std::vector<std::uint32_t> listed;                    // by the last list
     std::ptrdiff_t last_envelope = -1;                    // the place there of the last one that was read
     std::map<std::uint32_t, fetched> ahead;               // envelopes that came along with others
@@ -88,6 +88,7 @@ struct session::inside {
     std::map<std::uint32_t, fetched> fetch(const std::string& uids, const char* items);
     std::optional<fetched> fetch_envelope(std::uint32_t uid);
     std::optional<fetched> fetch_whole(std::uint32_t uid);
+    std::vector<std::uint32_t> of_type(const std::vector<std::uint32_t>& uids, std::u16string_view type);
     status append(const std::string& bytes, const std::string& marks, std::u16string& id);
     status remove(std::uint32_t uid);
 };
@@ -164,6 +165,27 @@ std::optional<fetched> session::inside::fetch_whole(std::uint32_t uid) {
     return found ? std::optional(std::move(found.mapped())) : std::nullopt;
 }
 
+// Servers find types that only begin with it or end so, too.
+std::vector<std::uint32_t> session::inside::of_type(const std::vector<std::uint32_t>& uids,
+                                                    std::u16string_view type) {
+    constexpr std::size_t at_once = 500;
+    std::string item = "BODY.PEEK[HEADER.FIELDS (";
+    item.append(type_header).append(")]");
+    std::vector<std::uint32_t> made;
+    for (std::size_t first = 0; first < uids.size(); first += at_once) {
+        std::string some;
+        for (std::size_t i = first; i < std::min(uids.size(), first + at_once); ++i)
+            some.append(some.empty() ? "" : ",") += std::to_string(uids[i]);
+        for (const auto& [uid, head] : fetch(some, item.c_str())) {
+            message found;
+            if (read_message(*head.bytes, part::envelope, files, found) == status::success &&
+                same_name(found.type, type))
+                made.push_back(uid);
+        }
+    }
+    return made;
+}
+
 // A server that doesn't tell the number of the new message is asked for the last one.
 status session::inside::append(const std::string& bytes, const std::string& marks, std::u16string& id) {
     const auto reply = connection->ask("APPEND INBOX " + marks, &bytes);
@@ -224,17 +246,15 @@ status session::list(std::u16string_view type, bool only_unread, std::vector<std
     const std::scoped_lock guard(inside_->use);
     if (const status failed = inside_->connect(); failed != status::success) return failed;
     std::string wanted = only_unread ? "UID SEARCH UNDELETED UNSEEN" : "UID SEARCH UNDELETED";
-    if (!type.empty()) {
-        const auto text = quoted(type);
-        if (!text) return status::no_messages;
-        wanted.append(" HEADER ").append(type_header).append(" ").append(*text);
-    }
+    if (!type.empty()) wanted.append(" HEADER ").append(type_header).append(" ") += quoted(type);
     inside_->connection->ask("NOOP");  // else servers search only what they have told of
     const auto reply = inside_->connection->ask(wanted);
     if (!reply.is_ok) return status::failure;
     std::vector<std::uint32_t> numbers;
     for (const std::string& answer : reply.answers) add_search(answer, numbers);
     std::sort(numbers.begin(), numbers.end());
+    if (!type.empty()) numbers = inside_->of_type(numbers, type);
+    if (inside_->connection->is_lost()) return status::failure;
     for (const std::uint32_t each : numbers) ids.push_back(id_of(inside_->connection->validity(), each));
     inside_->listed = std::move(numbers);
     inside_->ahead.clear();
@@ -260,7 +280,7 @@ status session::read(std::u16string_view id, part wanted, bool marks_as_read, me
     if (marks_as_read && made.is_unread &&
         !inside_->connection->ask("UID STORE " + std::to_string(*uid) + " +FLAGS.SILENT (\\Seen)").is_ok)
         return status::failure;
-    inside_->known.insert_or_assign(std::u16string(id), wanted);
+    inside_->known[id_of(inside_->connection->validity(), *uid)].insert(wanted);
     found = std::move(made);
     return status::success;
 }
@@ -275,9 +295,9 @@ status session::save(std::u16string_view id, const message& changed) {
         if (!got) return status::failure;
         former = std::move(*got);
     }
-    const auto known = inside_->known.find(id);
-    const former_message before{former.bytes ? std::string_view(*former.bytes) : "",
-                                known == inside_->known.end() ? part::everything : known->second};
+    const std::u16string former_id = id_of(inside_->connection->validity(), former.uid);
+    const std::set<part> readings = inside_->known[former_id];
+    const former_message before{former.bytes ? std::string_view(*former.bytes) : "", readings};
     std::string bytes;
     const status written = write_message(changed, purpose::saving, inside_->profile, before, bytes);
     if (written != status::success) return written;
@@ -294,8 +314,10 @@ status session::save(std::u16string_view id, const message& changed) {
     if (const status failed = inside_->append(bytes, marks, successor); failed != status::success)
         return failed;
     if (id.empty()) return status::success;
-    if (!successor.empty())
-        inside_->successors[id_of(inside_->connection->validity(), former.uid)] = successor;
+    if (!successor.empty()) {
+        inside_->successors[former_id] = successor;
+        inside_->known[successor] = readings;
+    }
     return inside_->remove(former.uid);
 }
 

@@ -139,16 +139,28 @@ struct body_parts {
     std::vector<attached_bytes> files;
 };
 
-// Whoever has read the subject alone, and changes it, doesn't mean to empty the message.
-void complete(body_parts& body, GMimeMessage* former, part known) {
+// Whoever has read the subject alone, and changes it, doesn't mean to empty the message. Only a record with
+// less than each reading gave it has been emptied on purpose.
+void complete(body_parts& body, GMimeMessage* former, std::set<part> readings) {
     const parts before(former);
-    if (known == part::text_as_file && body.text.empty() && !body.files.empty()) {
+    const bool has_text_file = readings.contains(part::text_as_file) && body.text.empty() &&
+                               !body.files.empty() && body.files.front().name == text_file;
+    if (has_text_file) {
+        readings = {part::text_as_file};
         body.text = win::from_utf8(body.files.front().bytes);
         body.files.erase(body.files.begin());
     }
-    if (known == part::envelope && body.text.empty()) body.text = before.text;
-    if ((known == part::envelope || known == part::without_files) && body.files.empty())
-        for (std::size_t i = 0; i < before.files.size(); ++i) body.files.push_back(before.file(i));
+    if (!body.text.empty() || !body.files.empty()) readings.erase(part::envelope);
+    if (!body.files.empty()) readings.erase(part::without_files);
+    const bool had_text = !readings.empty() && !readings.contains(part::envelope),
+               had_files = had_text && !readings.contains(part::without_files);
+    if (body.text.empty() && !had_text) body.text = before.text;
+    if (had_files) return;
+    std::vector<attached_bytes> all;
+    for (std::size_t i = 0; i < before.files.size(); ++i) all.push_back(before.file(i));
+    for (attached_bytes& each : body.files)
+        if (std::ranges::find(all, each) == all.end()) all.push_back(std::move(each));
+    body.files = std::move(all);
 }
 
 bool has_body(GMimeMessage* whole, const body_parts& wanted) {
@@ -211,7 +223,7 @@ status write_message(const message& wanted, purpose why, const profile& from, co
     if (header_of(whole.get(), type_header) != wanted.type)
         set_header(whole.get(), type_header, one_line(wanted.type));
     if (!wanted.conversation.empty()) set_conversation(whole.get(), wanted.conversation);
-    if (!is_new) complete(body, whole.get(), former.known);
+    if (!is_new) complete(body, whole.get(), former.readings);
     if (is_new || !has_body(whole.get(), body)) set_body(whole.get(), body);
     bytes = bytes_of(as_object(whole.get()));
     return status::success;

@@ -35,11 +35,16 @@ std::uint32_t give_status(COB_THIS* session, std::int32_t status, std::u16string
     return give_int(session, static_cast<std::int16_t>(status));
 }
 
+// Where the program has it.
+std::u16string file_of(COB_THIS* session, std::u16string_view name) {
+    return name.empty() ? std::u16string() : sysfunc::find_file(session, name).value_or(std::u16string(name));
+}
+
 template <typename Load>
 std::uint32_t load(COB_THIS* session, const arguments& given, std::u16string_view name, Load load_it) {
     assembly_part* const part = own_part(session);
     if (given.has_null() || !part) return give_null(session, type_int);
-    const std::u16string file = sysfunc::find_file(session, name).value_or(std::u16string(name));
+    const std::u16string file = file_of(session, name);
     dotnet::loaded loaded = load_it(file);
     const std::u16string error = std::move(loaded.error);
     if (loaded.status == dotnet::done) {
@@ -65,9 +70,9 @@ OV_EXPORT std::uint32_t fnDotNetAssembly_LoadWithDotNetCore(COB_THIS* session, s
     arguments given(session, count);
     const std::u16string_view file = given.text();
     const bool has_configuration = given.has_more();
-    const std::u16string_view configuration = has_configuration ? given.text() : u"";
-    if (has_configuration && configuration.empty() && !given.has_null())
-        return give_int(session, no_configuration);
+    const std::u16string_view named = has_configuration ? given.text() : u"";
+    if (has_configuration && named.empty() && !given.has_null()) return give_int(session, no_configuration);
+    const std::u16string configuration = file_of(session, named);
     return load(session, given, file,
                 [&](std::u16string_view found) { return dotnet::load_with_net(found, configuration); });
 }

@@ -1,5 +1,6 @@
 #include "members.h"
 
+#include <list>
 #include <map>
 
 #include "automation/objectgate.h"
@@ -33,25 +34,29 @@ finding send(COB_THIS* session, std::span<const value_record* const> given, sent
     return {};
 }
 
-// A variable takes what it can hold whole; its type may be another one than the parameter's.
+// A variable takes what it can hold whole, a bounded array the first items; its type may be another one than
+// the parameter's.
 bool assign(COB_THIS* session, const own_value& value, const value_record& variable) {
     component_objects objects;
     const conversion convert(session, objects, decimals::kept);
     // So the items keep their types, and null stays null.
     const VARTYPE passed = value.record().is_array() ? VT_ARRAY | VT_VARIANT : VT_VARIANT;
     com::variant changed;
-    return !is_failure(convert.to_variant(value.record(), passed, misfit::refused, changed)) &&
-           !is_failure(convert.to_variable(changed, variable.pointer<ot_refpak>()));
+    const bool is_there = !value.record().is_null();
+    if (is_there && is_failure(convert.to_variant(value.record(), passed, misfit::refused, changed)))
+        return false;
+    return !is_failure(convert.to_variable(changed, variable.pointer<ot_refpak>(), surplus::left_out));
 }
 
-// All that .NET has given is received before a script can run.
+// All that .NET has given is received before a script can run. A variable that was handed over twice keeps
+// the last.
 finding write_back(COB_THIS* session, dotnet::runtime& home, std::span<const value_record* const> given,
                    std::span<const dotnet::cell> cells) {
-    std::forward_list<std::pair<const value_record*, own_value>> changed;
+    std::list<std::pair<const value_record*, own_value>> changed;
     for (std::size_t i = 0; i < given.size(); ++i) {
         if (!given[i]->is_packet() || cells[i].flags & dotnet::by_reference) continue;
-        changed.emplace_front(std::piecewise_construct, std::tuple(given[i]), std::tuple(session));
-        if (!receive(session, home, cells[i], changed.front().second)) return {dotnet::no_memory, u""};
+        changed.emplace_back(std::piecewise_construct, std::tuple(given[i]), std::tuple(session));
+        if (!receive(session, home, cells[i], changed.back().second)) return {dotnet::no_memory, u""};
     }
     bool fit = true;
     for (const auto& [variable, value] : changed) fit &= assign(session, value, *variable);

@@ -79,7 +79,7 @@ std::uint32_t call_method(COB_THIS* session, std::u16string_view name,
 // An item has one or two indexes.
 std::uint32_t use_item(COB_THIS* session, arguments& given, dotnet::member kind) {
     const std::u16string_view name = given.text();
-    const std::vector<std::int32_t> subscripts = read_subscripts(given);
+    const std::vector<std::int32_t> subscripts = read_subscripts(given, true);
     if (subscripts.empty() || subscripts.size() > 2)
         return fail(session, name, {dotnet::wrong_count, u"Items have one or two indexes."});
     value_record indexes[2];

@@ -62,6 +62,9 @@ enum class misfit {
     passed_on  // as it is: whoever gets it knows better, as the bus does
 };
 
+// What becomes of items for which a bounded array has no room.
+enum class surplus { refused, left_out };
+
 // Most components expect a double where they take anything. .NET has decimals of its own.
 enum class decimals { as_doubles, kept };
 
@@ -83,7 +86,7 @@ class conversion {
     outcome to_value(const VARIANT& given, own_value& result) const;
     // Converted to the variable's type. Bounded arrays take as many items as they have room for, others
     // exactly those that are given.
-    outcome to_variable(const VARIANT& given, ot_refpak* variable) const;
+    outcome to_variable(const VARIANT& given, ot_refpak* variable, surplus items = surplus::refused) const;
     // The result of the running system function.
     outcome to_result(const VARIANT& given) const;
 

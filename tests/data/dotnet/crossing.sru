@@ -201,6 +201,15 @@ public subroutine test_arrays_by_reference ()
     number                                      // => integer 42
     text                                        // => string changed
     moments[1]                                  // => datetime 2026-12-27 10:11:12
+    fixed[5] = 50
+    sample.resize(fixed, 3)
+    fixed[3] * 100 + fixed[5]                   // => long 350
+    sample.resize(fixed, 9)
+    fixed[5]                                    // => long 5
+    sample.resize(row, -1)
+    IsNull(row)                                 // => boolean true
+    sample.both(number, number)
+    number                                      // => integer 2
 end subroutine
 
 public subroutine test_values_without_place ()

@@ -33,6 +33,7 @@ public subroutine test_members ()
     sample.getproperty("Name")                  // => string Ann
     sample.setproperty("Name", "Bob")
     sample.getpropertyitem("Grid", 2, {0, 1})   // => long 2
+    sample.getpropertyitem("Grid", 2, {1})      // => long 4
     sample.setpropertyitem("Numbers", 1, {0}, 8)
     sample.numbers[0]                           // => long 8
 end subroutine
@@ -124,6 +125,7 @@ public subroutine test_failures ()
     sample.lengthof(null)                       // => error 2
     sample.at(9)                                // => error 3
     sample.throw("too late")                    // => error 35
+    sample.fail()                               // => error 35
     sample.subtract()                           // => error 32
     sample.add(1)                               // => error 34
     sample.add("word", 1)                       // => error 33

@@ -7,7 +7,11 @@ private function string refusal (long number)
     mailsession post
     mailmessage letter
     mailrecipient who
+    webbrowser page
+    qxsync copier
     post = create mailsession
+    page = create webbrowser
+    copier = create qxsync
     try
         case number
             when 1
@@ -92,6 +96,18 @@ private function string refusal (long number)
                 post.mailrecipientdetails(who)
             when 41
                 post.mailresolverecipient(who)
+            when 42
+                page.PrintAsPDF("made")
+            when 43
+                copier.sync("touch made")
+            when 44
+                copier.newqxpass("made")
+            when 45
+                copier.getsyncreg()
+            when 46
+                copier.setsyncreg()
+            when 47
+                copier.getobjectrevisionfromregistry()
         end case
     catch (runtimeerror e)
         if e.number = 69 then return Mid(e.text, 10, Pos(e.text, " cannot be called from a secured") - 10)
@@ -116,6 +132,11 @@ public subroutine test_refusals ()
         names += refusal(i) + ","
     end for
     names  // => mailLogon,mailLogoff,mailHandle,mailGetMessage,mailReadMessage,mailSaveMessage,mailDeleteMessage,mailSend,mailAddress,mailRecipientDetails,mailResolveRecipient,
+    names = ""
+    for i = 42 to 47
+        names += refusal(i) + ","
+    end for
+    names  // => PrintAsPDF,Sync,NewQxpass,GetSyncReg,SetSyncReg,GetObjectRevisionFromRegistry,
     Pos(GetLibraryList(), "there")     // => 0
     GetOVLBinaryType("there.ovl")      // => integer 2
 end subroutine

@@ -19,7 +19,17 @@ FIRST = f"""<title>First</title>{STYLE}
 MORE = f"""<title>More</title>{STYLE}
 <input type=file multiple style='top: 10px' onchange='tell(files)'>
 <a style='top: 50px' href='mailto:ann@example.org?subject=Hello'>Write</a>
+<a style='top: 90px' href='tel:123'>Call</a>
 <script>const tell = async files => {{ for (const each of files) orvant(each.name, await each.text()) }}</script>
+"""
+# What people do here is told in full.
+KEYS = f"""<title>Keys</title>{STYLE}
+<input style='top: 10px' oninput='orvant("amount", value)'
+ onkeydown='orvant("key", [event.key, event.code, event.location]); return event.key.length > 1 || /[0-9,]/.test(event.key)'>
+<select multiple style='top: 50px; height: 60px' onchange='orvant("rows", Array.from(selectedOptions, each => each.value))'>
+<option>a<option>b<option>c</select>
+<button style='top: 130px' onclick='document.body.requestFullscreen()'>Fill the screen</button>
+<script>document.onfullscreenchange = () => orvant('full', document.fullscreenElement !== null)</script>
 """
 # One colour in two corners, another one between them: /filled/COLOUR/CORNERS.
 FILLED = """<title>{0}</title>
@@ -56,7 +66,7 @@ class Pages(http.server.BaseHTTPRequestHandler):
             page = FILLED.format(path, *path.split('/')[2:])
         else:
             plain = f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
-            page = {'/': FIRST, '/more': MORE}.get(path, plain)
+            page = {'/': FIRST, '/more': MORE, '/keys': KEYS}.get(path, plain)
         self.answer(len(page), ('Content-Type', 'text/html; charset=utf-8'))
         self.wfile.write(page.encode())
 

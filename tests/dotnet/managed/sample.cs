@@ -11,6 +11,11 @@ public struct Money {
 
 public abstract class Shape {}
 
+// An exception that can't tell what is wrong.
+public class Speechless : Exception {
+    public override string Message { get { throw new InvalidOperationException("no words"); } }
+}
+
 public class Sample {
     public int Count;
     public readonly int Fixed = 7;
@@ -96,6 +101,12 @@ public class Sample {
         else if (value != null) value = Convert.ChangeType(Convert.ToDecimal(value) + 1, value.GetType());
     }
     public void Clear(ref object value) { value = null; }
+    public void Resize(ref int[] values, int count) {
+        values = count < 0 ? null : new int[count];
+        for (int i = 0; i < count; ++i) values[i] = i + 1;
+    }
+    public void Both(ref int first, ref int last) { first = 1; last = 2; }
+    public void Fail() { throw new Speechless(); }
     public Sample Next() { return new Sample("next"); }
     public void Swap(ref Sample one) { one = new Sample("swapped"); }
     public Sample[] Two() { return new[] {this, Next()}; }

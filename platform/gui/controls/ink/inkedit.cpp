@@ -42,9 +42,10 @@ class ink_edit_control final : public edit_control {
     void lift(std::uintptr_t first, std::intptr_t second);
     void take_stroke(ink::stroke);
     bool is_gesture(const ink::stroke&);
+    bool has_more_than(std::size_t strokes) const { return sheet_.strokes().size() > strokes; }
     void wait_for_more();
     void read_later();
-    void take_text(std::uint32_t reading, std::u16string text);
+    void take(ink::reading found);  // what has come of the first `read_` strokes
     void put_in(std::u16string text);
     void redraw(const draw::rectangle& of_sheet);
 
@@ -52,8 +53,9 @@ class ink_edit_control final : public edit_control {
     ink::sheet sheet_;
     pen_hold hand_;
     ink::taps taps_;
-    std::size_t read_ = 0;       // strokes at the beginning that are being read
-    std::uint32_t reading_ = 0;  // its number; the answers of others are dropped
+    std::size_t read_ = 0;        // strokes at the beginning that are being read
+    std::size_t unreadable_ = 0;  // strokes there that gave no text: they wait for another one
+    std::uint32_t reading_ = 0;   // its number; the answers of others are dropped
     bool told_change_ = false;
 };
 
@@ -73,7 +75,7 @@ void ink_edit_control::redraw(const draw::rectangle& of_sheet) {
 
 void ink_edit_control::drop_ink() {
     ++reading_;
-    read_ = 0;
+    read_ = unreadable_ = 0;
     KillTimer(window(), pause_timer);
     redraw(sheet_.replace({}));
 }
@@ -146,7 +148,7 @@ bool ink_edit_control::answer_pen(std::uint32_t number, std::uintptr_t first, st
 
 void ink_edit_control::wait_for_more() {
     KillTimer(window(), pause_timer);
-    if (settings_.reads_by_itself && sheet_.strokes().size() > read_)
+    if (settings_.reads_by_itself && has_more_than(std::max(read_, unreadable_)))
         SetTimer(window(), pause_timer, settings_.pause, nullptr);
 }
 
@@ -155,34 +157,36 @@ void ink_edit_control::read_later() {
     const std::span<const ink::stroke> all = sheet_.strokes();
     if (read_ || all.empty()) return;  // what has come meanwhile follows
     read_ = all.size();
-    const auto take = [to = window(), reading = ++reading_](std::u16string text) {
-        post_call(to, [to, reading, text = std::move(text)] {
+    const auto take = [to = window(), number = ++reading_](ink::reading found) {
+        post_call(to, [to, number, found = std::move(found)] {
             keep_control(to, [&] {
-                if (auto* const it = control_of<ink_edit_control>(to)) it->take_text(reading, text);
+                auto* const it = control_of<ink_edit_control>(to);
+                if (it && number == it->reading_ && it->read_) it->take(found);
             });
         });
     };
     ink::read_later({all.begin(), all.end()}, settings_.letters, take);
 }
 
-void ink_edit_control::take_text(std::uint32_t reading, std::u16string text) {
-    if (reading != reading_ || !read_) return;
+void ink_edit_control::take(ink::reading found) {
     const auto count = static_cast<std::ptrdiff_t>(std::exchange(read_, 0));
-    if (text.empty() && !ink::can_read()) return;
     const std::span<const ink::stroke> all = sheet_.strokes();
-    redraw(sheet_.replace({all.begin() + count, all.end()}));
+    unreadable_ = found.unread.size();
+    found.unread.insert(found.unread.end(), all.begin() + count, all.end());
+    if (!found.text.empty()) redraw(sheet_.replace(std::move(found.unread)));
     if (!hand_) wait_for_more();
-    put_in(std::move(text));
+    put_in(std::move(found.text));
 }
 
 bool ink_edit_control::read_now() {
     const std::span<const ink::stroke> all = sheet_.strokes();
     if (all.empty()) return true;
-    if (!ink::can_read()) return false;
-    const std::vector<ink::stroke> strokes(all.begin(), all.end());
-    drop_ink();
-    put_in(ink::read_text(strokes, settings_.letters));
-    return true;
+    ++reading_;
+    read_ = all.size();
+    ink::reading found = ink::read_text(all, settings_.letters);
+    const bool is_all = found.unread.empty();
+    take(std::move(found));
+    return is_all;
 }
 
 void ink_edit_control::put_in(std::u16string text) {
@@ -210,7 +214,7 @@ std::intptr_t ink_edit_control::handle(std::uint32_t number, std::uintptr_t firs
             return 0;
         case WM_KILLFOCUS:
             // Whoever looks at the text next finds all that was written.
-            if (settings_.reads_by_itself) read_now();
+            if (settings_.reads_by_itself && has_more_than(unreadable_)) read_now();
             break;
         case WM_SETTEXT:
             drop_ink();

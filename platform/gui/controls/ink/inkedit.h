@@ -28,7 +28,7 @@ struct settings {
 void set(HWND window, const settings&);
 
 status state(HWND window);
-bool read_now(HWND window);  // false when there is nothing to read with
+bool read_now(HWND window);  // false when ink can't be read: it stays then
 void drop_ink(HWND window);
 
 }  // namespace gui::ink_edit

@@ -103,6 +103,37 @@ public subroutine test_settings ()
     other.programlevel = 11
     other.getsyncreg()                               // => 1
     String(other.value2) + " " + String(other.programlevel)    // => "-4 11"
+    // As others write them.
+    RegistrySet(it.syncregistrykey, "value1", "5")
+    RegistrySet(it.syncregistrykey, "text5", registrynumber, 7)
+    other.getsyncreg()                               // => 1
+    String(other.value1) + " " + other.text5         // => "5 7"
+end subroutine
+
+// The base class does nothing, and that of the embedded database keeps settings alone.
+public subroutine test_classes ()
+    syncbase base
+    vksync embedded
+    syncparm given
+    base = create syncbase
+    embedded = create vksync
+    given.text3 = "main"
+    given.text6 = "six"
+    given.text22 = "far"
+    SetNull(given.password)
+    base.setparm(given) + base.sync("say") + base.getsyncreg()    // => -300
+    embedded.password = "old"
+    embedded.setparm(given)                          // => 1
+    embedded.text3 + embedded.text6 + embedded.password           // => "mainsixold"
+    embedded.sync("say") + embedded.cancel()         // => -200
+    embedded.syncregistrykey = "HKEY_CURRENT_USER\Software\Embedded"
+    embedded.setsyncreg()                            // => 1
+    embedded.text3 = ""
+    embedded.getsyncreg()                            // => 1
+    embedded.text3                                   // => "main"
+    it.setparm(given)                                // => 1
+    it.text22                                        // => "far"
+    Right(it.getdbqxsyncpath(), 9)                   // => "/dbqxsync"
 end subroutine
 
 public subroutine test_ended_by_its_event ()

@@ -1,5 +1,6 @@
 global type watched from webbrowser
     string heard
+    boolean goes_on
 end type
 
 subroutine note (string what)
@@ -16,6 +17,12 @@ end function
 
 event addresschanged
     note("address " + address)
+    if goes_on then
+        goes_on = false
+        Navigate("certificates")
+        Yield()
+        note("waited")
+    end if
 end event
 
 event loadstarted

@@ -48,6 +48,13 @@ public subroutine test_events ()
     page.news()                              // => address a;started;true false;40;-105 why a;title t;=;a true;1 f;1 5 6 7 2;
 end subroutine
 
+// The event that comes first waits, and makes later ones.
+public subroutine test_events_while_a_script_waits ()
+    page.goes_on = true
+    page.Navigate("tell")
+    page.news()                              // => address a;started;true false;40;-105 why a;title t;=;a true;1 f;1 5 6 7 2;fine;bad;silent;waited;
+end subroutine
+
 // Only a returned 0 lets a wrong certificate pass.
 public subroutine test_certificates ()
     page.GetSource()
