@@ -232,6 +232,10 @@ struct copy_task {
     std::span<const argument_values> arguments;
     std::function<bool(const copy_counts&)> tell;  // false ends it
 };
+struct copy_mistake {
+    std::u16string text;
+    bool is_of_target = false;  // the other database, not the one that is read or the definition
+};
 
 struct mistake {
     std::uint32_t line, number;  // from 1; of the message
@@ -248,7 +252,7 @@ struct external_functions {
     virtual void session_ends(host& session) = 0;
     virtual void connection_ends(host& session, const shr::db::connection& ended) = 0;
     // `done`, `refused` when it was ended, or `failed` with the mistake.
-    virtual std::int32_t copy_rows(const copy_task& task, std::u16string& mistake) = 0;
+    virtual std::int32_t copy_rows(const copy_task& task, copy_mistake& mistake) = 0;
     virtual std::vector<mistake> check(std::u16string_view definition) = 0;
     // What a definition needs besides itself: other Gridlets as "NAME.gto", the application's functions as
     // "NAME.fun", and files.

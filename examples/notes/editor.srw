@@ -9,11 +9,16 @@ event open
 end event
 
 event size
+    lay_out()
+end event
+
+// Also when the ribbon shows its tabs alone.
+public subroutine lay_out ()
     ribbon.width = this.workspacewidth()
     note.y = ribbon.y + ribbon.height
     note.width = this.workspacewidth()
     note.height = bar.y - note.y
-end event
+end subroutine
 
 event closequery
     if not note.modified then return 0
@@ -42,6 +47,14 @@ event constructor
     view = this.insertcategorylast("&View")
     panel = this.insertpanellast(view, "Colours")
     this.insertcheckboxlast(panel, "&Dark", "ue_dark")
+end event
+
+event categorycollapsed
+    parent.lay_out()
+end event
+
+event categoryexpanded
+    parent.lay_out()
 end event
 
 event ue_open (long handle)

@@ -30,25 +30,29 @@ outcome copier::insert(std::span<const value> items) {
     return inserting_.execute(sql, items);
 }
 
-// A table or column that is not there would refuse every row.
-outcome copier::find_table() {
-    if (!to_.can().undoes_statements) return {};
+// A table or column that is not there would refuse every row, and so would a connection that is lost.
+outcome copier::can_take() {
+    // Changes nothing, and fails without a connection.
+    if (!to_.can().undoes_statements) return to_.set_autocommit(to_.has_autocommit());
     std::u16string nothing;
     for (std::size_t i = 0; i < columns_.size(); ++i) nothing += i ? u", null" : u" select null";
     return inserting_.execute(into_ + nothing + u" where 1 = 0");
 }
 
-void copier::write(std::span<const value> items) {
+outcome copier::write(std::span<const value> items) {
     const std::size_t width = columns_.size(), rows = items.size() / width;
     const outcome written = insert(items);
     if (written) {
         counts_.written += static_cast<std::int32_t>(rows);
-    } else if (rows == 1) {
-        refuse(items, written.message);
-    } else {
-        write(items.first(rows / 2 * width));
-        write(items.subspan(rows / 2 * width));
+        return {};
     }
+    if (rows == 1) {
+        if (const outcome usable = can_take(); !usable) return usable;
+        refuse(items, written.message);
+        return {};
+    }
+    const outcome first = write(items.first(rows / 2 * width));
+    return first ? write(items.subspan(rows / 2 * width)) : first;
 }
 
 // Texts are the statement's until it reads the next row.
@@ -59,10 +63,12 @@ void copier::keep(std::span<const value> row) {
     }
 }
 
-void copier::write_kept() {
-    if (!kept_.empty()) write(kept_);
+outcome copier::write_kept() {
+    outcome written;
+    if (!kept_.empty()) written = write(kept_);
     kept_.clear();
     texts_.clear();
+    return written;
 }
 
 void copier::refuse(std::span<const value> row, const std::u16string& why) {
@@ -75,57 +81,64 @@ void copier::refuse(std::span<const value> row, const std::u16string& why) {
 }
 
 std::int32_t copier::copy(shr::db::connection& from, std::span<const argument_values> arguments,
-                          std::u16string& mistake) {
+                          copy_mistake& mistake) {
     // Some databases take no more parameters. Where a refused statement could leave some of its rows, each
     // row has its own.
     const std::size_t most_items = to_.can().undoes_statements ? 900 : 1;
     std::u16string sql;
     std::vector<value> parameters, row;
     if (!insert_arguments(of_, from, arguments, sql, parameters)) {
-        mistake = u"The arguments are not those of the select";
+        mistake.text = u"The arguments are not those of the select";
         return answer::failed;
     }
-    if (const outcome found = find_table(); !found) {
-        mistake = found.message;
+    outcome taken = can_take();
+    if (!taken) {
+        mistake = {taken.message, true};
         return answer::failed;
     }
     for (const element* each : columns_) row.push_back({each->type.type});
     shr::db::statement query(from);
     outcome read = query.execute(sql, parameters);
     if (read && query.columns().size() != row.size()) {
-        mistake = u"The select gives another number of columns than the definition has";
+        mistake.text = u"The select gives another number of columns than the definition has";
         return answer::failed;
     }
-    while (read && (read = query.fetch_exactly(row))) {
+    while (taken && read && (read = query.fetch_exactly(row))) {
         keep(row);
         const bool is_hundred = ++counts_.read % 100 == 0;
-        if (is_hundred || kept_.size() + row.size() > most_items) write_kept();
-        if (is_hundred && !tell_(counts_)) return answer::refused;
+        if (is_hundred || kept_.size() + row.size() > most_items) taken = write_kept();
+        if (taken && is_hundred && !tell_(counts_)) return answer::refused;
     }
-    write_kept();
-    mistake = read.message;
-    if (!tell_(counts_)) return answer::refused;
-    return read.code == outcome::not_found ? answer::done : answer::failed;
+    if (taken) taken = write_kept();
+    mistake = taken ? copy_mistake{read.message} : copy_mistake{taken.message, true};
+    if (!tell_(counts_)) return taken ? answer::refused : answer::failed;
+    return taken && read.code == outcome::not_found ? answer::done : answer::failed;
 }
 
-std::int32_t copier::repair() {
+std::int32_t copier::repair(copy_mistake& mistake) {
     // A script may have given the Gridlet or the pipeline another definition.
-    if (refused_.columns().size() != columns_.size() + 1) return answer::failed;
+    if (refused_.columns().size() != columns_.size() + 1) {
+        mistake.text = u"The Gridlet has other columns than the rows that were refused";
+        return answer::failed;
+    }
     std::vector<value> row(columns_.size());
-    for (std::size_t place = 0; place < refused_.count(buffer::main);) {
+    outcome taken;
+    for (std::size_t place = 0; taken && place < refused_.count(buffer::main);) {
         const rows::row each = refused_.at(buffer::main, place);
         for (std::size_t i = 0; i < row.size(); ++i) row[i] = refused_.get(each, i + 1);
         ++counts_.read;
         if (const outcome written = insert(row)) {
             ++counts_.written;
             refused_.discard(buffer::main, place);
-        } else {
+        } else if (taken = can_take(); taken) {
             ++counts_.refused;
             (void)refused_.fill(each, 0, text_value(written.message));
             ++place;
         }
     }
-    return tell_(counts_) ? answer::done : answer::refused;
+    if (!taken) mistake = {taken.message, true};
+    const bool goes_on = tell_(counts_);
+    return !taken ? answer::failed : goes_on ? answer::done : answer::refused;
 }
 
 }  // namespace gridlet

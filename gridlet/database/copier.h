@@ -22,20 +22,22 @@ class copier {
 
     // `done`, `refused` when the listener has ended it, or `failed` with the mistake.
     std::int32_t copy(shr::db::connection& from, std::span<const argument_values> arguments,
-                      std::u16string& mistake);
+                      copy_mistake& mistake);
     // The refused rows again. Those that go in leave them.
-    std::int32_t repair();
+    std::int32_t repair(copy_mistake& mistake);
 
     // For the Gridlet with refused rows.
     static std::u16string definition_of_refused(const definition& of);
 
   private:
-    shr::db::outcome find_table();
+    // Success while the other database takes rows at all.
+    shr::db::outcome can_take();
     // Writes one row, or several that stand one behind the other.
     shr::db::outcome insert(std::span<const value> items);
-    void write(std::span<const value> items);
+    // These fail when no further row can be written, and not for rows that are refused.
+    shr::db::outcome write(std::span<const value> items);
+    shr::db::outcome write_kept();
     void keep(std::span<const value> row);
-    void write_kept();
     void refuse(std::span<const value> row, const std::u16string& why);
 
     const definition& of_;

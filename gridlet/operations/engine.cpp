@@ -83,19 +83,22 @@ class engine final : public external_functions {
             if (&each->host() == &session) each->connection_ends(ended);
     }
 
-    std::int32_t copy_rows(const copy_task& task, std::u16string& mistake) override {
+    std::int32_t copy_rows(const copy_task& task, copy_mistake& mistake) override {
         quillon::report mistakes;
         const definition given = read(task.definition, mistakes);
         const std::shared_ptr<object> refused = find_object(task.refused);
         if (!mistakes.is_empty() || given.table.empty() || given.select.empty()) {
-            mistake = mistakes.is_empty() ? u"The definition names no select or no table" : text_of(mistakes);
+            mistake.text =
+                mistakes.is_empty() ? u"The definition names no select or no table" : text_of(mistakes);
             return answer::failed;
         }
-        if (!refused || (task.from && !refused->define(copier::definition_of_refused(given), mistake, {})))
+        mistake.text = u"There is no Gridlet for the rows that are refused";
+        if (!refused ||
+            (task.from && !refused->define(copier::definition_of_refused(given), mistake.text, {})))
             return answer::failed;
         return refused->take_refused([&](rows& taken) {
             copier copying(given, *task.to, taken, task.tell);
-            return task.from ? copying.copy(*task.from, task.arguments, mistake) : copying.repair();
+            return task.from ? copying.copy(*task.from, task.arguments, mistake) : copying.repair(mistake);
         });
     }
 

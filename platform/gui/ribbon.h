@@ -210,6 +210,7 @@ class items {
 
     // Kept and described with the items; no picture of the bar depends on them.
     std::array<int, 3> settings{};
+    static bool may_be_negative(std::size_t setting) { return setting == 2; }
 
     // Called after each change.
     void when_changed(std::function<void()> call) { changed_ = std::move(call); }
@@ -228,7 +229,7 @@ class items {
     static std::size_t count(const std::vector<branch>& all);
     void plant(const std::vector<branch>& all, int parent);
     std::string description(format how, shr::encoding bytes) const;
-    bool describe(format how, std::string_view bytes);
+    bool describe(const std::optional<element>& root);
 
     std::vector<int>* list_for(kind which, int parent);
     int add(int parent, std::size_t place, const item& given);
@@ -288,6 +289,8 @@ class bar : public std::enable_shared_from_this<bar> {  // made by std::make_sha
     bool keeps_height() const { return keeps_height_; }
     void keep_height(bool keeps);
     int best_height(const std::shared_ptr<const draw::font>& font) const;
+    // Label, box and height of a combo box in pixels, also where its item leaves them open.
+    std::array<int, 3> sizes_of(const item& combo) const;
 
     // True when a key message is a shortcut of an item, also in a menu. One that is disabled then does
     // nothing.

@@ -77,15 +77,16 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
         return target->connection == write_to && (!source || source->connection == read_from);
     };
     if (!pipeline.exists() || !is_connected()) return -1;
-    std::u16string mistake;
+    gridlet::copy_mistake mistake;
     const std::int32_t result = engine->copy_rows(
         {definition, read_from.get(), write_to.get(), pipe_of(session, pipeline)->refused, arguments,
          [&](const gridlet::copy_counts& counts) {
              return tell(session, pipeline, counts) && is_connected();
          }},
         mistake);
-    if (result == gridlet::answer::failed && source && source->object)
-        rtdb_set_sqlca(session, source->object, -1, 0, 0, 0, mistake.c_str());
+    const sql::transaction& told = source && !mistake.is_of_target ? source : target;
+    if (result == gridlet::answer::failed && told->object)
+        rtdb_set_sqlca(session, told->object, -1, 0, 0, 0, mistake.text.c_str());
     if (pipeline.exists()) FN_EvtFireWith(session, pipeline, ovm_pipeend, {});
     return result;
 }

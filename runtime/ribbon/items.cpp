@@ -1,6 +1,7 @@
 // Functions of scripts that fill and read a ribbon bar.
 #include "bars.h"
 #include "records.h"
+#include "sysfunc/units.h"
 #include "systemtypes/ribbon.h"
 
 using namespace ribbon;
@@ -20,11 +21,23 @@ std::uint32_t answer_long(COB_THIS* session, const arguments& given, int result)
     return given.has_null() ? sysfunc::give_null(session, type_long) : sysfunc::give_long(session, result);
 }
 
+// What a script has left open is told as people see it.
+void tell_sizes(const gui::ribbon::bar& bar, item& combo) {
+    const auto [label, box, height] = bar.sizes_of(combo);
+    if (combo.auto_size || combo.label_width <= 0)
+        combo.label_width = FN_ConvertUnits(label, x_pixels_to_units);
+    if (combo.auto_size || combo.width <= 0) combo.width = FN_ConvertUnits(box, x_pixels_to_units);
+    if (combo.height <= 0) combo.height = FN_ConvertUnits(height, y_pixels_to_units);
+}
+
 // The last argument of each function that reads.
 int give_item(COB_THIS* session, arguments& given, const shared_bar& bar, int handle) {
     const sysfunc::variable to = given.reference();
     const item* const found = bar->items.find(handle);
-    return found && give(session, to, item(*found)) ? 1 : -1;
+    if (!found) return -1;
+    item told = *found;
+    if (told.kind == kind::combo_box) tell_sizes(*bar, told);
+    return give(session, to, told) ? 1 : -1;
 }
 
 int find(const gui::ribbon::items& in, kind wanted, COB_THIS* session, const value_record& key) {

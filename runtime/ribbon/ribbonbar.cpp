@@ -1,5 +1,7 @@
 // The ribbon bar of programs: what its object and its window have to do with each other, its events, and
 // descriptions of all that it holds.
+#include <set>
+
 #include "app/sessionwindows.h"
 #include "bars.h"
 #include "controls/controls.h"
@@ -16,6 +18,7 @@
 #include "sysfunc/units.h"
 #include "systemtypes/events.h"
 #include "systemtypes/ribbon.h"
+#include "win/utf8.h"
 #include "windows/windows.h"
 
 using sysfunc::arguments;
@@ -56,13 +59,14 @@ class scripts final : public gr::program {
     void call(const std::u16string& event, std::span<const int> numbers) override {
         const objmgr::object_in_use object(session_, object_);
         const std::uint16_t slot = find(event);
-        if (slot == no_index) return;
+        if (slot == no_index) return complain(event, numbers.size());
         const rt_call_target target{0, object_, target_object, 0};
         rt_routine_info info{};
         if (!rtRoutineInfo(session_, &target, slot, &info)) return;
         const bool fits = info.argument_count == numbers.size();
         rtRoutineInfoFree(session_, &info);
-        if (!fits || FN_RtSuspended(session_)) return;
+        if (!fits) return complain(event, numbers.size());
+        if (FN_RtSuspended(session_)) return;
         std::vector<value_record> given = arguments_of(numbers);
         rtRoutineExec(session_, &target, given.data(), static_cast<std::uint16_t>(given.size()), slot, 1, 0);
         rtReturnValFree(session_);
@@ -80,6 +84,17 @@ class scripts final : public gr::program {
     void item_unselected() override { fire(ovm_rinitemunselected, {}); }
 
   private:
+    // Whoever writes the program learns why nothing happens; once for each event is enough.
+    void complain(const std::u16string& event, std::size_t arguments) {
+        if (!object_ || event.empty() || !missing_.insert(event).second) return;
+        std::fprintf(
+            stderr,
+            "An item of the ribbon bar %s calls its event %s, which it doesn't have with %zu arguments "
+            "of the type long\n",
+            win::to_utf8(ob_get_obinst_record(object_)->class_name).c_str(), win::to_utf8(event).c_str(),
+            arguments);
+    }
+
     std::uint16_t find(std::u16string name) const {
         if (!object_ || name.empty()) return no_index;
         const OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object_);
@@ -103,6 +118,7 @@ class scripts final : public gr::program {
 
     COB_THIS* session_;
     OB_OBJECT* object_;
+    std::set<std::u16string> missing_;
 };
 
 // What stands behind the object, with or without a window.
@@ -139,9 +155,19 @@ void end_part(COB_THIS* session, OB_OBJECT* object) {
 }
 
 void take_settings(const FN_CTLDATA& record, gr::bar& bar) {
-    const visible_fields fields(record);
-    bar.items.settings = {fields.number(attribute::setting30), fields.number(attribute::setting31),
-                          fields.number(attribute::setting32)};
+    constexpr attribute names[]{attribute::setting30, attribute::setting31, attribute::setting32};
+    for (std::size_t i = 0; i < std::size(names); ++i)
+        if (const std::int32_t wanted = visible_fields(record).number(names[i]);
+            wanted >= 0 || gr::items::may_be_negative(i))
+            bar.items.settings[i] = wanted;
+}
+
+// The bar has chosen its height, whatever a script wants.
+void tell_height(const FN_CTLDATA& record) {
+    RECT area{};
+    if (GetWindowRect(record.window, &area))
+        visible_fields(record).set(attribute::height,
+                                   FN_ConvertUnits(area.bottom - area.top, y_pixels_to_units));
 }
 
 const struct : control_family {
@@ -151,8 +177,9 @@ const struct : control_family {
         auto bar = ribbon::bar_of(record.session, record.object);
         if (!bar) bar = make_part(record.session, record.object).bar;
         take_settings(record, *bar);
+        const bool minimized = fields.is_true(attribute::minimized);
         bar->keep_height(fields.is_true(attribute::autoheight));
-        bar->minimize(fields.is_true(attribute::minimized));
+        bar->minimize(minimized);
         if (control) bar->show_in(record.window);
     }
     void assigned(FN_CTLDATA& record, attribute changed) const override {
@@ -165,15 +192,16 @@ const struct : control_family {
                 bar->minimize(fields.is_true(changed));
                 if (control && record.object) tell_minimized(record.session, record.object, *bar);
                 return;
-            case attribute::autoheight: return bar->keep_height(fields.is_true(changed));
-            // Negative ones are refused.
+            // A refused one shows what there is.
             case attribute::setting31:
                 if (fields.number(changed) < 0) fields.set(changed, bar->items.settings[1]);
                 return take_settings(record, *bar);
             case attribute::setting30:
             case attribute::setting32: return take_settings(record, *bar);
-            default: return;
+            default: break;  // such as another font
         }
+        bar->keep_height(fields.is_true(attribute::autoheight));
+        if (control && bar->keeps_height()) tell_height(record);
     }
     bool takes_shortcut(FN_CTLDATA& record, const MSG& message) const override {
         const auto bar = record.object ? ribbon::bar_of(record.session, record.object) : nullptr;

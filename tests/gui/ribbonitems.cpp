@@ -170,7 +170,7 @@ void fill(items& all) {
     const int group = add(kind::group, panel);
     for (const kind each : {kind::small_button, kind::check_box, kind::combo_box, kind::spin})
         add(each, group);
-    all.settings = {1, 2, 3};
+    all.settings = {1, 2, -3};
 }
 
 TEST(RibbonDescriptions, ComeBackAsTheyWere) {
@@ -183,6 +183,12 @@ TEST(RibbonDescriptions, ComeBackAsTheyWere) {
         EXPECT_TRUE(second.describe(how, text));
         EXPECT_EQ(second.description(how), text);
         EXPECT_EQ(second.description(items::format::json), first.description(items::format::json));
+        if (how == items::format::xml)
+            for (const char16_t* const declared : {u"ISO-8859-1", u"UTF-16"}) {
+                EXPECT_TRUE(second.describe(
+                    how, std::u16string(u"<?xml version='1.0' encoding='") + declared + u"'?>" + text));
+                EXPECT_EQ(second.description(how), text) << "a text has been decoded already";
+            }
         for (const auto bytes :
              {shr::encoding::ansi, shr::encoding::utf16le, shr::encoding::utf8, shr::encoding::utf16be}) {
             const std::u16string path = (folder.path() / "bar").u16string();

@@ -246,6 +246,83 @@ TEST(Ribbons, FieldsTellWhenTheUserHasDone) {
     EXPECT_EQ(shown.take(), "zoomed " + zooms + " 101; ");
 }
 
+TEST(Ribbons, WhatIsTypedStaysWhateverHappensToTheBar) {
+    const std::function<void(spots&)> changes[] = {
+        [](spots& shown) {
+            const int cut = shown.find(kind::small_button, u"Cut");
+            item changed = *shown.bar->items.find(cut);
+            changed.enabled = false;
+            EXPECT_TRUE(shown.bar->items.set(cut, changed));
+        },
+        [](spots& shown) { MoveWindow(shown.window, 0, 0, 1100, 127, true); },
+        [](spots& shown) { MoveWindow(shown.window, 0, 0, 330, 127, true); },  // without room for the field
+        [](spots& shown) {
+            const int face = shown.bar->items.find_tag(u"face");
+            item changed = *shown.bar->items.find(face);
+            list_text list;
+            list.append({u"Courier", -1});
+            changed.list_items = list.text();
+            changed.enabled = false;
+            EXPECT_TRUE(shown.bar->items.set(face, changed));
+        },
+    };
+    for (const auto& change : changes)
+        for (const bool is_spin : {false, true}) {
+            spots shown;
+            const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
+            SetFocus(before);
+            const int field = is_spin ? shown.find(kind::spin, u"Zoom") : shown.bar->items.find_tag(u"face");
+            shown.user.click(shown.at(field, is_spin ? 45 : 20));
+            shown.user.press("Ctrl+A");
+            shown.user.type(u"50");
+            change(shown);
+            const std::string told = shown.take(), wanted = is_spin
+                                                                ? "zoomed " + std::to_string(field) + " 50; "
+                                                                : "modified " + std::to_string(field) + "; ";
+            EXPECT_EQ(told, GetFocus() == before ? wanted : "");
+            shown.user.press("Enter");
+            shown.user.wait();
+            EXPECT_EQ(shown.bar->items.find(field)->text, u"50");
+            EXPECT_EQ(GetFocus(), before);
+        }
+}
+
+// Only a row of the open list: keys go on through the rows of a closed one.
+TEST(Ribbons, ARowThatIsTakenGivesTheFocusBack) {
+    spots shown;
+    const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
+    SetFocus(before);
+    const int order = shown.find(kind::combo_box, u"Sort by");
+    shown.user.click(shown.at(order));
+    shown.user.press("Escape");
+    EXPECT_NE(GetFocus(), before);
+    shown.user.press("Down");
+    EXPECT_EQ(shown.bar->items.find(order)->selected_position, 2);
+    EXPECT_NE(GetFocus(), before);
+    shown.user.press("F4 Up Enter");
+    EXPECT_EQ(shown.bar->items.find(order)->selected_position, 1);
+    EXPECT_EQ(GetFocus(), before);
+    shown.user.type(u"n");
+    EXPECT_EQ(text_of(before), u"n");
+}
+
+TEST(Ribbons, KeyTipsComeOutOfAField) {
+    for (const char* const key : {"Alt", "F10", "F6"}) {
+        spots shown;
+        const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
+        SetFocus(before);
+        shown.user.click(shown.at(shown.bar->items.find_tag(u"face"), 20));
+        shown.user.press(key);
+        shown.take();
+        shown.user.press("H C");
+        EXPECT_TRUE(shown.take().ends_with("clicked " +
+                                           std::to_string(shown.find(kind::small_button, u"Cut")) + "; "))
+            << key;
+        EXPECT_EQ(GetFocus(), before);
+        EXPECT_EQ(text_of(before), u"");
+    }
+}
+
 TEST(Ribbons, KeyTipsLeadToEveryItem) {
     spots shown;
     const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
@@ -291,6 +368,9 @@ TEST(Ribbons, ArrowKeysMoveAndEnterActs) {
         shown.take().ends_with("clicked " + std::to_string(shown.find(kind::small_button, u"Cut")) + "; "));
     shown.user.press("Alt Down Alt+Down Down Enter");
     EXPECT_TRUE(shown.take().ends_with("-128 2; ")) << "the menu of the first button";
+    shown.user.press("Alt Down Right Alt+Down");
+    EXPECT_EQ(shown.take().find("clicked"), std::string::npos) << "this one has none";
+    shown.user.press("Escape Escape");
     // A field takes the focus, and gives it back.
     const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
     SetFocus(before);

@@ -71,6 +71,19 @@ TEST(Sheets, OneIsActive) {
     EXPECT_EQ(frame.active(), u"");
 }
 
+TEST(Sheets, TheOneWithTheFocusIsActive) {
+    sheet_frame frame;
+    user user;
+    const HWND a = frame.add(u"A");
+    const HWND field =
+        CreateWindowExW(0, u"edit", u"", WS_CHILD | WS_VISIBLE, 0, 0, 80, 20, a, nullptr, nullptr, nullptr);
+    frame.add(u"B");
+    frame.told.clear();
+    SetFocus(field);
+    EXPECT_EQ(frame.told, "-B+A");
+    EXPECT_EQ(GetFocus(), field);
+}
+
 TEST(Sheets, MaximisedOneFillsTheFrame) {
     sheet_frame frame;
     user user;

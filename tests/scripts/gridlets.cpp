@@ -68,6 +68,11 @@ TEST(Gridlets, StoreDocumentsThatPeopleHaveChanged) {
     work_on_documents(postgres_server::shared().new_database(), "bytea");
 }
 
+TEST(Gridlets, EndACopyWhoseDatabaseHasGone) {
+    const shr::db::settings login = postgres_server::shared().new_database();
+    script_program("gridlets/copying.sru", {{"@CONNECTION@", connection_lines(login, "there")}}).run();
+}
+
 TEST(Gridlets, HaveAllFunctionsInOneTable) {
     const std::string table = small_letters_of(test_data("/scripts/gridlets/every/every.sru"));
     std::istringstream classes(small_letters_of(source_folder("/runtime/classes/gridlet.txt")));

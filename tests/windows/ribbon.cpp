@@ -1,5 +1,6 @@
 // A ribbon bar that a script fills and people use.
 #include "app/shortcuts.h"
+#include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
 
@@ -27,6 +28,17 @@ TEST(RibbonBars, AreFilledByScriptsAndTellThemWhatPeopleDo) {
         user.press("Ctrl+F1");
         user.click({bar, draw::point{30, 60}});
         EXPECT_EQ(tests::text_of(found), u"New");
+        // A check box tells two numbers.
+        const HWND page = GetWindow(bar, GW_CHILD);
+        testing::internal::CaptureStderr();
+        for (int part = 1; part <= gui::ask_window(page).parts; ++part)
+            if (gui::ask_window(page, part).name == u"Sent")
+                for (int times = 0; times < 2; ++times)
+                    SendMessageW(page, BM_CLICK, static_cast<WPARAM>(part), 0);
+        EXPECT_EQ(
+            testing::internal::GetCapturedStderr(),
+            "An item of the ribbon bar bar calls its event ue_new, which it doesn't have with 2 arguments "
+            "of the type long\n");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/ribbon"), 0);

@@ -21,16 +21,22 @@ bar::~bar() { items.when_changed({}); }
 bool bar::show_in(HWND window) {
     auto* const shown = control_of<bar_window>(window);
     if (!shown || window_) return false;
-    if (const auto before = shown->its_bar()) before->leave_window();
-    window_ = window;
-    shown->show(shared_from_this());
+    const auto alive = shared_from_this();
+    keep_control(window, [&] {
+        if (const auto before = shown->its_bar()) before->leave_window();
+        if (shown->gone() || window_) return;
+        window_ = window;
+        shown->show(alive);
+    });
     fit_height();
-    return true;
+    return window_ == window;
 }
 
 void bar::leave_window() {
     const auto alive = shared_from_this();
-    if (auto* const shown = control_of<bar_window>(std::exchange(window_, nullptr))) shown->show(nullptr);
+    const HWND window = std::exchange(window_, nullptr);
+    if (auto* const shown = control_of<bar_window>(window))
+        keep_control(window, [&] { shown->show(nullptr); });
 }
 
 int bar::position_of(int category) const {
@@ -78,6 +84,16 @@ void bar::keep_height(bool keeps) {
 int bar::best_height(const std::shared_ptr<const draw::font>& font) const {
     const measures by{items, font ? font : theme::usual_font(), {}, {}};
     return by.row_of_tabs() + 1 + (minimized_ ? 0 : by.page());
+}
+
+std::array<int, 3> bar::sizes_of(const item& combo) const {
+    const std::shared_ptr<const draw::font>& own = look_of(window_).font;
+    const measures by{items, own ? own : theme::usual_font(), {}, [this](draw::size units) {
+                          return program_->pixels(units);
+                      }};
+    const auto [label, box] = widths_of(by, combo);
+    const int height = program_->pixels({0, combo.height}).height;
+    return {label, box, height > 0 ? height : by.row() - 2};
 }
 
 void bar::fit_height() {

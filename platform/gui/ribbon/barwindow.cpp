@@ -14,10 +14,14 @@ void bar_window::show(std::shared_ptr<ribbon::bar> of) {
     const auto before = std::exchange(bar_, std::move(of));
     cells_.clear();
     if (const HWND page = std::exchange(page_, nullptr)) DestroyWindow(page);
+    if (gone()) return;
     invalidate();
     if (!bar_) return;
-    page_ = CreateWindowExW(is_mirrored() ? WS_EX_LAYOUTRTL : 0, u"ribbonpage", u"", WS_CHILD, 0, 0, 0, 0,
-                            window(), nullptr, nullptr, nullptr);
+    // The program is told of the new child.
+    const HWND made = CreateWindowExW(is_mirrored() ? WS_EX_LAYOUTRTL : 0, u"ribbonpage", u"", WS_CHILD, 0, 0,
+                                      0, 0, window(), nullptr, nullptr, nullptr);
+    if (gone()) return;
+    page_ = made;
     look_again();
 }
 

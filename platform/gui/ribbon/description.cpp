@@ -217,8 +217,7 @@ bool items::save(format how, std::u16string_view path, shr::encoding bytes) cons
                           std::string(has_mark ? shr::byte_order_mark(bytes) : "") + description(how, bytes));
 }
 
-bool items::describe(format how, std::string_view bytes) {
-    const std::optional<element> root = how == format::json ? read_json(bytes) : read_xml(bytes);
+bool items::describe(const std::optional<element>& root) {
     std::vector<branch> all;
     if (!root || !read(*root, std::nullopt, all) || count(all) > handles_->left() + nodes_.size())
         return false;
@@ -226,7 +225,7 @@ bool items::describe(format how, std::string_view bytes) {
     for (std::size_t i = 0; i < given.size(); ++i)
         if (const element::value* const value = root->find(setting_names[i])) {
             const std::optional<int> number = number_in(value->text);
-            if (!number || *number < 0) return false;
+            if (!number || (*number < 0 && !may_be_negative(i))) return false;
             given[i] = *number;
         }
     settings = given;
@@ -236,11 +235,15 @@ bool items::describe(format how, std::string_view bytes) {
     return true;
 }
 
-bool items::describe(format how, std::u16string_view text) { return describe(how, win::to_utf8(text)); }
+bool items::describe(format how, std::u16string_view text) {
+    const std::string bytes = win::to_utf8(text);
+    return describe(how == format::json ? read_json(bytes) : read_xml(bytes, shr::xml::encoding::utf8));
+}
 
 bool items::load(format how, std::u16string_view path) {
     const std::optional<std::string> bytes = win::read_file(path);
-    return bytes && describe(how, std::string_view(*bytes));
+    return bytes &&
+           describe(how == format::json ? read_json(*bytes) : read_xml(*bytes, shr::xml::encoding::declared));
 }
 
 }  // namespace gui::ribbon

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "shr/textfile.h"
+#include "shr/xmlreader.h"
 
 namespace gui::ribbon {
 
@@ -37,6 +38,6 @@ inline constexpr int deepest_element = 8;
 std::string write_json(const element& root, shr::encoding how);
 std::optional<element> read_json(std::string_view bytes);
 std::string write_xml(const element& root, shr::encoding how);
-std::optional<element> read_xml(std::string_view bytes);
+std::optional<element> read_xml(std::string_view bytes, shr::xml::encoding of);
 
 }  // namespace gui::ribbon

@@ -9,7 +9,7 @@
 #include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
-#include "gui/ribbon/itemwindow.h"
+#include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/pagewindow.h"
 #include "gui/ribbon/view.h"
 #include "gui/theme/theme.h"
@@ -127,20 +127,29 @@ void fields::take_look(HWND window) const {
 // What has changed since the last time.
 void fields::fill(field& which, const item& now) {
     const item& shown = which.shown;
+    const bool keeps_typed =
+        which.is_typed && now.text == shown.text && now.selected_position == shown.selected_position;
     if (now.kind == kind::combo_box) fill_list(which, now);
-    if (now.selected_position != shown.selected_position)
+    if (!keeps_typed && now.selected_position != shown.selected_position)
         SendMessageW(which.window, CB_SETCURSEL, static_cast<WPARAM>(now.selected_position - 1), 0);
     // A row that is chosen has written its text.
-    if (!now.selected_position && (now.text != shown.text || shown.selected_position))
+    if (!keeps_typed && !now.selected_position && (now.text != shown.text || shown.selected_position))
         SendMessageW(which.window, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(now.text.c_str()));
     set_tip(which.window, tip_of(now, {}));
     which.shown = now;
-    which.is_typed = false;
+    which.is_typed = keeps_typed;
 }
 
+// Where the focus leaves a field scripts run, which may arrange all anew or end the bar.
 void fields::arrange(const std::vector<cell>& cells) {
+    struct step {
+        HWND window;
+        draw::rectangle place;
+        bool enabled;
+    };
     std::vector<field> before = std::exchange(fields_, {});
-    std::vector<std::pair<HWND, draw::rectangle>> places;
+    std::vector<step> steps;
+    const unsigned turn = ++arranged_;
     for (const cell& each : cells) {
         if (each.box.empty()) continue;
         const item now = *bar_->items.find(each.handle);
@@ -157,16 +166,33 @@ void fields::arrange(const std::vector<cell>& cells) {
         draw::rectangle place = each.box;
         if (now.kind == kind::combo_box)  // with its list open
             place.bottom = std::max(place.bottom, place.top + bar_->owner().pixels({0, now.height}).height);
-        places.emplace_back(fields_.back().window, place);
         fill(fields_.back(), now);
         take_look(fields_.back().window);
-        EnableWindow(fields_.back().window,
-                     bar_->items.is_enabled(now.handle) && IsWindowEnabled(bar_->window()));
+        steps.push_back({fields_.back().window, place,
+                         bar_->items.is_enabled(now.handle) && IsWindowEnabled(bar_->window())});
     }
-    for (const field& each : before) DestroyWindow(each.window);
-    for (const auto& [window, place] : places)
+    for (const field& each : before) {
+        const told its = each.is_typed ? take_typed(each) : told();
+        if (!its.event.empty())
+            post_call(bar_->window(), [bar = bar_, its] { bar->call(its.event, its.numbers); });
+    }
+    for (const field& each : before) {
+        leave(each.window);
+        DestroyWindow(each.window);
+    }
+    for (const auto& [window, place, enabled] : steps) {
+        if (turn != arranged_) return;
         SetWindowPos(window, nullptr, place.left, place.top, place.width(), place.height(),
                      SWP_NOZORDER | SWP_NOACTIVATE | SWP_SHOWWINDOW);
+        if (!enabled) leave(window);
+        EnableWindow(window, enabled);
+    }
+}
+
+// The keys go back to where they went before.
+void fields::leave(HWND window) const {
+    auto* const shown = control_of<bar_window>(bar_->window());
+    if (shown && lies_in(window, GetFocus())) shown->give_back_focus();
 }
 
 std::u16string fields::text_of(const field& which) const {
@@ -192,25 +218,34 @@ void fields::take_row(field& which) {
     bar_->call(next.selection_changed, {next.handle, next.selected_position});
 }
 
+// The event that tells of it, if there is one. What a script has made of the item meanwhile stays.
+fields::told fields::take_typed(const field& which) {
+    const item* const now = bar_->items.find(which.shown.handle);
+    const std::u16string typed = text_of(which);
+    if (!now || now->text != which.shown.text || typed == now->text) return {};
+    item next = *now;
+    next.text = typed;
+    next.selected_position = 0;
+    store(next);
+    const int number = static_cast<int>(std::strtol(win::to_utf8(typed).c_str(), nullptr, 10));
+    return next.kind == kind::spin ? told{next.changed, {next.handle, number}}
+                                   : told{next.modified, {next.handle}};
+}
+
 void fields::finish(int handle, bool takes_it) {
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
-    item next = which->shown;
     if (!takes_it) {
+        const item next = which->shown;
         which->shown.text += u' ';  // so that it is written again
         return fill(*which, next);
     }
-    next.text = text_of(*which);
-    next.selected_position = 0;
-    if (next.text == which->shown.text) return;
-    store(next);
-    const int number = static_cast<int>(std::strtol(win::to_utf8(next.text).c_str(), nullptr, 10));
-    if (next.kind == kind::spin)
-        bar_->call(next.changed, {handle, number});
-    else
-        bar_->call(next.modified, {handle});
+    const told its = take_typed(*which);
+    bar_->call(its.event, its.numbers);
 }
 
+// A row that is taken from the open list ends the work with the field; keys that go through the rows of a
+// closed one don't.
 void fields::answer(HWND window, std::uint16_t code) {
     field* const which = find(item_of(window));
     if (!which) return;
@@ -218,6 +253,11 @@ void fields::answer(HWND window, std::uint16_t code) {
     const bool is_spin = which->shown.kind == kind::spin;
     if (is_spin ? code == EN_KILLFOCUS : code == CBN_KILLFOCUS) return finish(handle, true);
     if (!is_spin && code == CBN_SELCHANGE) return take_row(*which);
+    if (!is_spin && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) takes_row_ = code == CBN_SELENDOK;
+    if (!is_spin && code == CBN_CLOSEUP && takes_row_)
+        post_call(page_, [] {
+            if (const auto working = working_bar::current()) working->leave_field();
+        });
     if (is_spin ? code != EN_CHANGE : code != CBN_EDITCHANGE) return;
     which->is_typed = true;
     // A button that steps is held: the user has done when it is let go.

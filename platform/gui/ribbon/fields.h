@@ -1,7 +1,8 @@
 // The combo boxes and spins of a page: controls of their own that lie on it. The item has what they show;
 // they tell it what the user has done, and call its events.
 //
-// What is typed counts when the user has done: with Enter or Tab, or when the focus goes. Esc takes it back.
+// What is typed counts when the user has done: with Enter or Tab, or when the focus or the field goes. Esc
+// takes it back, and so does a script that gives the item another text.
 #pragma once
 
 #include <vector>
@@ -30,6 +31,11 @@ class fields {
         bool is_typed = false;
     };
 
+    struct told {
+        std::u16string event;
+        std::vector<int> numbers;
+    };
+
     field make(const item& which) const;
     void take_look(HWND window) const;
     void fill(field& which, const item& now);
@@ -37,11 +43,15 @@ class fields {
     field* find(int handle);
     std::u16string text_of(const field& which) const;
     void take_row(field& which);
+    told take_typed(const field& which);
     void store(const item& next);
+    void leave(HWND window) const;
 
     HWND page_;
     std::shared_ptr<bar> bar_;
     std::vector<field> fields_;
+    unsigned arranged_ = 0;
+    bool takes_row_ = false;  // the list that closes
 };
 
 }  // namespace gui::ribbon

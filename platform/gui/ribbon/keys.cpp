@@ -35,6 +35,12 @@ draw::point place_of_tip(const item_window& in, const cell& which, bool is_mirro
     return {is_mirrored ? place.right - beside_edge : place.left + beside_edge, place.bottom};
 }
 
+// Alt+Down opens menus, lists and pages, and presses nothing.
+bool opens(const item* which) {
+    constexpr kind plain[] = {kind::tab_button, kind::large_button, kind::small_button, kind::check_box};
+    return !which || !which->menu.empty() || !std::ranges::count(plain, which->kind);
+}
+
 bar_window* find_bar(HWND around) {
     for (HWND child = GetWindow(around, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT)) {
         if (!IsWindowVisible(child) || !IsWindowEnabled(child)) continue;
@@ -103,7 +109,9 @@ void working_bar::press_key(const input& what) {
         case VK_HOME: return go_across(INT_MIN);
         case VK_END: return go_across(INT_MAX);
         case VK_UP: return go_down(-1);
-        case VK_DOWN: return alt ? act(in->marked(), true) : go_down(1);
+        case VK_DOWN:
+            if (!alt) return go_down(1);
+            return opens(bar_->items.find(in->marked())) ? act(in->marked(), true) : void();
         case VK_RETURN:
         case VK_SPACE: return act(in->marked(), false);
         default: return press_letter(what);
@@ -218,8 +226,9 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter) {
         bar->minimize(!bar->minimized());
         return true;
     }
+    // Without its field nobody works with the bar, so this ends what had begun there.
+    if (const auto before = working_bar::current()) before->leave_field();
     const auto working = working_bar::begin(bar);
-    working->leave_field();
     working->begin_keys(bar->window(), true, letter ? 0 : bar->items.active());
     if (!letter || working->take_letter(letter)) return true;
     working->close();

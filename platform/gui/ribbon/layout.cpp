@@ -104,15 +104,12 @@ class columns {
     // With the room behind it.
     int label_width(const item& which) const {
         const int picture = picture_of(by_, which) ? small_picture + between : 0;
-        const int given = which.auto_size ? 0 : by_.pixels({which.label_width, 0}).width;
-        const int text = given > 0 ? given : by_.text_width(which.label);
+        const int text = widths_of(by_, which).label;
         return picture + (text ? text + behind_label : 0);
     }
 
     draw::size box_of(const item& which) const {
-        if (which.kind == kind::spin) return {spin_box, 0};
-        const int given = which.auto_size ? 0 : by_.pixels({which.width, 0}).width;
-        return {given > 0 ? given : usual_box, 0};
+        return {which.kind == kind::spin ? spin_box : widths_of(by_, which).box, 0};
     }
 
     const measures& by_;
@@ -154,6 +151,12 @@ std::shared_ptr<const draw::picture> picture_of(const measures& by, const item& 
     for (const int each : by.items.in(which.handle))
         if (auto found = picture_of(by, *by.items.find(each))) return found;
     return nullptr;
+}
+
+combo_widths widths_of(const measures& by, const item& which) {
+    const auto given = [&](int units) { return which.auto_size ? 0 : by.pixels({units, 0}).width; };
+    const int label = given(which.label_width), box = given(which.width);
+    return {label > 0 ? label : by.text_width(which.label), box > 0 ? box : usual_box};
 }
 
 int button_width(const measures& by, const item& which, bool has_text) {

@@ -59,6 +59,13 @@ std::shared_ptr<const draw::picture> picture_of(const measures&, const item& whi
 // The width of a button in one row.
 int button_width(const measures&, const item& which, bool has_text);
 
+// The widths of a combo box, in pixels: those that its item wants, else what its label and the usual box
+// need.
+struct combo_widths {
+    int label = 0, box = 0;
+};
+combo_widths widths_of(const measures&, const item& which);
+
 struct placed_panel {
     int handle = 0, width = 0;
     std::vector<cell> cells;  // from the panel's corner on

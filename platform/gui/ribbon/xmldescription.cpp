@@ -2,7 +2,6 @@
 #include <string>
 
 #include "gui/ribbon/description.h"
-#include "shr/xmlreader.h"
 #include "win/utf8.h"
 
 namespace gui::ribbon {
@@ -73,8 +72,8 @@ std::string write_xml(const element& root, shr::encoding how) {
     return shr::encode(how, text, bytes) ? bytes : std::string();
 }
 
-std::optional<element> read_xml(std::string_view bytes) {
-    shr::xml::reader given(bytes);
+std::optional<element> read_xml(std::string_view bytes, shr::xml::encoding of) {
+    shr::xml::reader given(bytes, shr::xml::type_name::refused, of);
     if (given.next() != shr::xml::piece::element) return std::nullopt;
     element root = element_of(given);
     const bool is_good =

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <atomic>
 
+#include "gui/frames/sheetholder.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -31,6 +32,13 @@ void set_focus(HWND window) {
     hide_caret(old);
     if (old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
+}
+
+// The sheet that has the focus is the active one. One that is still being made is shown as such later.
+void activate_sheet_around(HWND focus) {
+    for (HWND each = focus; each; each = GetAncestor(each, GA_PARENT))
+        if (sheet_holder* const area = holder_of(each); area && std::ranges::count(area->sheets(), each))
+            return keep_control(area->window(), [&] { area->activate(each); });
 }
 
 void tell_inactive(HWND old, HWND next) {
@@ -193,6 +201,7 @@ HWND SetFocus(HWND window) {
         if (state.active != top) return old;
     }
     gui::set_focus(window);
+    if (state.focus == window) gui::activate_sheet_around(window);
     return old;
 }
 

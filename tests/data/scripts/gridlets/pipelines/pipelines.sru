@@ -13,7 +13,7 @@ public subroutine test_refused_rows_are_mended ()
     connect using there;
     execute immediate "create table old_parts (id integer, name varchar(20), price numeric(9, 2))" using here;
     pipe.Start(here, there, refused, 0)                 // => integer -1
-    Pos(here.messagetext, "no such table: parts")       // => long 1
+    Pos(there.messagetext, "no such table: parts")      // => long 1
     pipe.told = ""
     execute immediate "create table parts (id integer primary key, name varchar(20), " +
                       "price numeric(9, 2) check (price > 0))" using there;
