@@ -36,8 +36,7 @@ std::int32_t object::apply_filter() {
     return arrange([](gridlet::calculator& by) { return by.filter(); });
 }
 
-// What has been typed counts, and its row may go out of sight. The script of an event may still be looking at
-// it.
+// What has been typed counts, since its row may go out of sight. The script that is asked about it may sort.
 bool object::keeps_text() { return accept_text() == answer::refused || has_ended(); }
 
 std::int32_t object::sort() { return keeps_text() ? answer::refused : tell_row(apply_sort()); }

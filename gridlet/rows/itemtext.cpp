@@ -77,11 +77,11 @@ std::u16string comparable_text(value item) {
 
 std::u16string text_for_people(std::u16string_view plain, type of, const shr::country& there) {
     const std::u16string text(plain);
+    if (there.is_plain) return text;
     value item;
     if (of == type::date || of == type::datetime)
         return read_item(text, of, item) && !item.is_null ? shr::date_as_shown(text_of(item), there) : text;
-    const bool has_sign = is_number(of) && text.find(u',') == text.npos && shr_is_number(text.c_str());
-    return has_sign ? shr::number_as_shown(text, there) : text;
+    return is_number(of) && shr_is_number(text.c_str()) ? shr::number_as_shown(text, there) : text;
 }
 
 std::u16string text_by_people(std::u16string_view typed, type of, const shr::country& there) {

@@ -194,6 +194,7 @@ const country& user_country() {
 
 std::u16string number_as_shown(std::u16string_view plain, const country& by) {
     std::u16string text(plain);
+    std::erase(text, u',');  // of groups
     std::ranges::replace(text, u'.', by.point);
     return text;
 }

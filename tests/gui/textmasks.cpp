@@ -91,7 +91,10 @@ TEST(TextMasks, ShowValues) {
         EXPECT_EQ(mask->shown(each.typed), each.text);
         EXPECT_EQ(mask->value(mask->shown(each.typed)), each.value);
     }
-    EXPECT_EQ(make(number, u"#,##0.00 €", "de_DE")->shown(u"1234.5"), u"1\u00A0234,50 €");
+    const auto euros = make(number, u"#,##0.00 €", "de_DE");
+    EXPECT_EQ(euros->shown(u"1234.5"), u"1\u00A0234,50 €");
+    for (const char16_t* pasted : {u"1.234,50", u"1,234.50", u"1234.5"})
+        EXPECT_EQ(euros->replaced({}, 0, 0, pasted).text, u"1\u00A0234,50 €");
     EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"31.02.2026");
     EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"05.03.26__"), u"05.03.2026");
     EXPECT_EQ(make(text, u"##-##")->seen(u"12-3_"), u"12-3");

@@ -92,6 +92,21 @@ std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::coun
     return all;
 }
 
+date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
+                               const shr::country& by) {
+    const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
+    const auto first = std::ranges::find_if(fields, [](const date_field& each) {
+        return each.what >= date_field::year && each.what <= date_field::day;
+    });
+    if (first == fields.end() || digits == typed.size() || !parts_dates(typed[digits]))
+        return date_field::fixed;
+    const char16_t sign = typed[digits];
+    const bool is_own = first + 1 != fields.end() && (first + 1)->text.starts_with(sign);
+    if (digits == 4 && sign != u'.') return date_field::year;
+    if (is_own || (sign != u'.' && first->what != date_field::year)) return first->what;
+    return sign == u'.' || by.dates == by.day_first ? date_field::day : date_field::month;
+}
+
 int value_of(const date_field& field, const shr_datetime& value, bool halves) {
     switch (field.what) {
         case date_field::year: return value.year + 1900;

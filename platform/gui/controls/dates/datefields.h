@@ -22,6 +22,10 @@ std::u16string text_of(const date_field& field, const shr_datetime& value, bool 
                        const shr::country& by);
 // Signs between the fields of a date, of which people may type any for another.
 inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
+// What a date that somebody writes begins with: 2026-12-31 with the year, 5.3.2026 with the day, all else as
+// its fields do. Only the first sign tells it; `fixed` before that.
+date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
+                               const shr::country& by);
 
 struct field_range {
     int least, most;

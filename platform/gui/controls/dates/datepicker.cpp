@@ -25,7 +25,7 @@ constexpr std::uintptr_t repeat_timer = 0xBF15;
 constexpr int margin = 3, none = -1;
 
 bool is_date(const date_field& field) {
-    return field.what == date_field::year || field.what == date_field::month || field.what == date_field::day;
+    return field.what >= date_field::year && field.what <= date_field::day;
 }
 
 class picker_control final : public control {
@@ -206,17 +206,13 @@ void picker_control::type(char16_t letter) {
 // People may write a date in another order than that of the fields, which only its signs tell.
 void picker_control::take_whole_date(char16_t letter) {
     row_.letters += letter;
-    const auto first = std::ranges::find_if(fields_, is_date);
     const std::u16string_view letters = row_.letters;
-    const std::size_t digits = letters.find_first_not_of(u"0123456789");
-    if (first == fields_.end() || digits == letters.npos) return;
-    const bool has_year_first = digits == 4, wants_month_first = first->what == date_field::month;
-    const bool is_other_order =
-        has_year_first != (first->what == date_field::year) || (letters[digits] == u'.' && wants_month_first);
+    const date_field::kind written = first_written(letters, fields_, by_);
+    const auto own = std::ranges::find_if(fields_, is_date);
     const bool has_whole_year =
-        has_year_first || letters.find_last_not_of(u"0123456789") + 5 == letters.size();
+        written == date_field::year || letters.find_last_not_of(u"0123456789") + 5 == letters.size();
     shr_datetime read{}, value = value_;
-    if (!is_other_order || !has_whole_year ||
+    if (written == date_field::fixed || written == own->what || !has_whole_year ||
         shr_datetime_parse(&read, shr::date_as_plain(letters, by_).c_str(), shr_kind_date))
         return;
     put(day_of(read), value);

@@ -219,20 +219,12 @@ date_mask::span date_mask::places_of(date_field::kind what) const {
 
 std::array<date_field::kind, 3> date_mask::other_order(std::u16string_view typed) const {
     using enum date_field::kind;
-    const span years = places_of(year), months = places_of(month), days = places_of(day);
-    const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
-    if (digits == typed.size() || !parts_dates(typed[digits]) || !years.end || !months.end || !days.end)
-        return {};
-    const std::size_t first = std::min({years.begin, months.begin, days.begin});
-    const date_field::kind own = first == years.begin ? year : first == months.begin ? month : day;
-    const char16_t sign = typed[digits], own_sign = places_[places_of(own).end % places_.size()].letter;
-    const date_field::kind written = digits == 4 && sign != u'.'  ? year
-                                     : sign == own_sign           ? own
-                                     : sign == u'.'               ? day
-                                     : own != year                ? own
-                                     : by_.dates == by_.day_first ? day
-                                                                  : month;
-    if (written == own && !has_short_year()) return {};
+    const date_field::kind written = first_written(typed, fields_, by_);
+    const std::size_t years = places_of(year).begin, months = places_of(month).begin,
+                      days = places_of(day).begin;
+    if (written == fixed || !length_of(year) || !length_of(month) || !length_of(day)) return {};
+    const bool is_own = places_of(written).begin == std::min({years, months, days});
+    if (is_own && !has_short_year()) return {};
     if (written == year) return {year, month, day};
     return written == day ? std::array{day, month, year} : std::array{month, day, year};
 }
