@@ -20,7 +20,9 @@ void choose_paper(const page_setup& page, draw::print_settings& settings) {
 page_setup with_size(page_setup page) {
     if (std::exchange(page.has_size, true)) return page;
     const draw::paper usual = draw::print_queue(u"").usual_paper();
-    const auto length = [](int hundredths) { return hundredths * units_per_inch / 2540; };
+    const auto length = [](int hundredths) {
+        return static_cast<std::int32_t>(std::int64_t{hundredths} * units_per_inch / 2540);
+    };
     const auto has_room = [](std::int32_t size, std::int32_t margins) {
         return size - margins >= units_per_inch / 2;
     };
