@@ -48,6 +48,7 @@ letter_printing* control_letters::told_printing() const {
 
 std::int32_t control_letters::print(const print_choice& how) {
     if (printing_) return answer::failed;
+    of_.choose_size();
     letter_printing printing(of_.edited().all(), rows_, [this](band which, const told_page& page) {
         of_.tell(which == band::header ? told::print_header : told::print_footer, &page);
         return !of_.gone();

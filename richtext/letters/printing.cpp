@@ -1,6 +1,7 @@
 #include "printing.h"
 
 #include "../document/fields.h"
+#include "draw/printqueue.h"
 #include "gui/dialogs.h"
 #include "rowfields.h"
 
@@ -14,6 +15,23 @@ void choose_paper(const page_setup& page, draw::print_settings& settings) {
     settings.landscape = page.width > page.height;
     settings.width = hundredths(std::min(page.width, page.height));
     settings.height = hundredths(std::max(page.width, page.height));
+}
+
+page_setup with_size(page_setup page) {
+    if (std::exchange(page.has_size, true)) return page;
+    const draw::paper usual = draw::print_queue(u"").usual_paper();
+    const auto length = [](int hundredths) {
+        return static_cast<std::int32_t>(std::int64_t{hundredths} * units_per_inch / 2540);
+    };
+    const auto has_room = [](std::int32_t size, std::int32_t margins) {
+        return size - margins >= units_per_inch / 2;
+    };
+    if (!has_room(length(usual.width), page.left + page.right) ||
+        !has_room(length(usual.height), page.top + page.bottom))
+        return page;
+    page.width = length(usual.width);
+    page.height = length(usual.height);
+    return page;
 }
 
 namespace {

@@ -19,6 +19,8 @@ namespace rich_text {
 
 // That of the document, for a job.
 void choose_paper(const page_setup& page, draw::print_settings& settings);
+// With the size of the usual printer's paper where nobody has chosen one. Asking for it takes its time.
+page_setup with_size(page_setup page);
 
 struct print_choice {
     std::u16string title;

@@ -7,8 +7,17 @@
 
 namespace rich_text {
 
+namespace {
+
+contents sized(contents of) {
+    of.page = with_size(of.page);
+    return of;
+}
+
+}  // namespace
+
 laid_out_letters::laid_out_letters(contents of, std::shared_ptr<rows> from)
-    : of_(std::move(of)), rows_(std::move(from)), letter_(of_) {}
+    : of_(sized(std::move(of))), rows_(std::move(from)), letter_(of_) {}
 
 std::int32_t laid_out_letters::pages() {
     std::int32_t last = ends_.empty() ? 0 : ends_.back();

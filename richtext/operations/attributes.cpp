@@ -50,6 +50,7 @@ std::int32_t page_length(HWND window, std::int32_t page_setup::*which, std::int3
         const std::int32_t wanted = from_unit(unit, *value);
         if (!allowed(wanted)) return answer::failed;
         page.*which = wanted;
+        page.has_size |= which == &page_setup::width || which == &page_setup::height;
         control.edited().set_page(page);
         return answer::done;
     });
@@ -173,6 +174,7 @@ std::int32_t RTC_Attr_PaperOrientation(HWND window, std::int32_t* orientation, s
             *orientation = lies;
         } else if (lies != (*orientation == 1)) {
             std::swap(page.width, page.height);
+            page.has_size = true;
             control.edited().set_page(page);
         }
         return answer::done;

@@ -76,6 +76,8 @@ std::int32_t RTC_SaveDocument(HWND window, const char16_t* file, std::int32_t fo
     return with(window, [&](rich_control& control) {
         if (format == file_format::pdf)
             return may_write(control, file) ? control.letters().save_pdf(file) : answer::nothing;
+        if (format == file_format::rtf || format == file_format::doc || format == file_format::html)
+            control.choose_size();
         const auto bytes = written_as(control.edited().all(), format);
         if (!bytes) return answer::failed;
         if (!may_write(control, file)) return answer::nothing;

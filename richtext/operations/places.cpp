@@ -79,8 +79,10 @@ std::int32_t RTC_TextLine(HWND window, char16_t* text, std::int32_t size) {
 }
 
 std::int32_t RTC_PageCount(HWND window) {
-    return with(window,
-                [](rich_control& control) { return static_cast<std::int32_t>(control.on_papers().pages()); });
+    return with(window, [](rich_control& control) {
+        control.choose_size();
+        return static_cast<std::int32_t>(control.on_papers().pages());
+    });
 }
 
 std::int32_t RTC_SelectedColumn(HWND window) {

@@ -1,4 +1,5 @@
 // What is in view, and how it looks.
+#include "../letters/printing.h"
 #include "draw/contrast.h"
 #include "draw/painter.h"
 #include "gui/controls/scrolling.h"
@@ -83,6 +84,10 @@ void rich_control::lay_out() {
     invalidate();
 }
 
+void rich_control::choose_size() {
+    if (!document_.page().has_size) document_.set_page(with_size(document_.page()));
+}
+
 const layout& rich_control::on_papers() {
     if (shows_papers()) return shown_.papers();
     if (!papers_) papers_ = std::make_unique<layout>(document_.all());
@@ -135,6 +140,7 @@ bool rich_control::scroll_pages(int pages) {
 
 void rich_control::preview(bool shows) {
     if (std::exchange(is_preview_, shows) == shows) return;
+    if (shows) choose_size();
     select(caret(), caret(), false);
     place_bars();
     lay_out();

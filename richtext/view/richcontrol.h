@@ -105,6 +105,7 @@ class rich_control : public gui::text_control<place> {
     void paint_above(engine::painting above) { paints_above_ = std::move(above); }
 
     const layout& on_papers();  // with all bands, for what counts pages
+    void choose_size();         // of the paper, before anybody else sees it
     const shown_document& shown() const { return shown_; }
     std::size_t page();  // of the caret
     bool scroll_lines(std::int64_t lines) override;

@@ -510,6 +510,10 @@ TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {
     EXPECT_NE(computed.find(u"\nlong number source \"id\" key generated\ndecimal twice source \"\"\n"),
               computed.npos)
         << narrow(computed);
+    run(u"create table words (word text)");
+    EXPECT_NE(
+        gridlet::definition_from_select(db, u"select * from words", u"", mistake).find(u"\nstring word"),
+        std::u16string::npos);
     EXPECT_EQ(gridlet::definition_from_select(db, u"select nobody from orders", u"", mistake), u"");
     EXPECT_NE(mistake, u"");
     EXPECT_EQ(gridlet::definition_from_select(db, u"select id from orders", u"style round", mistake), u"");

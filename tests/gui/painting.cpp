@@ -56,6 +56,24 @@ TEST_F(Painting, SeeThroughOnesShowWhatLiesBelow) {
     EXPECT_EQ(at(110, 20), draw::white);
 }
 
+TEST_F(Painting, WaitsForTheOneThatIsUnderWay) {
+    int taken = -1;
+    user.wait();
+    log.take();
+    log.also = [&](HWND window, std::uint32_t message) {
+        if (message != WM_PAINT || taken >= 0) return;
+        InvalidateRect(window, nullptr, true);
+        MSG inner;
+        for (taken = 0; taken < 100 && PeekMessageW(&inner, nullptr, 0, 0, PM_REMOVE); ++taken)
+            DispatchMessageW(&inner);
+    };
+    log.only({WM_PAINT});
+    InvalidateRect(form, nullptr, true);
+    user.wait();
+    EXPECT_LT(taken, 100);
+    EXPECT_EQ(log.take(), "form:WM_PAINT form:WM_PAINT");
+}
+
 TEST_F(Painting, FadedOnesAreBlendedAsAWhole) {
     const HWND faded = add({10, 10, 90, 50}, {.text = red, .background = blue, .transparency = 50});
     add({0, 0, 80, 40}, {.text = blue, .background = blue}, faded);

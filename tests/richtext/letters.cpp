@@ -2,6 +2,7 @@
 
 #include "folders.h"
 #include "gui/form.h"
+#include "printserver.h"
 #include "richtext.h"
 #include "richtext/document/fields.h"
 #include "richtext/letters/printing.h"
@@ -115,6 +116,28 @@ TEST(Letters, AreThereForRowsAlone) {
     ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .pages = *page_choice::read(u"1")}), answer::done);
     EXPECT_EQ(text_of_bytes(pdf),
               "Header\nDear Ada\nYou owe 12.50\n1\n\fHeader\nDear Grace\nNavy\nYou owe 7.00\n1\n\f");
+}
+
+// Whoever has chosen a size keeps it.
+TEST(Letters, HaveThePaperOfTheUsualPrinter) {
+    const tests::print_server server;
+    const temporary_folder folder;
+    const std::string description = folder.path() / "letter.ppd";
+    write_file(description,
+               "*PPD-Adobe: \"4.3\"\n*FormatVersion: \"4.3\"\n*FileVersion: \"1.0\"\n*LanguageVersion: "
+               "English\n*LanguageEncoding: ISOLatin1\n*PCFileName: \"LETTER.PPD\"\n*Manufacturer: "
+               "\"Test\"\n*Product: \"(Test)\"\n*ModelName: \"Test\"\n*ShortNickName: \"Test\"\n*NickName: "
+               "\"Test\"\n*PSVersion: \"(3010.000) 0\"\n*OpenUI *PageSize: PickOne\n*DefaultPageSize: "
+               "Letter\n*PageSize Letter: \"\"\n*CloseUI: *PageSize\n*DefaultImageableArea: "
+               "Letter\n*ImageableArea Letter: \"18 18 594 774\"\n*DefaultPaperDimension: "
+               "Letter\n*PaperDimension Letter: \"612 792\"\n");
+    const std::string add =
+        "lpadmin -p letter -E -v keep:/ -P " + description + " 2>/dev/null && lpadmin -d letter";
+    ASSERT_EQ(std::system(add.c_str()), 0);
+    EXPECT_NEAR(with_size({}).width, 8.5 * units_per_inch, units_per_point);
+    EXPECT_NEAR(with_size({}).height, 11 * units_per_inch, units_per_point);
+    const page_setup chosen{.width = 50'000, .has_size = true};
+    EXPECT_EQ(with_size(chosen), chosen);
 }
 
 TEST(Letters, EndWhenAnEventSaysSo) {

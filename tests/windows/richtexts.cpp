@@ -67,6 +67,10 @@ TEST(RichTexts, AreWrittenByPeopleAndScripts) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Notes"), result = GetDlgItem(window, 1002);
+        for (const int field : {1000, 1002}) {
+            user.point_at(GetDlgItem(window, field));
+            EXPECT_EQ(gui::memory_screen::get()->windows().front().pointer, IDC_IBEAM) << field;
+        }
         user.click(GetDlgItem(window, 1000));
         user.type(u"Hello ");
         user.press("Ctrl+B");

@@ -48,13 +48,13 @@ std::vector<std::vector<token>> columns_in(const sql_text& query) {
     return columns;
 }
 
-// Outside of parentheses.
+// Outside of parentheses. A "*" at the end stands for all columns.
 bool has_arithmetic(std::span<const token> part) {
     int depth = 0;
     for (const token& each : part) {
         depth += each.is(u'(') - each.is(u')');
         const bool is_operator = each.is(u'*') || each.is(u'/') || each.is(u'+') || each.is(u'-');
-        if (!depth && is_operator) return true;
+        if (!depth && is_operator && &each != &part.back()) return true;
     }
     return false;
 }

@@ -326,7 +326,10 @@ void apply(page_setup& to, std::string_view changes) {
     for_changes(changes, [&](std::uint32_t change, std::string_view told) {
         const std::int32_t length = length_of(std::abs(signed_at(told, 0)));
         switch (change) {
-            case code::page_width: to.width = length; return;
+            case code::page_width:
+                to.width = length;
+                to.has_size = true;
+                return;
             case code::page_height: to.height = length; return;
             case code::page_left: to.left = length; return;
             case code::page_right: to.right = length; return;

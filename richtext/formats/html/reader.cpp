@@ -70,6 +70,7 @@ void reader::read_page() {
         if (property == "size" && words.size() == 2) {
             told.width = length(words[0], told.width);
             told.height = length(words[1], told.height);
+            told.has_size = true;
         }
         if (property == "margin" && words.size() == 1)
             told.left = told.right = told.top = told.bottom = length(words[0], told.left);

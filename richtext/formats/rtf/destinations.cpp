@@ -162,7 +162,9 @@ void break_page(reader& to, std::int32_t) {
 
 template <std::int32_t page_setup::*Member>
 void set_page(reader& to, std::int32_t number) {
-    if (to.in_first_section) to.done.page.*Member = std::abs(length_of(number));
+    if (!to.in_first_section) return;
+    to.done.page.*Member = std::abs(length_of(number));
+    to.done.page.has_size |= Member == &page_setup::width;
 }
 
 template <inset::kind Is>

@@ -103,9 +103,12 @@ void writer::put_tables() {
 
 void writer::put_page() {
     const page_setup& page = from_.page;
+    if (page.has_size) {
+        number("\\paperw", twips(page.width));
+        number("\\paperh", twips(page.height));
+    }
     for (const auto& [word, units] :
-         {std::pair("\\paperw", page.width), std::pair("\\paperh", page.height),
-          std::pair("\\margl", page.left), std::pair("\\margr", page.right), std::pair("\\margt", page.top),
+         {std::pair("\\margl", page.left), std::pair("\\margr", page.right), std::pair("\\margt", page.top),
           std::pair("\\margb", page.bottom), std::pair("\\headery", page.header),
           std::pair("\\footery", page.footer)})
         number(word, twips(units));
