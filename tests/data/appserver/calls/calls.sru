@@ -34,6 +34,12 @@ public subroutine damaged_results ()
     copy.CreateGTFromRS(all.items[3])
 end subroutine
 
+public function string rows_of_result ()
+    datastore copy = create datastore
+    copy.CreateGTFromRS(far.report(1))
+    return String(copy.RowCount()) + " " + String(copy.GetItemNumber(1, "d"))
+end function
+
 public subroutine damaged_unions ()
     answer given
     given._d(2)
