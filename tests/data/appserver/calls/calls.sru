@@ -427,6 +427,8 @@ public subroutine test_instances_serve_again ()
     apprentice first, second
     link.createinstance(first) // => 0
     first.customers // => 1
+    first.point.x // => 0
+    first.stock.name // => ""
     destroy first
     link.createinstance(first) // => 0
     first.customers // => 2
