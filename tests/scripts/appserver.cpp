@@ -339,6 +339,19 @@ TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
+TEST(AppServer, TheEnvironmentDecidesAboutErrors) {
+    const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
+    script_program::replacements replaced{{"@FIRST@", lines()}, {"@SECOND@", lines()}};
+    served_program served("appserver/joint_work", {}, replaced, {"env", "OVRollbackOnRTError=no"});
+    ASSERT_NE("", served.address);
+    replaced["@LOCATION@"] = served.address;
+    const script_program client("appserver/joint_work", replaced);
+    script_run run(client);
+    run.call("test_begin");
+    EXPECT_EQ("long 0", run.call("commit_after_error"));
+    EXPECT_EQ(0, served.stop());
+}
+
 TEST(AppServer, ScriptsDecideAboutCertificates) {
     const temporary_folder folder;
     const std::string key = folder.path() / "key", certificate = folder.path() / "certificate",
