@@ -150,7 +150,7 @@ failure call_description::write_field(message& to) {
         ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
     if (!fields || slot_ >= count) return fail(failures::internal);
     const ob_field_info& field = fields.get()[slot_];
-    ob_group* const group = find_group(session_, field.declaring_group);
+    ob_group* const group = find_group(session_, field.asked_group);
     const char16_t* const type = ot_get_class_name(session_, group, field.initial.type);
     to.write_text(field.name);
     to.write_text(type ? type : u"");

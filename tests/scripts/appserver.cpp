@@ -137,6 +137,20 @@ TEST(AppServer, DamagedMessagesAreRefused) {
     });
 }
 
+TEST(AppServer, ResultsMayHaveColumnsOfUnknownTypes) {
+    serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run& run) {
+        run.call("test_start");
+        adapter.tamper = [](std::string& message, bool) {
+            using namespace std::string_literals;
+            const std::string column = "\2\0\0\0a\0\0\0\1\0\0\0\0\0\0\0"s, text = "\x0C\0\0\0"s;
+            if (const std::size_t found = message.find(column + text); found != message.npos)
+                message[found + column.size()] = 99;
+        };
+        EXPECT_EQ("string 2 4000000000", run.call("rows_of_result"));
+        adapter.tamper = nullptr;
+    });
+}
+
 TEST(AppServer, ClientsLogInAgainWhenTheyWereForgotten) {
     serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run& run) {
         run.call("test_start");
@@ -322,6 +336,19 @@ TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
     ASSERT_NE("", served.address);
     replaced["@LOCATION@"] = served.address;
     script_program("appserver/joint_work", replaced).run();
+    EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, TheEnvironmentDecidesAboutErrors) {
+    const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
+    script_program::replacements replaced{{"@FIRST@", lines()}, {"@SECOND@", lines()}};
+    served_program served("appserver/joint_work", {}, replaced, {"env", "OVRollbackOnRTError=no"});
+    ASSERT_NE("", served.address);
+    replaced["@LOCATION@"] = served.address;
+    const script_program client("appserver/joint_work", replaced);
+    script_run run(client);
+    run.call("test_begin");
+    EXPECT_EQ("long 0", run.call("commit_after_error"));
     EXPECT_EQ(0, served.stop());
 }
 

@@ -125,11 +125,11 @@ class idl_writer {
         const std::string plain = name.substr(name.starts_with('_'));
         return "#pragma ID " + plain + " \"IDL:" + application_ + "/" + plain + ":1.0\"\n";
     }
-    // C++ takes a member that is called as its type for the type.
-    std::string unlike(const std::string& type, const std::string& called) {
+    // In C++ a member hides the type of its name from all others of the interface.
+    std::string visible(const std::string& type) {
         if (!type.starts_with(scoped(""))) return type;
         const std::string name = type.substr(scoped("").size());
-        if (!is_same(name, called)) return type;
+        if (!members_.contains(shr::folded(win::from_utf8(name)))) return type;
         if (known_.insert(name + "_type").second) types_ += "    typedef " + type + " " + name + "_type;\n";
         return type + "_type";
     }
@@ -235,6 +235,12 @@ class idl_writer {
 
     std::string members_of(const OB_RUNTIME_CLASS& its_class, const std::string& class_name) {
         const component_members known(session_, its_class);
+        members_.clear();
+        each_own_field(session_, its_class, [&](std::uint16_t, const ob_field_info& field) {
+            members_.insert(shr::folded(field.name));
+        });
+        for (const auto& [slot, routine] : public_routines(session_, its_class))
+            members_.insert(shr::folded(win::from_utf8(plain_operation_name(routine))));
         std::string text = "        void remove();  // the client needs it no more\n";
         const auto add = [&](const std::string& line, const std::string& name) {
             text += "        " + (line.empty() ? "// " + name + " has no form here" : line + ";") + "\n";
@@ -246,8 +252,7 @@ class idl_writer {
             const bool is_taken = name == class_name || name == ending_operation;
             const char* const kind =
                 field.write_access == access_public ? "attribute " : "readonly attribute ";
-            add(type.empty() || called.empty() || is_taken ? "" : kind + unlike(type, called) + " " + called,
-                name);
+            add(type.empty() || called.empty() || is_taken ? "" : kind + visible(type) + " " + called, name);
         });
         for (const auto& [slot, routine] : public_routines(session_, its_class)) {
             const std::string plain = plain_operation_name(routine);
@@ -264,7 +269,7 @@ class idl_writer {
         const std::string result = type_of(
             {routine.group, prototype.return_type, (prototype.flags & ob_prototype::returns_array) != 0});
         if (name.empty() || result.empty()) return {};
-        std::string text = unlike(result, name) + " " + name + "(";
+        std::string text = visible(result) + " " + name + "(";
         const ob_prototype_argument* const arguments = arguments_of(routine.group, prototype);
         for (std::size_t i = 0; i < prototype.argument_count(); ++i) {
             const ob_prototype_argument& each = arguments[i];
@@ -277,7 +282,7 @@ class idl_writer {
                     std::string(each.mode() != pass_reference ? "in "
                                 : is_out(routine, each)       ? "out "
                                                               : "inout ") +
-                    type + " " + (called.empty() ? "value" + std::to_string(i + 1) : called);
+                    visible(type) + " " + (called.empty() ? "value" + std::to_string(i + 1) : called);
         }
         return text + ") raises (::Rbx::OVUserException" + exceptions_of(routine) + ")";
     }
@@ -301,6 +306,7 @@ class idl_writer {
     const std::map<ob_class_hndl, std::u16string> hosted_;
     std::string types_;
     std::set<std::string> known_, begun_;
+    std::set<std::u16string> members_;  // of the present interface
     std::map<std::string, std::string> defined_;
 };
 

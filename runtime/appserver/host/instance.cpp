@@ -275,7 +275,7 @@ class instance_call final : public orb::incoming_call {
             caller_ = nullptr;
             lock_.unlock();
         }
-        called_->owner_.rest(std::move(free_one));
+        if (free_one) called_->owner_.rest(std::move(free_one));
         if (const auto left = std::exchange(transaction_, nullptr)) left->end_call(has_failed);
     }
 
@@ -298,6 +298,7 @@ class ending_call final : public orb::incoming_call {
     void read_arguments(orb::stream&) override {}
     orb::outcome run() override {
         owner_.end(*called_);
+        caller_ = nullptr;
         return {};
     }
     void write_reply(orb::stream&) const override {}
@@ -305,7 +306,7 @@ class ending_call final : public orb::incoming_call {
   private:
     server& owner_;
     const std::shared_ptr<instance> called_;
-    const caller_entry caller_;
+    caller_entry caller_;
 };
 
 // An operation that an instance refuses before it has its turn.

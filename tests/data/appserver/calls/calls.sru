@@ -34,6 +34,12 @@ public subroutine damaged_results ()
     copy.CreateGTFromRS(all.items[3])
 end subroutine
 
+public function string rows_of_result ()
+    datastore copy = create datastore
+    copy.CreateGTFromRS(far.report(1))
+    return String(copy.RowCount()) + " " + String(copy.GetItemNumber(1, "d"))
+end function
+
 public subroutine damaged_unions ()
     answer given
     given._d(2)
@@ -421,6 +427,8 @@ public subroutine test_instances_serve_again ()
     apprentice first, second
     link.createinstance(first) // => 0
     first.customers // => 1
+    first.point.x // => 0
+    first.stock.name // => ""
     destroy first
     link.createinstance(first) // => 0
     first.customers // => 2

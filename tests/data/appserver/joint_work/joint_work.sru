@@ -31,6 +31,16 @@ private subroutine book (long first, long second)
     other.book(second)
 end subroutine
 
+public function long commit_after_error ()
+    current.begintransaction()
+    one.book(1)
+    try
+        one.fail()
+    catch (dividebyzeroerror e)
+    end try
+    return current.committransaction(1)
+end function
+
 public subroutine test_begin ()
     getcontextservice("CORBACurrent", current) // => 1
     current.begintransaction() // => false

@@ -1,6 +1,7 @@
 global type orders from nonvisualobject
     long calls
     connection left_by
+    slip first
 end type
 
 public function long count ()

@@ -86,6 +86,12 @@ public subroutine test_each_client_has_its_session ()
     bert.createinstance(p)
     o.count() + o.count() + p.count() // => 4
     o.user() + p.user() // => annabert
+    slip given
+    late_orders late
+    anna.createinstance(late)
+    given.number = 5
+    late.first = given
+    late.first.number // => 5
 end subroutine
 
 public subroutine test_what_is_not_passed_is_named ()
