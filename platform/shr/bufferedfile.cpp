@@ -5,6 +5,7 @@
 #include <new>
 
 #include "win/error.h"
+#include "win/sync.h"
 
 namespace shr {
 
@@ -151,12 +152,20 @@ bool buffered_file::flush() {
     return is_written;
 }
 
-bool buffered_file::ends_within_line(encoding which) const {
+// A file grows while a long line is written, so half a line may be somebody's who is at work. To reserve room
+// waits for him, where the file system can do that. What a killed writer has left rests.
+bool buffered_file::ends_within_line(encoding which) {
+    constexpr std::uint32_t usual_write = 10;  // in milliseconds
     char last[2];
     const std::span<char> unit(last, unit_size(which));
-    const std::int64_t size = file_.size(), count = std::ssize(unit);
-    return size > std::ssize(byte_order_mark(which)) && file_.read_at(size - count, unit) == count &&
-           line_length(which, {last, unit.size()}) != 0;
+    const std::int64_t count = std::ssize(unit);
+    for (std::int64_t size = file_.size(), before = -1;; before = std::exchange(size, file_.size())) {
+        if (size <= std::ssize(byte_order_mark(which)) || file_.read_at(size - count, unit) != count ||
+            line_length(which, {last, unit.size()}) == 0)
+            return false;
+        if (size == before) return true;
+        if (!file_.reserve(0, 1)) Sleep(usual_write);
+    }
 }
 
 bool buffered_file::write(std::string_view bytes) {
