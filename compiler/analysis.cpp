@@ -240,8 +240,10 @@ static bool takes(operation what, value_type& common) {
 
 void script_compiler::refuse_operation(const operation_use& use, const value_type& left,
                                        const value_type& right) {
-    if (use.operation == operation::add && (left.is(type_string) || right.is(type_string)))
-        fail(use.line, message::text_and_other, {text_of(unit_, left.is(type_string) ? right : left)});
+    const value_type& other = left.is(type_string) ? right : left;
+    const bool joins = use.operation == operation::add && (left.is(type_string) || right.is(type_string));
+    if (joins && !other.is_array && !is_class_type(other.code))
+        fail(use.line, message::text_and_other, {text_of(unit_, other)});
     else if (const std::u16string_view function = function_computing(use.operation, left, right);
              !function.empty())
         fail(use.line, message::computed_by_function,

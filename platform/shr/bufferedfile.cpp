@@ -1,13 +1,11 @@
 #include "shr/bufferedfile.h"
 
-#include <unistd.h>
-
 #include <algorithm>
 #include <cstring>
 #include <new>
-#include <utility>
 
 #include "win/error.h"
+#include "win/sync.h"
 
 namespace shr {
 
@@ -154,19 +152,19 @@ bool buffered_file::flush() {
     return is_written;
 }
 
-// While others write a line, the file grows page by page. So only one that stays as it is ends there.
-bool buffered_file::ends_within_line(encoding which) const {
-    constexpr useconds_t longest_write = 50'000;
+// A file grows while a long line is written, so half a line may be somebody's who is at work. To reserve room
+// waits for him, where the file system can do that. What a killed writer has left rests.
+bool buffered_file::ends_within_line(encoding which) {
+    constexpr std::uint32_t usual_write = 10;  // in milliseconds
     char last[2];
     const std::span<char> unit(last, unit_size(which));
     const std::int64_t count = std::ssize(unit);
-    for (std::int64_t before = -1;;) {
-        const std::int64_t size = file_.size();
+    for (std::int64_t size = file_.size(), before = -1;; before = std::exchange(size, file_.size())) {
         if (size <= std::ssize(byte_order_mark(which)) || file_.read_at(size - count, unit) != count ||
             line_length(which, {last, unit.size()}) == 0)
             return false;
-        if (size == std::exchange(before, size)) return true;
-        usleep(longest_write);
+        if (size == before) return true;
+        if (!file_.reserve(0, 1)) Sleep(usual_write);
     }
 }
 

@@ -70,7 +70,7 @@ class buffered_file {
     [[nodiscard]] std::optional<std::size_t> read(std::span<char> room);
 
     // Whether the file ends with a line that has no end, as after a writer was killed.
-    bool ends_within_line(encoding which) const;
+    bool ends_within_line(encoding which);
     // In one piece. True when all is written.
     [[nodiscard]] bool write(std::string_view bytes);
 

@@ -98,6 +98,7 @@ class document {
         piece key;      // in texts_
         piece content;  // in texts_ the string or digits, in children_ what lies in it; length 1: true
         std::uint32_t room = 0;  // in children_
+        std::uint32_t rank = 0;  // of a member in its object; it may lie before, when others were removed
         json::kind kind = kind::null;
         bool is_gone = false;
         mutable std::uint16_t searches = 0;

@@ -66,9 +66,12 @@ struct addresses {
         // Without a host the older kind alone, so that both ends mean the same one.
         wanted.ai_family = host.empty() ? AF_INET : AF_UNSPEC;
         const std::string host_name = to_utf8(host), port_name = to_utf8(port);
-        const int failure = port.empty() ? EAI_SERVICE
-                                         : getaddrinfo(host.empty() ? nullptr : host_name.c_str(),
-                                                       port_name.c_str(), &wanted, &first);
+        // Of a larger number it would take the lower half.
+        constexpr unsigned long last_port = 65535;
+        const bool is_port = !port.empty() && std::strtoul(port_name.c_str(), nullptr, 10) <= last_port;
+        const int failure = !is_port ? EAI_SERVICE
+                                     : getaddrinfo(host.empty() ? nullptr : host_name.c_str(),
+                                                   port_name.c_str(), &wanted, &first);
         if (failure) SetLastError(failure == EAI_SERVICE ? ERROR_INVALID_PARAMETER : ERROR_FILE_NOT_FOUND);
     }
     ~addresses() {

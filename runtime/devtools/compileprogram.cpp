@@ -17,6 +17,7 @@
 #include "gridlets/gridlets.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
+#include "objmgr/names.h"
 #include "shr/library.h"
 #include "shr/plainread.h"
 #include "shr/text.h"
@@ -267,6 +268,9 @@ class program_compilation {
             return tell_not_accessible(session_, target_);
         if (!store_gridlets()) return false;
         for (source_file& each : files_) read(each);
+        if (const source_file* hidden = find_hidden())
+            return devtools::tell_compiler_error(session_, compile_error::two_of_one_name,
+                                                 name_of(hidden->path.filename()).c_str());
         const bool is_declared = take_unchanged();
         if (is_declared && files_.empty()) {
             // Where it can't be replaced, the present one goes on serving.
@@ -331,6 +335,17 @@ class program_compilation {
         if (!space || file.entry.ends_with(u".apl")) return;
         for (std::u16string* name : {&file.source, &file.entry})
             name->insert(0, std::u16string(space) + u"::");
+    }
+
+    // Classes are found by their name alone, whatever kind they are.
+    const source_file* find_hidden() const {
+        objmgr::name_map<const source_file*> classes;
+        for (const source_file& each : files_) {
+            const std::u16string_view name = objmgr::name_part(each.entry),
+                                      kind = objmgr::extension_of(each.entry);
+            if (kind != u"fun" && !classes.emplace(name, &each).second) return &each;
+        }
+        return nullptr;
     }
 
     // Proxies that were made for other classes have no file.

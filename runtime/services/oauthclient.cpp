@@ -1,11 +1,14 @@
 // The OAuth client of scripts. What it asks for and what the servers answer are objects of their own
 // (oauthobjects.cpp).
+#include <cstdlib>
+
 #include "shr/http.h"
 #include "sysfunc/nativepart.h"
 #include "sysfunc/objectfields.h"
 #include "systemtypes/services.h"
 #include "tokens.h"
 #include "webclient.h"
+#include "win/utf8.h"
 
 using namespace sysfunc;
 using namespace services;
@@ -44,7 +47,10 @@ void put_token(COB_THIS* session, OB_OBJECT* into, const shr::http::response& an
         {token_field::erroruri, u"error_uri"},
         {token_field::state, u"state"}};
     for (const auto& [field, name] : texts) fields.set_text(field, answered_text(document, name));
-    const std::int64_t seconds = document.integer(document.find(document.root(), u"expires_in")).value_or(0);
+    // Some servers write a text.
+    const shr::json::item lasting = document.find(document.root(), u"expires_in");
+    const std::int64_t seconds = document.integer(lasting).value_or(
+        std::strtoll(win::to_utf8(document.string(lasting).value_or(u"")).c_str(), nullptr, 10));
     fields.set_long(token_field::expiresin,
                     static_cast<std::int32_t>(std::clamp<std::int64_t>(seconds, 0, INT32_MAX)));
 }

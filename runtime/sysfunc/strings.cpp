@@ -41,7 +41,9 @@ void capitalize_words(std::span<char16_t> text) {
         std::size_t end = at;
         while (end < text.size() && text[end] != u' ') ++end;
         if (end > at) {
-            std::size_t first = end - at > 1 && (text[at] & 0xFC00) == 0xD800 ? 2 : 1;
+            const bool is_pair =
+                end - at > 1 && (text[at] & 0xFC00) == 0xD800 && (text[at + 1] & 0xFC00) == 0xDC00;
+            const std::size_t first = is_pair ? 2 : 1;
             shr::make_upper(text.subspan(at, first));
             shr::make_lower(text.subspan(at + first, end - at - first));
         }

@@ -179,6 +179,17 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
          "base.sru:2 There is no type lnog\n"},
         {{{"message.sru", "global type message from nonvisualobject\nend type\n"}},
          "message.sru:1 message is a type of the system already\n"},
+        {{{"shop.sra", "global type shop from application\nend type\n"},
+          {"shop.sru", "global type shop from nonvisualobject\nend type\n"},
+          {"shop.srf", "global subroutine shop ()\nend subroutine\n"}},
+         ":0 shop.sru has the name of another entry, which would hide it\n"},
+        {{{"base.sru",
+           "global type base from nonvisualobject\nend type\n"
+           "type part from nonvisualobject within base\nend type\n"},
+          {"heir.sru",
+           "global type heir from base\nend type\n"
+           "type lost from nonvisualobject within part\nend type\n"}},
+         "heir.sru:3 part is no type of this entry\n"},
         {{{"my prog.sru", "global type my_prog from nonvisualobject\nend type\n"}},
          "my prog.sru:1 No type can be called my prog, with a blank or another sign: the file needs another "
          "name\n"},

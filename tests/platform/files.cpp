@@ -11,6 +11,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "shr/bufferedfile.h"
 #include "shr/ownfolder.h"
 #include "shr/profile.h"
 #include "win/error.h"
@@ -295,6 +296,25 @@ TEST_F(FileChanges, WhatKilledWritersLeftIsClearedAway) {
     fs::last_write_time(folder / ".orvant-2-1.new", fs::file_time_type::clock::now() - std::chrono::hours(1));
     EXPECT_TRUE(win::save_file(target.u16string(), "newer"));
     EXPECT_EQ(count_files(), 1u);
+}
+
+// A long line grows while it is written, which another writer may see.
+TEST_F(FileChanges, OnlyKilledWritersLeaveHalfALine) {
+    const std::string line = std::string(1 << 20, 'x') + "\n";
+    const auto open = [this] {
+        return CreateFileW(target.u16string(), GENERIC_READ | GENERIC_WRITE, win::share_all, OPEN_ALWAYS);
+    };
+    shr::buffered_file log(open(), shr::buffered_file::use::appending);
+    const pid_t writer = fork();
+    if (writer == 0) {
+        win::file own = open();
+        for (int i = 0; i < 100 && own.set_appending(true) && own.write(line); ++i) continue;
+        _exit(0);
+    }
+    int status = 0;
+    while (waitpid(writer, &status, WNOHANG) == 0) ASSERT_FALSE(log.ends_within_line(shr::encoding::utf8));
+    write(target, "half");
+    EXPECT_TRUE(log.ends_within_line(shr::encoding::utf8));
 }
 
 TEST_F(FileChanges, NamesAreFoundInTheProgramsFolders) {

@@ -68,6 +68,7 @@ TEST(HttpBodies, AreTextsInTheEncodingThatTheyBeginWith) {
     EXPECT_EQ(http::body_text("\xE4 \x80", {}, type), u"ä €");
     EXPECT_EQ(http::body_text("\xC3\xA4", {}, type), u"ä");
     EXPECT_EQ(http::body_text("\xE4", {}, u"Content-Type: text/plain; charset=nix\r\n"), u"\uFFFD");
+    EXPECT_EQ(http::body_text("a\0\xE4\0"sv, {}, u"Content-Type: text/plain; charset=utf-16le\r\n"), u"aä");
     EXPECT_EQ(http::body_text("?a", shr::encoding::ansi), u"?a");
     EXPECT_EQ(http::body_text("\xFE\xFF\0a"sv, shr::encoding::utf16be), u"a");
 }

@@ -121,6 +121,7 @@ TEST_F(SocketThreads, NobodyListens) {
     EXPECT_FALSE(win::connect_port({}, port));
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);
     EXPECT_FALSE(win::connect_port({}, u"no such service"));
+    EXPECT_FALSE(win::listen_port({}, u"65536"));
     EXPECT_EQ(GetLastError(), ERROR_INVALID_PARAMETER);
     EXPECT_FALSE(win::connect_pipe(u"shop"));
     EXPECT_EQ(GetLastError(), ERROR_FILE_NOT_FOUND);

@@ -112,8 +112,10 @@ std::u16string body_text(std::string_view bytes, std::optional<encoding> which, 
     if (const std::string_view mark = byte_order_mark(*which); bytes.starts_with(mark))
         bytes.remove_prefix(mark.size());
     std::u16string text = decode(*which, bytes);
-    const bool is_damaged = *which == encoding::utf8 && !is_told && text.find(u'\uFFFD') != text.npos;
-    return is_damaged ? text_as_declared(whole, headers).value_or(std::move(text)) : text;
+    // Zeros stand between the letters of UTF-16.
+    const bool is_other =
+        *which == encoding::utf8 && !is_told && text.find_first_of(u"\uFFFD\0"sv) != text.npos;
+    return is_other ? text_as_declared(whole, headers).value_or(std::move(text)) : text;
 }
 
 }  // namespace shr::http

@@ -194,6 +194,7 @@ void document::attach(place parent, place child) {
         }
         room = wanted;
     }
+    nodes_[child].rank = run.length;
     children_[run.start + run.length++] = child;
     if (const auto index = indexes_.find(parent); index != indexes_.end()) index->second.insert(child);
 }

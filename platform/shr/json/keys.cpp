@@ -114,8 +114,11 @@ void document::forget(place parent, place member) {
 
 void document::replace(place parent, place former, place next) {
     forget(parent, former);
-    const auto first = children_.begin() + nodes_[parent].content.start;
-    *std::find(first, first + nodes_[parent].content.length, former) = next;
+    const piece& run = nodes_[parent].content;
+    std::uint32_t rank = std::min(nodes_[former].rank, run.length - 1);
+    while (children_[run.start + rank] != former) --rank;
+    children_[run.start + rank] = next;
+    nodes_[next].rank = rank;
     if (const auto index = indexes_.find(parent); index != indexes_.end()) index->second.insert(next);
 }
 

@@ -78,6 +78,8 @@ class document::reader {
         container.room = static_cast<std::uint32_t>(members_.end() - first);
         container.content = {static_cast<std::uint32_t>(into_.children_.size()), container.room};
         into_.children_.insert(into_.children_.end(), first, members_.end());
+        for (auto each = first; each != members_.end(); ++each)
+            into_.nodes_[*each].rank = static_cast<std::uint32_t>(each - first);
         members_.erase(first, members_.end());
         levels_.pop_back();
         return true;

@@ -18,6 +18,7 @@ public function long f (readonly string fixed, ref long changed)
     i = "x" + 5                 //! Only texts are joined; String(...) makes one of integer
     i = s * 2                   //! "*" is not possible between string and integer
     s = not s                   //! "not" is not possible with string
+    s = s + list                //! "+" is not possible between string and long[]
     if i then i = 1             //! A condition is true or false; this is long
     if i = null then i = 1      //! Nothing equals null; IsNull tells whether a value is
     limit = 5                   //! limit is a constant

@@ -50,6 +50,7 @@ public subroutine test_characters ()
     Char(null)                                                      // => null character
     Asc("€")                                                        // => integer 8364
     Len("😀")                                                        // => long 2
+    WordCap(Char(55296) + "ABC") = Char(55296) + "abc"  // => true
     WordCap("hELLO o'NEIL  éA~tB")                                  // => "Hello O'neil  Éa~tb"
     Upper("straße é")                                               // => STRAßE É
     Reverse("a😀b😁")                                                 // => 😁b😀a
