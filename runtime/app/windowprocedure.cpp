@@ -80,9 +80,10 @@ void show_active_sheet(const kept_control& sheet, LPARAM active) {
 LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     const HWND handle = window->window;
     constexpr WPARAM iconic = 1, maximised = 2;
-    if (window->object)
-        visible_fields(*window).set(attribute::windowstate,
-                                    how == iconic || how == maximised ? static_cast<std::int32_t>(how) : 0);
+    // A window that is being made has not taken the state that its object wants.
+    const bool is_usual = how != iconic && how != maximised;
+    if (window->object && !(is_usual && !window->as_window->opened))
+        visible_fields(*window).set(attribute::windowstate, is_usual ? 0 : static_cast<std::int32_t>(how));
     store_size(*window);
     if (how != iconic) controls::tell_new_size(*window);
     if (window && !window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);

@@ -8,6 +8,7 @@
 #include "systemtypes/controls.h"
 #include "systemtypes/enumerations.h"
 #include "systemtypes/lists.h"
+#include "systemtypes/ribbon.h"
 #include "systemtypes/windows.h"
 #include "windows/windows.h"
 
@@ -110,6 +111,16 @@ control_styles FN_CtlStyles(const visible_fields& fields, const control_family& 
     return styles;
 }
 
+control_styles styles_in(const FN_CTLDATA& control, FN_CTLDATA* holder) {
+    control_styles styles = FN_CtlStyles(visible_fields(control), control.family);
+    const FN_CTLDATA* const window = holder ? holder->window_around() : nullptr;
+    const bool can_begin_there =
+        control.its_class.has(attribute::righttoleftlayout) || control.class_id() == ribbonbar::id;
+    if (window && can_begin_there && gui::style_of(window->window).extended_style & WS_EX_RIGHT)
+        styles.extended_style |= WS_EX_LAYOUTRTL;
+    return styles;
+}
+
 std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names) {
     return FN_ResFont(request_of(fields, names), fields.number(names.size));
 }
@@ -142,7 +153,9 @@ void FN_CtlSetLook(FN_CTLDATA& record) {
         look.background = gui::look_of(record.holder->window).background;
     }
     if (theme.colours && theme.applies) fit_to_theme(record, theme, look);
-    const std::int32_t transparency = std::clamp(fields.number(attribute::transparency), 0, 100);
+    const std::int32_t wanted = fields.number(attribute::transparency),
+                       transparency = std::clamp(wanted, 0, 100);
+    if (transparency != wanted) fields.set(attribute::transparency, transparency);
     (fades_text_alone(record.class_id()) ? look.text_transparency : look.transparency) = transparency;
     gui::set_look(record.window, look);
 }

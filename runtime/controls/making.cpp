@@ -4,6 +4,7 @@
 #include "app/app.h"
 #include "app/sessionwindows.h"
 #include "controls/pageholder.h"
+#include "elements.h"
 #include "gui/controls/button/button.h"
 #include "gui/tips.h"
 #include "objmgr/arrays.h"
@@ -37,7 +38,7 @@ HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
     const visible_fields fields(record);
     const attribute shown = fields.has(attribute::text) ? attribute::text : attribute::title;
     return record.family.make(
-        record, {holder, record.its_class.control, fields.text(shown), FN_CtlStyles(fields, record.family),
+        record, {holder, record.its_class.control, fields.text(shown), styles_in(record, &holder),
                  FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder))});
 }
 
@@ -142,8 +143,7 @@ void controls::tell_new_size(FN_CTLDATA& window) {
 void FN_CtlRecreate(FN_CTLDATA& record) {
     if (!record.window || !record.object) return;
     const kept_control kept(&record);
-    const visible_fields fields(record);
-    const control_styles styles = FN_CtlStyles(fields, record.family);
+    const control_styles styles = styles_in(record, record.holder);
     gui::set_style(record.window, {styles.style, styles.extended_style});
     if (kept) FN_CtlSetLook(record);
     if (kept) record.family.made(record);

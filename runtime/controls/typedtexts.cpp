@@ -1,6 +1,7 @@
 #include "controls/typedtexts.h"
 
 #include "controls/controls.h"
+#include "gui/keys.h"
 
 std::u16string FN_CtlText(HWND window) {
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
@@ -15,6 +16,7 @@ void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
 }
 
 bool enter_presses_button(FN_CTLDATA& control) {
+    if (GetKeyState(VK_CONTROL) < 0) return false;
     FN_CTLDATA* const around = control.window_around();
     const HWND button = around ? around->as_window->enter_button : nullptr;
     return button && IsWindowVisible(button) && IsWindowEnabled(button);

@@ -2,6 +2,7 @@
 #include "app/app.h"
 #include "app/sessionwindows.h"
 #include "controls/pageholder.h"
+#include "elements.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "gui/numbers.h"
@@ -52,8 +53,19 @@ bool decides_style(const visible_class& its_class, std::uint32_t field) {
                                [field](const style_rule& rule) { return rule.field == field; });
 }
 
+void set_styles(const kept_control& control);
+
+// What a window holds follows the side from which it is read.
+void turn_parts(const FN_CTLDATA& holder) {
+    const std::vector<kept_control> parts(holder.parts.begin(), holder.parts.end());
+    for (const kept_control& each : parts) {
+        if (each && each->window) set_styles(each);
+        if (each) turn_parts(*each);
+    }
+}
+
 void set_styles(const kept_control& control) {
-    control_styles wanted = FN_CtlStyles(visible_fields(*control), control->family);
+    control_styles wanted = styles_in(*control, control->holder);
     // A docked sheet has no frame of its own.
     if (control->as_window && control->as_window->kind == window_kind::docked_sheet)
         wanted.style &= ~(WS_CAPTION | WS_THICKFRAME);
@@ -61,6 +73,8 @@ void set_styles(const kept_control& control) {
     const gui::styles now = gui::style_of(control->window);
     gui::set_style(control->window,
                    {(wanted.style & ~of_state) | (now.style & of_state), wanted.extended_style});
+    if (control && control->as_window && (wanted.extended_style ^ now.extended_style) & WS_EX_RIGHT)
+        turn_parts(*control);
 }
 
 // False for an attribute without a common step.
@@ -69,6 +83,8 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
     const HWND window = control->window;
     switch (changed) {
         case attribute::visible:
+            // A sheet stays until it is closed.
+            if (control->as_window && control->as_window->is_sheet()) return true;
             if (!page_holder_of(*control).shows_one()) show(control, fields.is_true(changed));
             return true;
         case attribute::enabled: enable(control, fields.is_true(changed)); return true;

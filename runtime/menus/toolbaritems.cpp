@@ -48,7 +48,9 @@ void read(COB_THIS* session, const rtmen& item, fn_toolitem& button) {
     read_text(fields.text(attribute::toolbaritemtext), button);
     const auto picture = [&](attribute name) {
         const std::u16string its_name = fields.text(name);
-        return its_name.empty() || its_name == u" " ? nullptr : FN_ResPicture(session, its_name);
+        auto found = its_name.empty() || its_name == u" " ? nullptr : FN_ResPicture(session, its_name);
+        if (!found && its_name.ends_with(u'!')) fields.set(name, u"");  // there is no such stock picture
+        return found;
     };
     button.picture = picture(attribute::toolbarpicturename);
     button.down_picture = picture(attribute::toolbardownpicturename);
@@ -71,11 +73,13 @@ bool stands_below(const rtmen* item, const rtmen& other) {
 void link_dropped(COB_THIS* session, std::vector<fn_toolitem>& buttons, fn_toolitem& button) {
     const rtmen& item = *FN_MenuDataFromId(session, button.command);
     const visible_fields fields = menus::fields_of(session, item.object);
+    OB_OBJECT* const chosen = fields.object(attribute::dropdownitem);
     if (!fields.is_true(attribute::toolbarshowsitems)) {
         button.visible = false;
+        if (chosen)
+            ob_set_obinst_field(session, item.object, system_type::menu::field::dropdownitem, nullptr);
         return;
     }
-    OB_OBJECT* const chosen = fields.object(attribute::dropdownitem);
     OB_OBJECT* first = nullptr;
     for (fn_toolitem& each : buttons) {
         const rtmen& other = *FN_MenuDataFromId(session, each.command);
@@ -223,10 +227,28 @@ void refresh(COB_THIS* session, ToolBarSet& set, const rtmen& item) {
     repaint(set, *group);
 }
 
+// False for one that the button doesn't drop, which is replaced by the one that it shows.
+bool shows_chosen(COB_THIS* session, ToolBarSet& set, const rtmen& item) {
+    ToolBarGroup* const group = set.group_with(item.command);
+    if (!group) return true;
+    const std::uint16_t child = group->find(item.command)->child;
+    OB_OBJECT* const wanted = menus::fields_of(session, item.object).object(attribute::dropdownitem);
+    OB_OBJECT* shown = nullptr;
+    for (const fn_toolitem& each : group->items) {
+        const rtmen* const other = FN_MenuDataFromId(session, each.command);
+        if (!other || each.parent != item.command) continue;
+        if (other->object == wanted) return true;
+        if (each.command == child) shown = other->object;
+    }
+    ob_set_obinst_field(session, item.object, system_type::menu::field::dropdownitem, shown);
+    return false;
+}
+
 }  // namespace
 
 void item_changed(COB_THIS* session, const rtmen& item, attribute changed) {
     ToolBarSet* const set = item.window && item.window->as_window ? set_of(*item.window) : nullptr;
+    if (changed == attribute::dropdownitem && set && !shows_chosen(session, *set, item)) return;
     switch (changed) {
         case attribute::enabled:
         case attribute::checked:

@@ -17,6 +17,23 @@ draw::rectangle face_of(const fn_toolitem& item, const draw::rectangle& arrow) {
     return face;
 }
 
+// As older desktops show what can't be used: the shape of its darker parts, pressed into the ground.
+void put_etched(draw::painter& on, draw::point corner, const draw::picture& picture, draw::size area) {
+    draw::picture shape(area);
+    draw::painter(shape).put({}, picture, {.area = area});
+    for (std::uint32_t& pixel : shape.pixels()) {
+        const std::uint32_t light = (pixel >> 16 & 255) + (pixel >> 8 & 255) + (pixel & 255);
+        pixel = pixel >> 24 >= 128 && light < 3 * 224 ? 0xFF000000 : 0xFFFFFFFF;
+    }
+    on.fill_where(shape, true, corner + draw::point{1, 1}, theme::colours().window);
+    on.fill_where(shape, true, corner, theme::colours().disabled_text);
+}
+
+bool etches_disabled() {
+    const char* const how = std::getenv("OVTOOLBARDISABLEMODE");
+    return how && std::string_view(how) == "1";
+}
+
 }  // namespace
 
 void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group, const fn_toolitem& item) {
@@ -33,7 +50,10 @@ void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group,
     else
         theme::paint(on, theme::part::tool_button, how, item.place);
     const bool is_down = !set.metrics.labels && (how & (theme::state::pressed | theme::state::checked));
-    if (const auto& picture = is_down && shown.down_picture ? shown.down_picture : shown.picture)
+    const auto& picture = is_down && shown.down_picture ? shown.down_picture : shown.picture;
+    if (picture && !enabled && etches_disabled())
+        put_etched(on, face.corner() + set.metrics.picture, *picture, set.metrics.picture_size);
+    else if (picture)
         on.put(face.corner() + set.metrics.picture, *picture,
                {.area = set.metrics.picture_size, .grey = !enabled, .transparency = enabled ? 0 : 50});
     if (item.colour)

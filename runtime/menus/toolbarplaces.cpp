@@ -130,9 +130,12 @@ void FN_WndShowToolbarsOf(FN_CTLDATA& window) {
     if (frame) return FN_WndShowToolbarsOf(*frame);
     ToolBarSet* const set = set_of(window);
     if (!set) return;
+    const bool has_own =
+        std::ranges::any_of(set->groups, [&](const auto& each) { return each->owner == window.window; });
     bool has_changed = false;
     for (const auto& each : set->groups) {
-        const bool active = each->owner == window.window || (each->of_frame && !set->is_single_bank);
+        const bool active =
+            each->owner == window.window || (each->of_frame && !(set->is_single_bank && has_own));
         has_changed |= std::exchange(each->active, active) != active;
     }
     if (has_changed) arrange(*set);

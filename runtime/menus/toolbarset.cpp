@@ -9,6 +9,7 @@
 #include "sysfunc/units.h"
 #include "systemtypes/base.h"
 #include "systemtypes/events.h"
+#include "systemtypes/windows.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
 
@@ -209,6 +210,15 @@ bool is_bar(const ToolBarSet& set, HWND window) {
            std::ranges::any_of(set.groups, [&](const auto& each) { return each->float_window == window; });
 }
 
+void tell_size(HWND window) {
+    RECT inside{};
+    GetClientRect(window, &inside);
+    FN_EvtFireHwnd(window, 0,
+                   static_cast<LPARAM>(static_cast<std::uint16_t>(inside.right) |
+                                       static_cast<std::uint32_t>(inside.bottom) << 16),
+                   ovm_size);
+}
+
 // Controls keep their places beside the toolbars, and the window grows or shrinks by them.
 void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room& before) {
     const HWND handle = window->window;
@@ -236,11 +246,15 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
     if (!window) return;
     window->as_window->sets_menu = was_told;
     InvalidateRect(handle, nullptr, true);
-    RECT inside{};
-    GetClientRect(handle, &inside);
-    const auto size = static_cast<LPARAM>(static_cast<std::uint16_t>(inside.right) |
-                                          static_cast<std::uint32_t>(inside.bottom) << 16);
-    if (IsZoomed(handle)) FN_EvtFireHwnd(handle, 0, size, ovm_size);
+    if (IsZoomed(handle)) tell_size(handle);
+}
+
+// A frame with more than its sheets' area leaves it to its scripts where that is.
+bool is_laid_out_by_script(const FN_CTLDATA& window) {
+    return window.as_window->is_frame() && window.as_window->opened &&
+           std::ranges::any_of(window.parts, [](const FN_CTLDATA* each) {
+               return each->class_id() != system_type::mdiclient::id;
+           });
 }
 
 void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& before) {
@@ -250,6 +264,7 @@ void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& bef
         else
             move_inside(kept_control(set.window), set, before);
         if (alive) controls::tell_new_size(*set.window);
+        if (alive && is_laid_out_by_script(*set.window)) tell_size(set.window->window);
     }
     if (!alive || set.leaves_content || set.area || GetParent(set.content) != set.frame) return;
     const draw::rectangle inside = inside_of(set);

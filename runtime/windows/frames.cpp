@@ -73,22 +73,31 @@ void lay_out(const kept_control& frame) {
         MoveWindow(client, free.left, free.top, std::max(0, free.width()), std::max(0, free.height()), true);
 }
 
+draw::rectangle inner_area(HWND window) {
+    RECT area{};
+    GetClientRect(window, &area);
+    return {0, 0, area.right, area.bottom};
+}
+
+// In the corner, where people size the frame. Empty while that can't be done.
+draw::rectangle grip_of(HWND line) {
+    if (IsZoomed(GetParent(line))) return {};
+    const draw::rectangle whole = inner_area(line);
+    const draw::size grip = gui::theme::size_of(gui::theme::part::size_grip);
+    return {whole.right - grip.width, whole.bottom - grip.height, whole.right, whole.bottom};
+}
+
 void paint_help(HWND line) {
     using namespace gui::theme;
     const gui::painting on(line);
-    RECT area{};
-    GetClientRect(line, &area);
-    const draw::rectangle whole{0, 0, area.right, area.bottom};
+    const draw::rectangle whole = inner_area(line), grip = grip_of(line);
     paint(*on, part::status_bar, state::normal, whole);
-    const draw::size grip = IsZoomed(GetParent(line)) ? draw::size{} : size_of(part::size_grip);
-    if (!grip.empty())
-        paint(*on, part::size_grip, state::normal,
-              {whole.right - grip.width, whole.bottom - grip.height, whole.right, whole.bottom});
+    if (!grip.empty()) paint(*on, part::size_grip, state::normal, grip);
     const bool reads_left =
         GetWindowLongPtrW(GetParent(line), GWL_EXSTYLE) & static_cast<std::intptr_t>(WS_EX_RIGHT);
     char16_t text[129];
     const int length = GetWindowTextW(line, text, std::size(text));
-    on->write({help_margin, 0, whole.right - grip.width - help_margin, whole.bottom},
+    on->write({help_margin, 0, whole.right - grip.width() - help_margin, whole.bottom},
               {text, static_cast<std::size_t>(length)}, *usual_font(), text_colour(part::status_bar),
               {.across = reads_left ? draw::align::right : draw::align::left,
                .down = draw::level::middle,
@@ -149,6 +158,7 @@ std::u16string usual_help(COB_THIS* session) {
 // The mouse over the help line is over the frame.
 LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     constexpr std::uint32_t last_button = 0x209;
+    constexpr int lower_right_corner = 17;  // of a frame, as WM_NCHITTEST answers
     if (message >= WM_MOUSEMOVE && message <= last_button) {
         POINT place{static_cast<std::int16_t>(lparam), static_cast<std::int16_t>(lparam >> 16)};
         MapWindowPoints(window, GetParent(window), &place, 1);
@@ -156,6 +166,13 @@ LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lpa
                             static_cast<LPARAM>((place.x & 0xFFFF) | (place.y & 0xFFFF) << 16));
     }
     switch (message) {
+        case WM_NCHITTEST: {
+            POINT place{static_cast<std::int16_t>(lparam), static_cast<std::int16_t>(lparam >> 16)};
+            ScreenToClient(window, &place);
+            if (grip_of(window).contains(draw::point{place.x, place.y})) return lower_right_corner;
+            return DefWindowProcW(window, message, wparam, lparam);
+        }
+        case WM_NCLBUTTONDOWN: return SendMessageW(GetParent(window), message, wparam, lparam);
         case WM_ERASEBKGND: return 1;
         case WM_PAINT: paint_help(window); return 0;
         default: return DefWindowProcW(window, message, wparam, lparam);
@@ -189,6 +206,7 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
             visible_fields(*area).set(attribute::microhelpheight,
                                       FN_ConvertUnits(FN_WndMicroHelpHeight(frame), y_pixels_to_units));
         FN_WndSetMicroHelp(window, {});
+        controls::tell_new_size(frame);  // a status bar stands above it
     }
     if (kept) FN_WndUpdateFrame(frame);
     return static_cast<bool>(kept);

@@ -42,13 +42,24 @@ HWND choose_opener(const session_windows& windows, window_type type) {
     return windows.helper;
 }
 
+// No window begins larger than its screen, or its far edges could not be reached.
+draw::rectangle fit_on_screen(const draw::rectangle& wanted) {
+    const draw::rectangle room = gui::room_on_screen(wanted.corner());
+    draw::rectangle place = wanted;
+    if (place.width() > room.width()) place.left = room.left, place.right = room.right;
+    if (place.height() > room.height()) place.top = room.top, place.bottom = room.bottom;
+    return place;
+}
+
 HWND make_window(const kept_control& record, HWND opener) {
     constexpr std::uint32_t caption_and_border = WS_CAPTION | WS_THICKFRAME;
     const visible_fields fields(*record);
     control_styles styles = FN_CtlStyles(fields, record->family);
     if (record->session->rtdata->plug_in && record->as_window->kind == window_kind::child)
         styles.style = (styles.style & ~caption_and_border) | WS_BORDER;
-    const draw::rectangle place = FN_CtlPlace(fields);
+    const draw::rectangle wanted = FN_CtlPlace(fields), place = record->as_window->kind == window_kind::child
+                                                                    ? wanted
+                                                                    : fit_on_screen(wanted);
     windows::window_request request{record.get()};
     const HWND made = CreateWindowExW(
         styles.extended_style, windows::class_of_window(record->as_window->type),

@@ -152,6 +152,39 @@ TEST(Menus, AltWithAnotherKeyIsNotForTheMenu) {
     EXPECT_EQ(text_of(field), u"f") << "the letter went to the menu";
 }
 
+TEST(Menus, ReadersFindTheItemsOfTheBar) {
+    menu_form form;
+    user user;
+    EXPECT_EQ(ask_window(form.window).current, 0);
+    user.press("F10 Right");
+    const accessible whole = ask_window(form.window);
+    EXPECT_EQ(whole.parts, 3);
+    const accessible marked = ask_window(form.window, whole.current);
+    EXPECT_EQ(marked.name, u"Edit");
+    EXPECT_EQ(marked.shortcut, u"Alt+E");
+    EXPECT_TRUE(marked.focused);
+    EXPECT_TRUE(marked.place.contains(form.at(u"Edit")));
+    user.press("Escape");
+    form.take();
+    SendMessageW(form.window, BM_CLICK, 1, 0);
+    EXPECT_EQ(form.take(), "opens 1 ");
+}
+
+TEST(Menus, BeginAtTheRightWhereTheWindowIsReadSo) {
+    menu_form form;
+    user user;
+    const draw::rectangle before = ask_window(form.window, 1).place;
+    gui::styles own = style_of(form.window);
+    own.extended_style |= WS_EX_RIGHT;
+    set_style(form.window, own);
+    user.press("F10 Left");
+    EXPECT_GT(ask_window(form.window, 1).place.left, before.right);
+    EXPECT_EQ(ask_window(form.window, ask_window(form.window).current).name, u"Edit");
+    user.press("Down");
+    EXPECT_EQ(form.open(), 1);
+    user.press("Escape Escape");
+}
+
 TEST(Menus, PointerOpensWhatItStaysOn) {
     menu_form form;
     user user;

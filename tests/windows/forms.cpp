@@ -38,6 +38,44 @@ TEST(Forms, KeepTheirKeysWhenPartsComeAndGo) {
     EXPECT_EQ(tests::run("windows/wizard"), 0);
 }
 
+TEST(Forms, OpenInTheStateAndSizeThatTheScreenAllows) {
+    const auto open = [](const char* with, const std::function<void(HWND)>& look) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Orders");
+            look(window);
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run("windows/menus", {{"height = 1000", std::string("height = 1000, ") + with},
+                                               {"width = 1900, ", ""}}),
+                  0);
+    };
+    open("windowstate = windowmaximized", [](HWND window) { EXPECT_TRUE(IsZoomed(window)); });
+    open("x = 900, width = 9000", [](HWND window) {
+        RECT area{};
+        GetWindowRect(window, &area);
+        EXPECT_EQ(area.left, 0);
+        EXPECT_EQ(area.right, GetSystemMetrics(SM_CXSCREEN));
+    });
+}
+
+TEST(Forms, BeginAtTheRightWhereTheyAreReadSo) {
+    for (const double scale : {1.0, 1.5}) {
+        tests::user user;
+        gui::memory_screen::get()->set_scale(scale);
+        user.then([&] {
+            const HWND window = user.find(u"Read from the right");
+            tests::expect_picture(user.picture(window), scale == 1 ? "fromright" : "fromright-fine");
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run("windows/fromright"), 0);
+        gui::memory_screen::get()->set_scale(1);
+    }
+}
+
+// Each time another one of the events that the control gets meanwhile.
+TEST(Forms, LoseControlsThatAreBeingMade) { EXPECT_EQ(tests::run("windows/unmade"), 6); }
+
 TEST(Forms, GetTheFocusBackWhereItWas) {
     for (const char* const kind : {"windowmdi", "windowdocking"}) {
         SCOPED_TRACE(kind);

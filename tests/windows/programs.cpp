@@ -174,6 +174,9 @@ TEST(Programs, HaveEditsThatTellWhatIsTyped) {
         SetFocus(notes);
         user.press("Ctrl+End Enter C");
         EXPECT_EQ(tests::text_of(notes), u"a\tb\r\nc");
+        EnableWindow(user.find(u"Save"), true);
+        user.press("Ctrl+Enter D");
+        EXPECT_EQ(tests::text_of(notes), u"a\tb\r\nc\r\nd") << "also beside a button that Enter presses";
 
         if (const char* folder = std::getenv("OV_SHOW"))
             user.save_picture(std::string(folder) + "/edits.png");

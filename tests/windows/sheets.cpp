@@ -91,6 +91,25 @@ TEST(Sheets, ToolbarsLeaveTheHelpLineFree) {
     }
 }
 
+TEST(Sheets, AFrameHearsOfTheRoomThatToolbarsLeave) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow(), bar = GetDlgItem(desk, 1001);
+        RECT inside{}, area{}, line{};
+        GetClientRect(desk, &inside);
+        GetWindowRect(bar, &area);
+        GetWindowRect(ChildWindowFromPoint(desk, {1, inside.bottom - 1}), &line);
+        EXPECT_EQ(area.bottom, line.top) << "the status bar stands above the help line";
+        for (int times = 0; times < 2; ++times) {
+            user.press("Alt+F N");
+            EXPECT_EQ(tests::text_of(desk), u"1");
+            SetWindowTextW(desk, u"Desk");
+        }
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/barred"), 0);
+}
+
 TEST(Sheets, AreMaximisedAfterTheirAnimation) {
     tests::user user;
     user.then([&] {

@@ -6,7 +6,7 @@
 #include "gui/accessible.h"
 #include "gui/control.h"
 #include "gui/controls/common.h"
-#include "gui/theme/theme.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -33,15 +33,17 @@ class status_control final : public control {
     void paint(draw::painter& on) override;
 
   private:
-    // In the corner of a window that the user may resize.
-    bool has_grip() const {
+    // In the corner of a window that people may resize, which they do there. Empty elsewhere.
+    draw::rectangle grip() const {
         const HWND frame = GetParent(window());
-        if (!(style_of(frame).style & WS_THICKFRAME) || IsZoomed(frame)) return false;
+        if (!(style_of(frame).style & WS_THICKFRAME) || IsZoomed(frame)) return {};
         RECT bar{}, room{};
         GetClientRect(frame, &room);
         GetWindowRect(window(), &bar);
         POINT corner{room.right, room.bottom};
-        return ClientToScreen(frame, &corner) && corner.x == bar.right && corner.y == bar.bottom;
+        if (!ClientToScreen(frame, &corner) || corner.x != bar.right || corner.y != bar.bottom) return {};
+        const draw::size size = theme::size_of(theme::part::size_grip);
+        return {area().right - size.width, area().bottom - size.height, area().right, area().bottom};
     }
     void paint_pane(draw::painter& on, const pane& each, const draw::rectangle& place, bool is_last) const;
 };
@@ -87,10 +89,8 @@ void status_control::paint(draw::painter& on) {
              kept_text(window()), font(), panes[0].text.value_or(usual),
              {.down = draw::level::middle, .single = true, .too_long = draw::shorten::end});
     if (own && own->has_border) on.shape(draw::shape_kind::rectangle, whole, own->border, {});
-    const draw::size grip = has_grip() ? theme::size_of(theme::part::size_grip) : draw::size{};
-    if (!grip.empty())
-        theme::paint(on, theme::part::size_grip, theme::state::normal,
-                     {whole.right - grip.width, whole.bottom - grip.height, whole.right, whole.bottom});
+    if (const draw::rectangle corner = grip(); !corner.empty())
+        theme::paint(on, theme::part::size_grip, theme::state::normal, corner);
 }
 
 std::intptr_t status_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
@@ -101,6 +101,12 @@ std::intptr_t status_control::handle(std::uint32_t number, std::uintptr_t first,
             if (!gone()) invalidate();
             return answer;
         }
+        case WM_NCHITTEST:
+            if (grip().contains(place_in(second) - inner_on_screen(window()).corner())) return HTBOTTOMRIGHT;
+            break;
+        case WM_NCLBUTTONDOWN:
+            if (first != HTBOTTOMRIGHT) break;
+            return SendMessageW(GetParent(window()), number, first, second);
         case WM_GETOBJECT:
             if (accessible* const what = second == OBJID_CLIENT ? asked_by(first) : nullptr) {
                 what->role = accessible_role::status_bar;

@@ -1,7 +1,9 @@
 #include "gui/menus/menubar.h"
 
+#include <algorithm>
 #include <array>
 
+#include "gui/accessible.h"
 #include "gui/menus/menuwindows.h"
 #include "gui/menus/openmenus.h"
 #include "gui/window/parts.h"
@@ -16,8 +18,6 @@ constexpr std::array sheet_commands{SC_CLOSE, SC_RESTORE, SC_MINIMIZE};
 constexpr std::array sheet_parts{theme::part::caption_close, theme::part::caption_restore,
                                  theme::part::caption_minimise};
 constexpr int all_buttons = static_cast<int>(sheet_commands.size()) * (button_size + 2) + 4;
-
-bool is_mirrored(HWND window) { return facts_of(window).extended_style & WS_EX_LAYOUTRTL; }
 
 const menu_item& item_of(const menu& in, int place) { return in.items()[static_cast<std::size_t>(place)]; }
 
@@ -34,8 +34,10 @@ const draw::font& menu_bar::font() const {
 
 // Items that find no room begin another row.
 void menu_bar::lay_out(int width) {
-    if (!std::exchange(changed_, false) && width == width_) return;
+    const bool mirrored = has_mirrored_menus(window_);
+    if (!std::exchange(changed_, false) && width == width_ && mirrored == mirrored_) return;
     width_ = width;
+    mirrored_ = mirrored;
     row_height_ = std::max(least_height, font().height() + 5);
     cells_.clear();
     rows_ = sheet_ ? 1 : 0;
@@ -54,7 +56,7 @@ void menu_bar::lay_out(int width) {
         x += needed;
         rows_ = row + 1;
     }
-    if (!is_mirrored(window_)) return;
+    if (!mirrored_) return;
     for (cell& each : cells_)
         each.area = {width - each.area.right, each.area.top, width - each.area.left, each.area.bottom};
 }
@@ -66,9 +68,8 @@ int menu_bar::height(int width) {
 
 draw::rectangle menu_bar::button_area(int button) const {
     const int right = width_ - 2 - button * (button_size + 2), top = (row_height_ - button_size) / 2;
-    return is_mirrored(window_)
-               ? draw::rectangle{width_ - right, top, width_ - right + button_size, top + button_size}
-               : draw::rectangle{right - button_size, top, right, top + button_size};
+    return mirrored_ ? draw::rectangle{width_ - right, top, width_ - right + button_size, top + button_size}
+                     : draw::rectangle{right - button_size, top, right, top + button_size};
 }
 
 int menu_bar::button_at(draw::point place) const {
@@ -101,7 +102,7 @@ void menu_bar::paint(draw::painter& on, const draw::rectangle& area) {
              .down = draw::level::middle,
              .single = true,
              .marks = draw::ampersands::underlined,
-             .right_to_left = is_mirrored(window_)});
+             .right_to_left = mirrored_});
     }
     for (int button = 0; sheet_ && button < static_cast<int>(sheet_parts.size()); ++button)
         theme::paint(on, sheet_parts[static_cast<std::size_t>(button)],
@@ -154,6 +155,37 @@ bool menu_bar::press_key(char16_t letter) {
     return true;
 }
 
+void menu_bar::describe(accessible& its_window) {
+    lay_out(width_);
+    its_window.parts = static_cast<int>(cells_.size());
+    const auto found = std::ranges::find(cells_, marked_, &cell::item);
+    if (found != cells_.end()) its_window.current = static_cast<int>(found - cells_.begin()) + 1;
+}
+
+void menu_bar::describe_item(accessible& what, std::intptr_t part) {
+    lay_out(width_);
+    if (part <= 0 || part > std::ssize(cells_)) return;
+    const cell& its_cell = cells_[static_cast<std::size_t>(part - 1)];
+    const menu_item& item = item_of(*shown_, its_cell.item);
+    const std::u16string_view name = text_of(item).name;
+    what.role = accessible_role::menu_item;
+    what.name = name;
+    std::erase(what.name, u'&');
+    if (const std::size_t mark = name.find(u'&') + 1; mark && mark < name.size())
+        what.shortcut = std::u16string(u"Alt+") + name[mark];
+    what.place = its_cell.area.moved(frame_bar_area(window_).corner());
+    what.enabled = item.enabled;
+    what.expandable = item.below != nullptr;
+    what.focused = its_cell.item == marked_;
+    what.action = u"press";
+}
+
+void menu_bar::press_part(std::uintptr_t part) {
+    lay_out(width_);
+    if (part && part <= cells_.size())
+        open_menus::begin_in_bar(window_, shared_from_this(), cells_[part - 1].item, open_menus::by::key);
+}
+
 void menu_bar::menu_changed() {
     changed_ = true;
     if (refreshes_) return;
@@ -175,6 +207,10 @@ void menu_bar::refresh() {
 
 void menu_bar::show_buttons_of(HWND sheet) {
     if (std::exchange(sheet_, sheet) != sheet) menu_changed();
+}
+
+bool has_mirrored_menus(HWND window) {
+    return facts_of(window).extended_style & (WS_EX_LAYOUTRTL | WS_EX_RIGHT);
 }
 
 std::shared_ptr<menu_bar> menu_bar_object(HWND window) {

@@ -6,6 +6,8 @@
 
 namespace gui {
 
+struct accessible;
+
 class menu_bar final : public frame_bar, public std::enable_shared_from_this<menu_bar> {
   public:
     menu_bar(HWND window, std::shared_ptr<menu> shown);
@@ -20,6 +22,11 @@ class menu_bar final : public frame_bar, public std::enable_shared_from_this<men
 
     const std::shared_ptr<menu>& shown() const { return shown_; }
     void menu_changed();
+
+    // For screen readers its items are parts of the window.
+    void describe(accessible& its_window);
+    void describe_item(accessible& what, std::intptr_t part);
+    void press_part(std::uintptr_t part);
 
     // Places count from the bar's corner; -1 where no item stands.
     int item_at(draw::point place);
@@ -46,10 +53,12 @@ class menu_bar final : public frame_bar, public std::enable_shared_from_this<men
     std::vector<cell> cells_;
     int width_ = -1, rows_ = 0, row_height_ = 0;
     int marked_ = -1, hot_ = -1, hot_button_ = -1;
-    bool changed_ = true, refreshes_ = false;
+    bool changed_ = true, refreshes_ = false, mirrored_ = false;
     HWND sheet_ = nullptr;
 };
 
+// Those of windows that are read from right to left, though the window itself is no mirrored one.
+bool has_mirrored_menus(HWND window);
 std::shared_ptr<menu_bar> menu_bar_object(HWND window);
 
 }  // namespace gui

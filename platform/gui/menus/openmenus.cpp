@@ -19,8 +19,6 @@ const menu_item* item_in(const menu& in, int place) {
                : nullptr;
 }
 
-bool is_mirrored(HWND window) { return facts_of(window).extended_style & WS_EX_LAYOUTRTL; }
-
 }  // namespace
 
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
@@ -180,7 +178,7 @@ void open_menus::go_to(int bar_item, bool opens, bool by_key) {
         return;
     }
     const draw::rectangle place = bar_->area_of(bar_item).moved(frame_bar_area(owner_).corner());
-    const menu_anchor anchor{menu_anchor::kind::below, place, {}, is_mirrored(owner_)};
+    const menu_anchor anchor{menu_anchor::kind::below, place, {}, has_mirrored_menus(owner_)};
     const auto below = item->below;
     if (open(below, shown->position_of(bar_item), anchor) && by_key) move(0, 1);
 }
@@ -341,7 +339,7 @@ void open_menus::press_key(const input& what) {
     stop_timer();
     open_menu* const in = level(deepest());
     const int current = in ? in->current() : -1;
-    const bool mirrored = is_mirrored(owner_);
+    const bool mirrored = has_mirrored_menus(owner_);
     if (const int steps = in && in->columns() ? steps_in_grid(what.key, in->columns(), mirrored) : 0)
         return choose(deepest(), in->item_beside(steps), false);
     switch (what.key) {
@@ -399,7 +397,7 @@ void tell_menu_changed(HWND window) {
 bool pop_up(const std::shared_ptr<menu>& shown, HWND owner, draw::point on_screen, menu_side side) {
     if (!shown || !open_screen()) return false;
     const menu_anchor anchor{menu_anchor::kind::at, draw::rectangle::at(on_screen, {}), side,
-                             is_mirrored(owner)};
+                             has_mirrored_menus(owner)};
     const auto open = open_menus::begin(owner, shown, anchor);
     if (!open) return false;
     const auto is_over = [](void* menus) { return static_cast<open_menus*>(menus)->over(); };

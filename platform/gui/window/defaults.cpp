@@ -2,6 +2,7 @@
 #include "draw/painter.h"
 #include "gui/accessible.h"
 #include "gui/keys.h"
+#include "gui/menus/menubar.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -239,6 +240,9 @@ std::intptr_t answer(HWND window, std::uint32_t message, std::uintptr_t first, s
         case WM_QUERYENDSESSION: return 1;
         case WM_GETOBJECT:
             if (accessible* const what = asked_by(first)) describe(window, *what, second);
+            return 0;
+        case BM_CLICK:  // on a part that a screen reader has found
+            if (const auto bar = menu_bar_object(window)) bar->press_part(first);
             return 0;
         default:
             if ((message >= WM_NCCALCSIZE && message <= WM_NCMBUTTONDOWN) || message == WM_NCMOUSELEAVE)

@@ -190,7 +190,9 @@ void press_frame(HWND window, int hit, draw::point on_screen) {
     const facts found = facts_of(window);
     if (const auto bar = hit == HTMENU ? frame_bar_of(window) : nullptr)
         return bar->press(on_screen - frame_bar_area(window).corner());
-    if (display_frame_of(found).top || (!is_button(hit) && hit != HTCAPTION && !sizing_edge(hit))) return;
+    // The display has its own borders, but doesn't know the grip of a status bar.
+    if (display_frame_of(found).top && hit != HTBOTTOMRIGHT) return;
+    if (!is_button(hit) && hit != HTCAPTION && !sizing_edge(hit)) return;
     if (hit == HTCAPTION && found.style & (WS_MAXIMIZE)) return;
     SetCapture(window);
     mine().held = {window, hit, on_screen, outer_on_screen(window), 0, {}, true, 0};

@@ -4,6 +4,7 @@
 #include <future>
 
 #include "gui/accessible.h"
+#include "gui/menus/menubar.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/module.h"
@@ -186,7 +187,10 @@ accessible* asked_by(std::uintptr_t first) {
 }
 
 void describe(HWND window, accessible& what, std::intptr_t part) {
+    const auto bar = menu_bar_object(window);
+    if (bar && part > 0) bar->describe_item(what, part);
     if (part != OBJID_CLIENT) return;  // the control has answered what it has
+    if (bar) bar->describe(what);
     const facts found = facts_of(window);
     const std::u16string kind = class_of(window);
     if (kind == u"button") describe_button(found, what);

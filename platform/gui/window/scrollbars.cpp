@@ -20,6 +20,13 @@ bool is_upright(HWND window, int bar) {
     return bar == SB_VERT || (bar == SB_CTL && facts_of(window).style & upright_style);
 }
 
+// In a mirrored window the first position is that at the right.
+bool is_from_right(HWND window, int bar) {
+    return bar == SB_HORZ && facts_of(window).extended_style & WS_EX_LAYOUTRTL;
+}
+
+int turned(const theme::scroll_range& range, int position) { return range.least + range.last() - position; }
+
 // All 32 bits of the position stand above the code.
 void tell(HWND window, int bar, int code, int position) {
     const std::uint32_t message = is_upright(window, bar) ? WM_VSCROLL : WM_HSCROLL;
@@ -31,7 +38,9 @@ void tell(HWND window, int bar, int code, int position) {
         SendMessageW(window, message, first, 0);
 }
 
-int code_of(theme::scroll_part part) {
+int code_of(theme::scroll_part part, bool from_right) {
+    using enum theme::scroll_part;
+    if (from_right) part = part == back ? on : part == on ? back : part == page_back ? page_on : page_back;
     switch (part) {
         case theme::scroll_part::back: return SB_LINEUP;
         case theme::scroll_part::on: return SB_LINEDOWN;
@@ -42,7 +51,8 @@ int code_of(theme::scroll_part part) {
 
 void step() {
     const held_frame held = mine().held;
-    if (held.window && held.inside) tell(held.window, held.bar, code_of(held.part), 0);
+    if (held.window && held.inside)
+        tell(held.window, held.bar, code_of(held.part, is_from_right(held.window, held.bar)), 0);
 }
 
 void repeat(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
@@ -70,6 +80,7 @@ theme::scroll_layout bar_layout(HWND window, int bar) {
     const held_frame& held = mine().held;
     if (found && held.window == window && held.bar == bar && held.part == theme::scroll_part::thumb)
         range.position = found->dragged;
+    if (is_from_right(window, bar)) range.position = turned(range, range.position);
     return theme::lay_out_scroll_bar(bar_area(facts_of(window), bar), is_upright(window, bar), range);
 }
 
@@ -111,7 +122,8 @@ void drag_bar(draw::point on_screen, bool released) {
         const theme::scroll_layout layout = bar_layout(held.window, held.bar);
         const draw::point way = on_screen - held.from;
         const int edge = layout.upright ? held.outer.top + way.y : held.outer.left + way.x;
-        const int position = layout.position_at(edge, found->range);
+        int position = layout.position_at(edge, found->range);
+        if (is_from_right(held.window, held.bar)) position = turned(found->range, position);
         if (position == found->dragged) return;
         found->dragged = position;
         invalidate_bar(held.window, held.bar);

@@ -150,6 +150,9 @@ constexpr own_colour colours_of_picker[]{{attribute::calendartextcolor, gui::MCS
                                          {attribute::calendartitlebackgroundcolor, gui::MCSC_TITLEBK}};
 
 void set_calendar(const kept_control& picker) {
+    constexpr std::int32_t usual_weight = 400;
+    if (const visible_fields fields(*picker); !fields.number(attribute::calendarfontweight))
+        fields.set(attribute::calendarfontweight, usual_weight);
     set_colours(picker, DTM_SETMCCOLOR, colours_of_picker);
     if (picker && picker->object) FN_DatePickerSetCalendar(*picker);
 }

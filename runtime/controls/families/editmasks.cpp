@@ -7,6 +7,9 @@
 
 namespace {
 
+// Attached once its text stands in its mask. What it tells before that is nobody's change.
+struct has_mask {};
+
 void set_buttons(FN_CTLDATA& mask) {
     const visible_fields fields(mask);
     const bool steps = fields.is_true(attribute::spin), drops = fields.is_true(attribute::dropdowncalendar);
@@ -32,6 +35,7 @@ const struct : edit_family {
         gui::edit_mask::set_mask(mask.window,
                                  static_cast<gui::mask_kind>(fields.number(attribute::maskdatatype)),
                                  fields.text(attribute::mask));
+        if (kept) mask.attached.get<has_mask>();
         if (kept) set_buttons(mask);
         if (kept) edit_family::made(mask);
     }
@@ -59,7 +63,9 @@ const struct : edit_family {
                         LPARAM lparam) const override {
         if (code == gui::EN_MASKFULL && visible_fields(mask).is_true(attribute::masksetting))
             FN_WndFocusByKey(FN_WndNextInTabOrder(mask, false));
-        return edit_family::tells(mask, code, event, lparam);
+        const kept_control kept(&mask);
+        event = edit_family::tells(mask, code, event, lparam);
+        return kept && mask.attached.find<has_mask>() ? event : no_event;
     }
 } family;
 

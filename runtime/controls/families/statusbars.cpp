@@ -3,19 +3,32 @@
 
 #include "controls/controls.h"
 #include "engine/errornumbers.h"
+#include "gui/theme/theme.h"
 #include "menus/menus.h"
 #include "win/module.h"
+#include "windows/frames.h"
 #include "windows/windows.h"
 
 namespace {
 
 namespace bars = gui::status_bar;
 
+// Nobody sees the usual colour of lines, a shadow, on a dark ground.
+draw::colour line_colour(std::int32_t number) {
+    constexpr std::int32_t usual = 0x08000010;
+    constexpr int least_contrast = 24;
+    const draw::colour line = colour_of_script(number);
+    const int ground = gui::theme::colours().face.brightness();
+    return number == usual && std::abs(line.brightness() - ground) < least_contrast
+               ? gui::theme::colours().line
+               : line;
+}
+
 void set_colours(const FN_CTLDATA& bar) {
     const visible_fields fields(bar);
     if (fields.is_true(attribute::default_)) return bars::set_colours(bar.window, {});
-    bars::set_colours(bar.window, bars::colours{colour_of_script(fields.number(attribute::splitlinecolor)),
-                                                colour_of_script(fields.number(attribute::bordercolor)),
+    bars::set_colours(bar.window, bars::colours{line_colour(fields.number(attribute::splitlinecolor)),
+                                                line_colour(fields.number(attribute::bordercolor)),
                                                 fields.is_true(attribute::border)});
 }
 
@@ -23,6 +36,19 @@ void set_count(const FN_CTLDATA& bar) {
     const visible_fields fields(bar);
     bars::set_count(bar.window, fields.number(attribute::panecount));
     fields.set(attribute::panecount, bars::count(bar.window));
+}
+
+// Also while it is hidden, so that it shows again where it belongs. A bar in a user object stays where it is.
+void put_at_edge(const FN_CTLDATA& bar) {
+    RECT room{}, area{};
+    if (!bar.holder || !bar.holder->as_window || !GetClientRect(bar.holder->window, &room) ||
+        !GetWindowRect(bar.window, &area))
+        return;
+    const toolbar_room tools = FN_WndToolbarRoom(*bar.holder);
+    if (FN_WndHasMicroHelp(bar.holder->window)) room.bottom -= FN_WndMicroHelpHeight(*bar.holder);
+    const int height = area.bottom - area.top;
+    MoveWindow(bar.window, tools.left, room.bottom - tools.bottom - height,
+               std::max(0, room.right - tools.left - tools.right), height, true);
 }
 
 const struct : control_family {
@@ -34,22 +60,19 @@ const struct : control_family {
     void made(FN_CTLDATA& bar) const override {
         set_count(bar);
         set_colours(bar);
-        if (bar.holder && bar.holder->as_window) holder_sized(bar);
+        put_at_edge(bar);
     }
     void assigned(FN_CTLDATA& bar, attribute changed) const override {
-        changed == attribute::panecount ? set_count(bar) : set_colours(bar);
+        switch (changed) {
+            case attribute::panecount: return set_count(bar);
+            case attribute::x:
+            case attribute::y:
+            case attribute::width:
+            case attribute::height: return put_at_edge(bar);
+            default: return set_colours(bar);
+        }
     }
-
-    void holder_sized(FN_CTLDATA& bar) const override {
-        RECT room{}, area{};
-        if (!visible_fields(bar).is_true(attribute::visible) || !GetClientRect(bar.holder->window, &room) ||
-            !GetWindowRect(bar.window, &area))
-            return;
-        const toolbar_room tools = FN_WndToolbarRoom(*bar.holder);
-        const int height = area.bottom - area.top;
-        MoveWindow(bar.window, tools.left, room.bottom - tools.bottom - height,
-                   std::max(0, room.right - tools.left - tools.right), height, true);
-    }
+    void holder_sized(FN_CTLDATA& bar) const override { put_at_edge(bar); }
     bool is_tab_stop(FN_CTLDATA&) const override { return false; }
 } family;
 

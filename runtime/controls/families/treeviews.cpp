@@ -13,16 +13,18 @@ namespace {
 struct has_pictures {};
 
 // An object that tells no indent is told that of the control.
-void set_indent(FN_CTLDATA& tree) {
-    const visible_fields fields(tree);
-    const std::int32_t units = fields.number(attribute::indent);
-    if (units > 0)
-        SendMessageW(tree.window, TVM_SETINDENT,
+void set_indent(FN_CTLDATA& record) {
+    const kept_control tree(&record);
+    const std::int32_t units = visible_fields(*tree).number(attribute::indent);
+    if (units > 0) {
+        SendMessageW(tree->window, TVM_SETINDENT,
                      static_cast<WPARAM>(FN_ConvertUnits(units, x_units_to_pixels)), 0);
-    else
-        fields.set(attribute::indent,
-                   FN_ConvertUnits(static_cast<std::int32_t>(SendMessageW(tree.window, TVM_GETINDENT, 0, 0)),
-                                   x_pixels_to_units));
+        return;
+    }
+    const LRESULT pixels = SendMessageW(tree->window, TVM_GETINDENT, 0, 0);
+    if (tree)
+        visible_fields(*tree).set(attribute::indent,
+                                  FN_ConvertUnits(static_cast<std::int32_t>(pixels), x_pixels_to_units));
 }
 
 // What opens and what closes has events of its own.

@@ -69,7 +69,7 @@ const struct : control_family {
             default: break;
         }
         if (changed == attribute::menuname) return take_menu_away(window);
-        if (changed == attribute::visible) return FN_WndShow(window);
+        if (changed == attribute::visible) return window.as_window->is_sheet() ? void() : FN_WndShow(window);
         FN_ToolBarFieldAssigned(window, changed);
         // A hidden one takes it when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;

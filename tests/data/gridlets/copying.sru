@@ -2,16 +2,6 @@
 global type copying from nonvisualobject
 end type
 
-type cut from pipeline
-    transaction target
-end type
-
-event pipemeter
-    if rowsread = 200 then
-        execute immediate "select pg_terminate_backend(pg_backend_pid())" using target;
-    end if
-end event
-
 public subroutine test_a_lost_connection_ends_it ()
     transaction here = create transaction
     transaction there = create transaction
@@ -36,3 +26,13 @@ public subroutine test_a_lost_connection_ends_it ()
     there.messagetext = ""                      // => boolean false
     here.sqlstatus                              // => long 0
 end subroutine
+
+type cut from pipeline
+    transaction target
+end type
+
+event pipemeter
+    if rowsread = 200 then
+        execute immediate "select pg_terminate_backend(pg_backend_pid())" using target;
+    end if
+end event

@@ -144,7 +144,7 @@ void calendar_control::release(draw::point) {
 bool calendar_control::press_key(std::uintptr_t key) {
     const bool shift = GetKeyState(VK_SHIFT) < 0, control = GetKeyState(VK_CONTROL) < 0;
     const day now = anchor_ == chosen_.start ? chosen_.end : chosen_.start;
-    switch (key) {
+    switch (seen()(key)) {
         case VK_LEFT: pick(now - days{1}, shift); return true;
         case VK_RIGHT: pick(now + days{1}, shift); return true;
         case VK_UP: pick(now - days{7}, shift); return true;
@@ -242,13 +242,13 @@ std::optional<std::intptr_t> calendar_control::answer_input(std::uint32_t number
                                                             std::intptr_t second) {
     switch (number) {
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK: press(place_in(second)); return 0;
+        case WM_LBUTTONDBLCLK: press(seen()(place_in(second))); return 0;
         case WM_RBUTTONDOWN:
             if (!done_ || area().contains(place_in(second))) return std::nullopt;
             finish(false);
             return 0;
-        case WM_MOUSEMOVE: move_pointer(place_in(second)); return 0;
-        case WM_LBUTTONUP: release(place_in(second)); return 0;
+        case WM_MOUSEMOVE: move_pointer(seen()(place_in(second))); return 0;
+        case WM_LBUTTONUP: release(seen()(place_in(second))); return 0;
         case WM_CAPTURECHANGED:
             drags_ = false;
             if (done_) finish(false);

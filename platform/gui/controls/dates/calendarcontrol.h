@@ -8,6 +8,7 @@
 #include "gui/control.h"
 #include "gui/controls/dates/calendar.h"
 #include "gui/controls/dates/days.h"
+#include "gui/controls/reading.h"
 #include "gui/theme/theme.h"
 
 namespace gui {
@@ -58,7 +59,8 @@ class calendar_control final : public control {
     void release(draw::point place);
     bool press_key(std::uintptr_t key);
 
-    // calendarview.cpp
+    // calendarview.cpp. All places here are those of a window that is read from the left.
+    reading seen() const { return reading(window()); }
     int title_height() const;
     draw::size cell() const;
     draw::size month_size() const;

@@ -145,18 +145,21 @@ bool calendar_control::is_bold(day which) const {
 
 void calendar_control::paint_title(draw::painter& on, int number, const draw::rectangle& place) {
     const draw::rectangle title{place.left, place.top, place.right, place.top + title_height()};
-    if (colours_[MCSC_TITLEBK]) on.fill(title, colour_of(MCSC_TITLEBK));
+    const reading seen = this->seen();
+    if (colours_[MCSC_TITLEBK]) on.fill(seen(title), colour_of(MCSC_TITLEBK));
     draw::font_request bold = font().request();
     bold.weight = 700;
-    on.write(title, month_text(add_months(month_, number)), *draw::find_font(bold),
+    on.write(seen(title), month_text(add_months(month_, number)), *draw::find_font(bold),
              enabled() ? colour_of(MCSC_TITLETEXT) : theme::colours().disabled_text, centred());
     const auto arrow = [&](bool forth, const draw::rectangle& where) {
         const state how = theme::when(hot_.what == (forth ? hit::forth : hit::back), state::hot) |
                           theme::when(!enabled(), state::disabled);
         // On a title with a colour of its own the arrow needs a ground.
         const bool is_coloured = colour_of(MCSC_TITLEBK) != theme::colours().window;
-        theme::paint(on, is_coloured ? theme::part::button : theme::part::flat_button, how, where.shrunk(3));
-        theme::paint(on, forth ? theme::part::arrow_right : theme::part::arrow_left, how, where);
+        theme::paint(on, is_coloured ? theme::part::button : theme::part::flat_button, how,
+                     seen(where.shrunk(3)));
+        theme::paint(on, forth != seen.from_right() ? theme::part::arrow_right : theme::part::arrow_left, how,
+                     seen(where));
     };
     const int wide = title.height();
     if (number == 0) arrow(false, {title.left, title.top, title.left + wide, title.bottom});
@@ -168,14 +171,15 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
     const draw::size each = cell();
     const day month = add_months(month_, number), first = first_cell(month);
     const int left = day_place(number, 0).left, top = place.top + title_height();
+    const reading seen = this->seen();
     const draw::colour quiet = enabled() ? theme::colours().quiet_text : theme::colours().disabled_text;
     for (int column = 0; column < 7; ++column) {
-        on.write(draw::rectangle::at({left + column * each.width, top}, each),
+        on.write(seen(draw::rectangle::at({left + column * each.width, top}, each)),
                  shr::user_country().shortest_days[weekday_number(first + days{column})], font(), quiet,
                  centred());
     }
     theme::paint(on, theme::part::grid_line, state::normal,
-                 {left, top + each.height, left + 7 * each.width, top + each.height + 1});
+                 seen({left, top + each.height, left + 7 * each.width, top + each.height + 1}));
     draw::font_request heavy = font().request();
     heavy.weight = 700;
     const auto bold = draw::find_font(heavy);
@@ -183,7 +187,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
         const int y = day_place(number, 7 * row).top;
         const day monday = first + days{7 * row};
         if (is(MCS_WEEKNUMBERS) && months_between(month, monday) <= 0)
-            on.write(draw::rectangle::at({place.left + margin, y}, each), number_text(week_of(monday)),
+            on.write(seen(draw::rectangle::at({place.left + margin, y}, each)), number_text(week_of(monday)),
                      font(), quiet, centred());
         for (int column = 0; column < 7; ++column) {
             const day which = monday + days{column};
@@ -191,7 +195,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
             if ((away < 0 && number) || (away > 0 && number < shown() - 1) || which < first_day ||
                 which > last_day)
                 continue;
-            const draw::rectangle where = day_place(number, 7 * row + column);
+            const draw::rectangle where = seen(day_place(number, 7 * row + column));
             const bool chosen = which >= chosen_.start && which <= chosen_.end, allowed = may_choose(which);
             const state how =
                 theme::when(chosen, state::chosen) | theme::when(!enabled(), state::inactive) |
@@ -209,8 +213,8 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
 
 void calendar_control::paint_month(draw::painter& on, int number) {
     const draw::rectangle place = month_place(number);
-    if ((place & on.clipped()).empty()) return;
-    if (colours_[MCSC_MONTHBK]) on.fill(place, colour_of(MCSC_MONTHBK));
+    if ((seen()(place) & on.clipped()).empty()) return;
+    if (colours_[MCSC_MONTHBK]) on.fill(seen()(place), colour_of(MCSC_MONTHBK));
     paint_title(on, number, place);
     paint_days(on, number, place);
 }
@@ -221,8 +225,8 @@ void calendar_control::paint(draw::painter& on) {
     for (int number = 0; number < count; ++number) paint_month(on, number);
     if (!is(MCS_NOTODAY)) {
         const state how = theme::when(hot_.what == hit::today, state::hot);
-        theme::paint(on, theme::part::flat_button, how, today_place());
-        on.write(today_place(), u"Today: " + date_text(today_), font(),
+        theme::paint(on, theme::part::flat_button, how, seen()(today_place()));
+        on.write(seen()(today_place()), u"Today: " + date_text(today_), font(),
                  enabled() ? colour_of(MCSC_TEXT) : theme::colours().disabled_text, centred());
     }
     if (focused()) theme::paint(on, theme::part::focus, state::focused, area());
@@ -246,7 +250,7 @@ void calendar_control::describe(accessible& what, std::intptr_t part) const {
         const day which = first_cell(add_months(month_, month)) + days{place};
         what.name = spoken(which);
         what.role = accessible_role::list_item;
-        what.place = day_place(month, place).moved(inner_on_screen(window()).corner());
+        what.place = seen()(day_place(month, place)).moved(inner_on_screen(window()).corner());
         what.enabled = enabled() && may_choose(which);
         what.selectable = true;
         what.selected = which >= chosen_.start && which <= chosen_.end;

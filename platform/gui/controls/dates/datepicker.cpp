@@ -10,6 +10,7 @@
 #include "gui/controls/dates/days.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/controls/labeledit.h"
+#include "gui/controls/reading.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
 #include "gui/window/parts.h"
@@ -63,8 +64,12 @@ class picker_control final : public control {
     void take_whole_date(char16_t letter);
     void step(int by);
 
-    draw::rectangle button() const { return {area().right - button_width, 0, area().right, area().bottom}; }
-    draw::rectangle text_place() const { return {margin, 0, area().right - button_width, area().bottom}; }
+    // A date is written from the left in every window; in a mirrored one it stands at the right.
+    reading seen() const { return reading(window()); }
+    draw::rectangle button() const {
+        return seen()({area().right - button_width, 0, area().right, area().bottom});
+    }
+    draw::rectangle text_place() const;
     int field_at(int x) const;
     void press(draw::point place, bool twice);
     void stop();
@@ -237,8 +242,17 @@ void picker_control::step(int by) {
     enter(value);
 }
 
+draw::rectangle picker_control::text_place() const {
+    draw::rectangle place = seen()({margin, 0, area().right - button_width, area().bottom});
+    if (!seen().from_right()) return place;
+    int width = 0;
+    for (int field = 0; has(field); ++field) width += font().width(text_at(field));
+    place.left = std::max(place.left, place.right - width);
+    return place;
+}
+
 int picker_control::field_at(int x) const {
-    int right = margin;
+    int right = text_place().left;
     for (int field = 0; has(field); ++field) {
         right += font().width(text_at(field));
         if (x < right) return can_enter(field) ? field : std::max(next(field, -1), next(-1, 1));
@@ -289,8 +303,8 @@ void picker_control::open() {
         SendMessageW(made, MCM_SETRANGE, (least_ ? GDTR_MIN : 0) | (most_ ? GDTR_MAX : 0),
                      reinterpret_cast<LPARAM>(limits));
     };
-    calendar_ = calendar::drop_down(window(), field, is(DTS_RIGHTALIGN), value_, prepare,
-                                    [this, self = window()](std::optional<shr_datetime> picked) {
+    calendar_ = calendar::drop_down(window(), field, is(DTS_RIGHTALIGN) || seen().from_right(), value_,
+                                    prepare, [this, self = window()](std::optional<shr_datetime> picked) {
                                         if (control_of(self) == this)
                                             keep_control(self, [&] { closed(picked); });
                                     });
@@ -312,7 +326,7 @@ void picker_control::edit_text() {
     take_typed();
     if (gone() || edit_) return;
     const HWND made = edit_label(
-        window(), text_place(), text(), its_look().font, [this](std::optional<std::u16string> typed) {
+        window(), seen()(text_place()), text(), its_look().font, [this](std::optional<std::u16string> typed) {
             edit_ = nullptr;
             if (!typed) return;
             NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed->c_str(), value_, 0};

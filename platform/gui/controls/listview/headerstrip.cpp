@@ -72,7 +72,7 @@ header_strip::hit header_strip::at(int x) const {
 }
 
 void header_strip::paint(draw::painter& on, const draw::rectangle& place, int across, const draw::font& font,
-                         bool enabled) const {
+                         bool enabled, const reading& seen) const {
     using theme::state;
     theme::paint(on, theme::part::header, state::normal,
                  {place.left - 2, place.top, place.right + 2, place.bottom});
@@ -80,23 +80,24 @@ void header_strip::paint(draw::painter& on, const draw::rectangle& place, int ac
         const span along = place_of(column);
         const draw::rectangle cell{place.left + along.left - across, place.top,
                                    place.left + along.right - across, place.bottom};
-        if ((cell & on.clipped()).empty()) continue;
+        if ((seen(cell) & on.clipped()).empty()) continue;
         const state how = theme::when(!enabled, state::disabled) |
                           theme::when(hot == hit{column, false}, state::hot) |
                           theme::when(held == hit{column, false}, state::pressed);
-        theme::paint(on, theme::part::header, how, cell);
+        theme::paint(on, theme::part::header, how, seen(cell));
         draw::rectangle text = cell.shrunk(margin, 0);
         if (sorted == column && text.width() > 2 * arrow) {
             text.right -= arrow;
             theme::paint(on, sorted_down ? theme::part::sorted_down : theme::part::sorted_up, how,
-                         {text.right, cell.top, text.right + arrow, cell.bottom});
+                         seen({text.right, cell.top, text.right + arrow, cell.bottom}));
         }
         draw::text_options options;
         options.across = (*this)[column].across;
         options.down = draw::level::middle;
         options.single = true;
         options.too_long = draw::shorten::end;
-        on.write(text, (*this)[column].title, font, theme::text_colour(theme::part::header, how), options);
+        on.write(seen(text), (*this)[column].title, font, theme::text_colour(theme::part::header, how),
+                 seen(options));
     }
 }
 

@@ -7,6 +7,7 @@
 
 #include "draw/painter.h"
 #include "gui/controls/listview/listview.h"
+#include "gui/controls/reading.h"
 
 namespace gui {
 
@@ -44,7 +45,7 @@ class header_strip {
     int sorted = none;  // whose arrow tells the order
     bool sorted_down = false;
     void paint(draw::painter& on, const draw::rectangle& place, int across, const draw::font& font,
-               bool enabled) const;
+               bool enabled, const reading& seen) const;
 
   private:
     std::vector<list_view::column> columns_;

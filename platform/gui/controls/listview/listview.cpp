@@ -33,7 +33,8 @@ std::intptr_t list_view_control::tell(std::int32_t code, int at, int column, dra
     what.hdr.code = code;
     what.iItem = at;
     what.iSubItem = column;
-    what.ptAction = {place.x, place.y};
+    const draw::point pointed = seen()(place);
+    what.ptAction = {pointed.x, pointed.y};
     if (has_row(at)) what.lParam = this->at(at).data;
     return notify_parent(what.hdr);
 }
@@ -312,7 +313,16 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
         case LVM_SETITEMTEXTW: return item && set_text(row, item->iSubItem, item->pszText);
         case LVM_GETNEXTITEM: return next(row, static_cast<std::uint32_t>(second));
         case LVM_FINDITEMW: return second ? find(row, *reinterpret_cast<const LVFINDINFOW*>(second)) : -1;
-        case LVM_HITTEST: return second ? hit(*reinterpret_cast<LVHITTESTINFO*>(second)) : -1;
+        case LVM_HITTEST: {
+            auto* const wish = reinterpret_cast<LVHITTESTINFO*>(second);
+            if (!wish) return -1;
+            const POINT told = wish->pt;
+            const draw::point place = seen()(draw::point{told.x, told.y});
+            wish->pt = {place.x, place.y};
+            const int found = hit(*wish);
+            wish->pt = told;
+            return found;
+        }
         case LVM_UPDATE: invalidate_row(row); return has_row(row);
         case LVM_GETITEMPOSITION:
             if (!has_row(row) || !second) return 0;
@@ -326,7 +336,7 @@ std::optional<std::intptr_t> list_view_control::answer_rows(std::uint32_t number
         }
         case LVM_GETITEMRECT:
             if (!has_row(row) || !second) return 0;
-            *reinterpret_cast<RECT*>(second) = as_rect(place_of(row));
+            *reinterpret_cast<RECT*>(second) = as_rect(seen()(place_of(row)));
             return 1;
         case LVM_GETORIGIN:
             if (view() == report || view() == list || !second) return 0;

@@ -13,6 +13,7 @@
 #include "gui/controls/labelcontrol.h"
 #include "gui/controls/listview/headerstrip.h"
 #include "gui/controls/listview/listview.h"
+#include "gui/controls/reading.h"
 #include "gui/controls/rows.h"
 #include "gui/theme/theme.h"
 
@@ -116,6 +117,8 @@ class list_view_control final : public label_control {
     view_kind view() const { return static_cast<view_kind>(style_ & 3); }
     bool has_header() const { return view() == report && !is(LVS_NOCOLUMNHEADER) && header_.count(); }
     int header_height() const { return has_header() ? font().height() + 8 : 0; }
+    // All places here are those of a window that is read from the left.
+    reading seen() const { return reading(window()); }
     draw::rectangle body() const;                                          // without the header
     draw::point origin() const { return {-across_, body().top - down_}; }  // of the places of rows
     draw::size cell() const;

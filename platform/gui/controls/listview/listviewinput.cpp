@@ -257,6 +257,7 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
     told.wVKey = static_cast<std::uint16_t>(key);
     notify_parent(told.hdr);
     if (gone()) return 1;
+    key = seen()(key);
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     if (key == VK_RETURN) {
         notify_parent(NM_RETURN);
@@ -342,7 +343,7 @@ HWND list_view_control::edit(int at) {
 
 std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t number, std::uintptr_t first,
                                                              std::intptr_t second) {
-    const draw::point place = place_in(second);
+    const draw::point place = seen()(place_in(second));
     switch (number) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK: press(place, number == WM_LBUTTONDBLCLK); return 0;

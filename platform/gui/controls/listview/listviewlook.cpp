@@ -229,7 +229,7 @@ void list_view_control::invalidate_row(std::int64_t at) {
     draw::rectangle place = place_of(at);
     if (view() == report) place.left = 0, place.right = std::max(place.right, area().right);
     place = place & body();
-    if (!place.empty()) invalidate(place);
+    if (!place.empty()) invalidate(seen()(place));
 }
 
 draw::colour list_view_control::ink(theme::state how) const {
@@ -244,7 +244,7 @@ void list_view_control::paint_picture(draw::painter& on, int at, const draw::rec
     const row& own = this->at(at);
     if (!from || own.picture < 0) return;
     const int overlay = overlay_of(own.state);
-    from->put(on, place.corner(), own.picture,
+    from->put(on, seen()(place).corner(), own.picture,
               {.overlay = own.state & LVIS_OVERLAYMASK ? overlay : -1,
                .grey = how & theme::state::disabled,
                .transparency = own.state & LVIS_CUT ? 50 : 0});
@@ -254,17 +254,18 @@ void list_view_control::paint_mark(draw::painter& on, int at, const draw::rectan
                                    theme::state how) const {
     const int picture = this->at(at).state >> 12;
     if (place.empty() || !picture) return;
+    const draw::rectangle mark_place = seen()(place);
     if (pictures_[LVSIL_STATE]) {
         const draw::size each = pictures_[LVSIL_STATE]->each();
-        pictures_[LVSIL_STATE]->put(
-            on,
-            {place.left + (place.width() - each.width) / 2, place.top + (place.height() - each.height) / 2},
-            picture - 1);
+        pictures_[LVSIL_STATE]->put(on,
+                                    {mark_place.left + (place.width() - each.width) / 2,
+                                     place.top + (place.height() - each.height) / 2},
+                                    picture - 1);
     } else {
         using theme::state;
         const state mark =
             theme::when(picture == 2, state::checked) | theme::when(how & state::disabled, state::disabled);
-        theme::paint(on, theme::part::check_mark, mark, place);
+        theme::paint(on, theme::part::check_mark, mark, mark_place);
     }
 }
 
@@ -284,6 +285,8 @@ void list_view_control::paint_label(draw::painter& on, int at, const parts& wher
         options.down = draw::level::middle;
         if (view() == report && header_.count()) options.across = header_[0].across;
     }
+    room = seen()(room);
+    options = seen()(options);
     const bool underlined =
         has_extended(LVS_EX_UNDERLINECOLD) || (has_extended(LVS_EX_UNDERLINEHOT) && at == hot_);
     if (underlined && has_extended(LVS_EX_ONECLICKACTIVATE | LVS_EX_TWOCLICKACTIVATE)) {
@@ -297,12 +300,13 @@ void list_view_control::paint_label(draw::painter& on, int at, const parts& wher
 
 // The columns behind the label.
 void list_view_control::paint_cells(draw::painter& on, int at, const parts& where, theme::state how) {
-    const draw::rectangle seen = on.clipped();
+    const reading turned = seen();
+    const draw::rectangle painted = turned(on.clipped());
     for (const int column : header_.shown()) {
         const header_strip::span along = header_.place_of(column);
         const draw::rectangle place{where.whole.left + along.left, where.whole.top,
                                     where.whole.left + along.right, where.whole.bottom};
-        if (!column || (place & seen).empty()) continue;
+        if (!column || (place & painted).empty()) continue;
         const std::u16string shown = text(at, column);
         if (gone()) return;
         draw::text_options options;
@@ -310,7 +314,7 @@ void list_view_control::paint_cells(draw::painter& on, int at, const parts& wher
         options.down = draw::level::middle;
         options.single = true;
         options.too_long = draw::shorten::end;
-        on.write(place.shrunk(margin, 0), shown, font(), ink(how), options);
+        on.write(turned(place.shrunk(margin, 0)), shown, font(), ink(how), turned(options));
     }
 }
 
@@ -325,7 +329,7 @@ void list_view_control::paint_row(draw::painter& on, int at) {
     const state how = base | theme::when(chosen || this->at(at).state & LVIS_DROPHILITED, state::chosen) |
                       theme::when(at == hot_, state::hot) |
                       theme::when(at == focus_ && focused(), state::focused);
-    const draw::rectangle lit = full ? where.whole : where.label;
+    const draw::rectangle lit = seen()(full ? where.whole : where.label);
     theme::paint(on, theme::part::row, how, lit);
     paint_mark(on, at, where.mark, how);
     paint_picture(on, at, where.picture, how);
@@ -343,10 +347,11 @@ void list_view_control::paint(draw::painter& on) {
     {
         const auto inside = on.clip(room);
         const auto faded = on.fade(its_look().text_transparency);
-        const draw::rectangle seen = on.clipped();
-        const span shown = rows_in(seen);
+        const reading turned = seen();
+        const draw::rectangle painted = turned(on.clipped());
+        const span shown = rows_in(painted);
         for (std::int64_t row = shown.begin; row < shown.end && has_row(row); ++row) {
-            if ((place_of(row) & seen).empty()) continue;
+            if ((place_of(row) & painted).empty()) continue;
             paint_row(on, static_cast<int>(row));
             if (gone()) return;
         }
@@ -354,13 +359,13 @@ void list_view_control::paint(draw::painter& on) {
             for (const int column : header_.shown()) {
                 const int x = header_.place_of(column).right - across_ - 1;
                 theme::paint(on, theme::part::grid_line, theme::state::normal,
-                             {x, room.top, x + 1, room.bottom});
+                             turned({x, room.top, x + 1, room.bottom}));
             }
         if (holds_ == holds::band)
             theme::paint(on, theme::part::rubber_band, theme::state::normal,
-                         band_.moved(-across_, room.top - down_));
+                         turned(band_.moved(-across_, room.top - down_)));
     }
-    if (has_header()) header_.paint(on, {0, 0, room.right, room.top}, across_, font(), enabled());
+    if (has_header()) header_.paint(on, {0, 0, room.right, room.top}, across_, font(), enabled(), seen());
 }
 
 void list_view_control::describe(accessible& what, std::intptr_t part) {
@@ -377,7 +382,7 @@ void list_view_control::describe(accessible& what, std::intptr_t part) {
             if (!shown.empty()) what.name += (what.name.empty() ? u"" : u", ") + shown;
         }
         if (gone()) return;
-        what.place = place_of(row).moved(inner_on_screen(window()).corner());
+        what.place = seen()(place_of(row)).moved(inner_on_screen(window()).corner());
         what.selectable = true;
         what.selected = rows_.is_chosen(static_cast<std::size_t>(row));
         what.focused = focused() && focus_ == row;

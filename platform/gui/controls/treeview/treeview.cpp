@@ -13,6 +13,7 @@ namespace gui {
 
 std::intptr_t tree_view_control::tell(std::int32_t code, std::uint32_t action, int old_item, int new_item,
                                       draw::point at) {
+    at = seen()(at);
     NMTREEVIEW what{{nullptr, 0, code}, action, old_item, new_item, 0, 0, {at.x, at.y}};
     if (const int about = new_item ? new_item : old_item; items_.has(about)) {
         what.state = items_[about].state;
@@ -301,12 +302,12 @@ std::optional<std::intptr_t> tree_view_control::answer_records(std::uint32_t num
             return second && sort(item, *reinterpret_cast<const tree_view::order*>(second));
         case TVM_GETITEMRECT:
             if (!items_.has(item) || !second || (list_shown(), items_[item].row < 0)) return 0;
-            *reinterpret_cast<RECT*>(second) = as_rect(parts_of(item).label);
+            *reinterpret_cast<RECT*>(second) = as_rect(seen()(parts_of(item).label));
             return 1;
         case TVM_HITTEST: {
             if (!second) return 0;
             auto& wish = *reinterpret_cast<TVHITTESTINFO*>(second);
-            return wish.item = hit({wish.pt.x, wish.pt.y}, &wish.flags);
+            return wish.item = hit(seen()(draw::point{wish.pt.x, wish.pt.y}), &wish.flags);
         }
         default: return std::nullopt;
     }

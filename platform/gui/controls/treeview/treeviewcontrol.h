@@ -5,6 +5,7 @@
 #pragma once
 
 #include "gui/controls/labelcontrol.h"
+#include "gui/controls/reading.h"
 #include "gui/controls/treeview/treeitems.h"
 #include "gui/theme/theme.h"
 
@@ -56,7 +57,8 @@ class tree_view_control final : public label_control {
     void items_changed();
     void set_colour(std::uint32_t number, std::uint32_t colour);
 
-    // treeviewlook.cpp
+    // treeviewlook.cpp. All places here are those of a window that is read from the left.
+    reading seen() const { return reading(window()); }
     void list_shown();
     int count_shown() { return list_shown(), static_cast<int>(shown_.size()); }
     int row_height() const;

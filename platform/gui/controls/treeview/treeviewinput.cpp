@@ -89,7 +89,7 @@ void tree_view_control::move_pointer(draw::point place) {
         // For a label that there is no room for.
         const draw::rectangle label = hot_ ? parts_of(hot_).label : draw::rectangle{};
         const bool cut = label.left < 0 || label.right > area().right;
-        offer_tip(window(), label, cut ? items_[hot_].label : std::u16string());
+        offer_tip(window(), seen()(label), cut ? items_[hot_].label : std::u16string());
     }
     if (!is(TVS_TRACKSELECT)) return;
     invalidate_item(items_.has(before) ? before : 0);
@@ -167,7 +167,7 @@ bool tree_view_control::press_key(std::uintptr_t key) {
         edit(chosen_);
         return true;
     }
-    if (open_by_key(key)) return true;
+    if (open_by_key(seen()(key))) return true;
     const int to = moved_by(key);
     if (to) choose_alone(to, by::key);
     return to != 0;
@@ -212,7 +212,7 @@ HWND tree_view_control::edit(int item) {
 
 std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t number, std::uintptr_t first,
                                                              std::intptr_t second) {
-    const draw::point place = place_in(second);
+    const draw::point place = seen()(place_in(second));
     switch (number) {
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK: press(place, number == WM_LBUTTONDBLCLK); return 0;

@@ -162,21 +162,21 @@ void tree_view_control::paint_lines(draw::painter& on, int item, const parts& wh
     const int middle = (whole.top + whole.bottom) / 2;
     int x = where.button.left + indent_ / 2;
     int level = items_.level(item);
+    const reading seen = this->seen();
+    const auto stroke = [&](const draw::rectangle& place) {
+        theme::paint(on, theme::part::tree_line, state::normal, seen(place));
+    };
     for (int outer = item; outer && has_buttons_at(level);
          outer = items_[outer].parent, --level, x -= indent_) {
         const bool last = items_.is_last(outer);
         if (outer == item) {
             const int room = has_button(item) ? button_half + 1 : 0;
             if (level > 1 || items_[0].children.front() != item)
-                theme::paint(on, theme::part::tree_line, state::normal,
-                             {x, whole.top, x + 1, middle + 1 - room});
-            if (!last)
-                theme::paint(on, theme::part::tree_line, state::normal,
-                             {x, middle + room, x + 1, whole.bottom});
-            theme::paint(on, theme::part::tree_line, state::normal,
-                         {x + room, middle, where.button.right, middle + 1});
+                stroke({x, whole.top, x + 1, middle + 1 - room});
+            if (!last) stroke({x, middle + room, x + 1, whole.bottom});
+            stroke({x + room, middle, where.button.right, middle + 1});
         } else if (!last) {
-            theme::paint(on, theme::part::tree_line, state::normal, {x, whole.top, x + 1, whole.bottom});
+            stroke({x, whole.top, x + 1, whole.bottom});
         }
     }
 }
@@ -198,32 +198,35 @@ void tree_view_control::paint_mark(draw::painter& on, const tree_items::node& of
 void tree_view_control::paint_item(draw::painter& on, int item) {
     const tree_items::node& own = items_[item];
     const parts where = parts_of(item);
+    const reading seen = this->seen();
     if (is(TVS_HASLINES)) paint_lines(on, item, where);
     if (has_button(item) && !where.button.empty()) {
         const draw::rectangle& all = where.button;
         const int x = all.left + indent_ / 2, y = (all.top + all.bottom) / 2;
         const draw::rectangle button{x - button_half, y - button_half, x + button_half + 1,
                                      y + button_half + 1};
-        theme::paint(on, own.state & TVIS_EXPANDED ? theme::part::tree_open : theme::part::tree_closed,
-                     theme::when(!enabled(), state::disabled), button);
+        theme::paint(
+            on, own.state & TVIS_EXPANDED ? theme::part::tree_open : theme::part::tree_closed,
+            theme::when(!enabled(), state::disabled) | theme::when(seen.from_right(), state::mirrored),
+            seen(button));
     }
     const bool shows_choice = focused() || is(TVS_SHOWSELALWAYS) || edit_;
     const bool chosen = (item == chosen_ && shows_choice) || item == drop_;
     const state how = theme::when(!enabled(), state::disabled) | theme::when(chosen, state::chosen) |
                       theme::when(!focused() && item != drop_, state::inactive) |
                       theme::when(item == hot_ && is(TVS_TRACKSELECT), state::hot);
-    theme::paint(on, theme::part::row, how, is(TVS_FULLROWSELECT) ? where.whole : where.label);
-    paint_mark(on, own, where.mark);
+    theme::paint(on, theme::part::row, how, seen(is(TVS_FULLROWSELECT) ? where.whole : where.label));
+    paint_mark(on, own, seen(where.mark));
     const int picture = item == chosen_ && own.selected_picture >= 0 ? own.selected_picture : own.picture;
     if (pictures_ && picture >= 0)
-        pictures_->put(on, where.picture.corner(), picture,
+        pictures_->put(on, seen(where.picture).corner(), picture,
                        {.overlay = overlay_of(own.state),
                         .grey = how & state::disabled,
                         .transparency = own.state & TVIS_CUT ? 50 : 0});
     const draw::colour ink = how & state::chosen     ? theme::text_colour(theme::part::row, how)
                              : how & state::disabled ? theme::colours().disabled_text
                                                      : its_look().text;
-    on.write(where.label.shrunk(gap, 0), own.label, *font_of(own), ink, label_options());
+    on.write(seen(where.label.shrunk(gap, 0)), own.label, *font_of(own), ink, seen(label_options()));
 }
 
 void tree_view_control::paint(draw::painter& on) {
@@ -246,7 +249,7 @@ void tree_view_control::describe(accessible& what, std::intptr_t number) {
         const tree_items::node& own = items_[item];
         what.role = accessible_role::tree_item;
         what.name = own.label;
-        what.place = parts_of(item).label.moved(inner_on_screen(window()).corner());
+        what.place = seen()(parts_of(item).label).moved(inner_on_screen(window()).corner());
         what.selectable = true;
         what.selected = item == chosen_;
         what.focused = focused() && item == chosen_;

@@ -69,6 +69,11 @@ type found from commandbutton within form
     y = 1000, width = 2500
 end type
 
+event clicked
+    bar.visible = not bar.visible
+    bar.height = 160
+end event
+
 type film from animation within form
     x = 100, y = 800
 end type

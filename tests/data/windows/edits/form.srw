@@ -99,6 +99,7 @@ public subroutine masks ()
 end subroutine
 
 event open
+    reads("told while it was made", seen, "")
     methods()
     masks()
     seen = ""
@@ -179,6 +180,10 @@ type price from editmask within form
     mask = "#,##0.00"
     spin = true
 end type
+
+event change
+    seen = seen + "price "
+end event
 
 type due from editmask within form
     x = 450, y = 1320, width = 500
