@@ -78,7 +78,6 @@ void run_out_of_stack() {
 
 // Whichever is asked for first, exceptions in one leave the other's collector alone.
 void use_both() {
-    if (!has_net()) return;
     const dotnet::loaded net = dotnet::load_with_net(sample_file), mono = dotnet::load_with_mono(sample_file);
     for (int i = 0; i < 3; ++i)
         for (const dotnet::loaded& loaded : {net, mono}) {
@@ -88,8 +87,16 @@ void use_both() {
         }
 }
 
-TEST(DotNetProcesses, GoOnAfterWrongFiles) { in_new_process(load_wrong_files); }
-TEST(DotNetProcesses, SurviveEndlessRecursion) { in_new_process(run_out_of_stack); }
-TEST(DotNetProcesses, UseMonoAndNetTogether) { in_new_process(use_both); }
+struct DotNetProcesses : testing::Test {
+    void TearDown() override {
+        if (!has_net()) GTEST_SKIP() << "there is no .NET: only Mono is tested";
+    }
+};
+
+TEST_F(DotNetProcesses, GoOnAfterWrongFiles) { in_new_process(load_wrong_files); }
+TEST_F(DotNetProcesses, SurviveEndlessRecursion) { in_new_process(run_out_of_stack); }
+TEST_F(DotNetProcesses, UseMonoAndNetTogether) {
+    if (has_net()) in_new_process(use_both);
+}
 
 }  // namespace
