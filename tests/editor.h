@@ -1,6 +1,7 @@
-// A desktop that has one program, an editor for texts. It appends " and more" in a new file that it puts in
-// the place of the old one, and then "!" in the same file. That stays open and locked, as office programs
-// keep it, until the document is closed. Pictures of texts are one red pixel.
+// A desktop that has one program, an editor for texts, whatever is installed on the machine. It appends " and
+// more" in a new file that it puts in the place of the old one, and then "!" in the same file. That stays
+// open and locked, as office programs keep it, until the document is closed. Pictures of texts are one red
+// pixel.
 #pragma once
 
 #include <cstdlib>
@@ -19,6 +20,9 @@ inline const std::filesystem::path& home_with_editor() {
         setenv("XDG_DATA_HOME", (folder / "data").c_str(), 1);
         setenv("XDG_CONFIG_HOME", (folder / "config").c_str(), 1);
         setenv("XDG_CACHE_HOME", (folder / "cache").c_str(), 1);
+        setenv("XDG_DATA_DIRS", (folder / "system").c_str(), 1);
+        fs::create_directories(folder / "system");
+        fs::create_symlink("/usr/share/mime", folder / "system/mime");
         fs::create_directories(folder / "data/applications");
         fs::create_directories(folder / "config");
         write_file(folder / "editor",

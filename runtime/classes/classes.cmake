@@ -3,13 +3,15 @@
 #   gridlet.def        what scripts ask of Gridlets, for the Gridlet engine as well
 #   system_library     their library, which the runtime's own objects make; an object to link
 #   controls_page      writes what docs/controls.md tells of each class
+#   slot_list          writes slots.list, by which the build refuses slots that have moved
 set(folder ${CMAKE_CURRENT_LIST_DIR})
 set(generated ${CMAKE_CURRENT_BINARY_DIR}/generated)
 set(shared ${PROJECT_BINARY_DIR}/include)
 file(GLOB declarations CONFIGURE_DEPENDS ${folder}/*.txt)
 
 add_executable(make_type_header ${folder}/header.cpp ${folder}/members.cpp ${folder}/numbers.cpp
-                                ${folder}/operations.cpp ${folder}/reader.cpp ${folder}/tables.cpp)
+                                ${folder}/operations.cpp ${folder}/reader.cpp ${folder}/slots.cpp
+                                ${folder}/tables.cpp)
 target_include_directories(make_type_header PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
 ov_precompile(make_type_header)
 set(headers ${declarations})
@@ -18,7 +20,7 @@ list(APPEND headers ${generated}/systemtypes.h ${generated}/systemevents.inc ${g
                     ${generated}/classattributes.h ${generated}/classtables.inc ${generated}/subsystems.inc)
 add_custom_command(OUTPUT ${headers} ${shared}/gridlet.def
   COMMAND make_type_header ${folder} ${generated} ${shared}
-  DEPENDS make_type_header ${declarations})
+  DEPENDS make_type_header ${declarations} ${folder}/slots.list)
 add_custom_target(gridlet_list DEPENDS ${shared}/gridlet.def)
 target_sources(runtime PRIVATE ${headers})
 target_include_directories(runtime PUBLIC ${generated} ${shared})
@@ -31,8 +33,15 @@ ov_precompile(make_controls_page)
 add_custom_target(controls_page COMMAND make_controls_page ${folder} ${PROJECT_SOURCE_DIR}/docs/controls.md)
 add_test(NAME controls_page COMMAND make_controls_page ${folder} ${PROJECT_SOURCE_DIR}/docs/controls.md check)
 
+add_executable(make_slot_list ${folder}/slotlist.cpp ${folder}/slots.cpp ${folder}/members.cpp ${folder}/numbers.cpp
+                              ${folder}/reader.cpp)
+target_include_directories(make_slot_list PRIVATE h $<TARGET_PROPERTY:win,INTERFACE_INCLUDE_DIRECTORIES>)
+ov_precompile(make_slot_list)
+add_custom_target(slot_list COMMAND make_slot_list ${folder} ${folder}/slots.list)
+add_test(NAME slot_list COMMAND make_slot_list ${folder} ${folder}/slots.list check)
+
 add_library(classes OBJECT EXCLUDE_FROM_ALL ${folder}/declare.cpp ${folder}/members.cpp ${folder}/numbers.cpp
-                                            ${folder}/reader.cpp)
+                                            ${folder}/reader.cpp ${folder}/slots.cpp)
 set_target_properties(classes PROPERTIES OV_LAYER runtime)
 ov_precompile(classes)
 ov_link(classes PUBLIC runtime ${OV_PLATFORM})

@@ -10,6 +10,7 @@
 
 #include "files.h"
 #include "operations.h"
+#include "slots.h"
 #include "tables.h"
 
 using namespace classes;
@@ -210,6 +211,7 @@ int main(int, char** arguments) {
     std::filesystem::path folder = arguments[1], target = arguments[2], shared = arguments[3];
     declarations all = read_system_types(folder);
     auto numbered = number_classes(all);
+    check_slots(all, numbered, read_file(folder / "slots.list"));
     std::string tables = event_tables(all);
     std::string classes = class_tables(all, numbered);
     std::string subsystems = subsystem_tables(numbered);

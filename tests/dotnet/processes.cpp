@@ -82,7 +82,7 @@ void run_out_of_stack() {
 // As on a machine that has Mono's library alone, which ends the process then.
 void do_without_class_libraries() {
     const temporary_folder nothing;
-    if (unshare(CLONE_NEWNS) != 0 ||
+    if (unshare(CLONE_NEWNS) != 0 || mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0 ||
         mount(nothing.path().c_str(), "/usr/lib/mono", nullptr, MS_BIND, nullptr) != 0)
         return;  // only root can hide them
     expect_failure(dotnet::load_with_mono(sample_file), dotnet::no_runtime, "libmono-system-core");
@@ -92,7 +92,6 @@ void do_without_class_libraries() {
 
 // Whichever is asked for first, exceptions in one leave the other's collector alone.
 void use_both() {
-    if (!has_net()) return;
     const dotnet::loaded net = dotnet::load_with_net(sample_file), mono = dotnet::load_with_mono(sample_file);
     for (int i = 0; i < 3; ++i)
         for (const dotnet::loaded& loaded : {net, mono}) {
@@ -102,9 +101,17 @@ void use_both() {
         }
 }
 
-TEST(DotNetProcesses, GoOnAfterWrongFiles) { in_new_process(load_wrong_files); }
-TEST(DotNetProcesses, SurviveEndlessRecursion) { in_new_process(run_out_of_stack); }
-TEST(DotNetProcesses, DoWithoutMonosClassLibraries) { in_new_process(do_without_class_libraries); }
-TEST(DotNetProcesses, UseMonoAndNetTogether) { in_new_process(use_both); }
+struct DotNetProcesses : testing::Test {
+    void TearDown() override {
+        if (!has_net()) GTEST_SKIP() << "there is no .NET: only Mono is tested";
+    }
+};
+
+TEST_F(DotNetProcesses, GoOnAfterWrongFiles) { in_new_process(load_wrong_files); }
+TEST_F(DotNetProcesses, SurviveEndlessRecursion) { in_new_process(run_out_of_stack); }
+TEST_F(DotNetProcesses, DoWithoutMonosClassLibraries) { in_new_process(do_without_class_libraries); }
+TEST_F(DotNetProcesses, UseMonoAndNetTogether) {
+    if (has_net()) in_new_process(use_both);
+}
 
 }  // namespace

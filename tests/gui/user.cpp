@@ -9,6 +9,7 @@
 #include "draw/painter.h"
 #include "fonts.h"
 #include "gui/messagenames.h"
+#include "win/utf8.h"
 #include "win/win.h"
 
 namespace tests {
@@ -82,6 +83,35 @@ bool next_step() {
     return true;
 }
 
+std::u16string texts_in(HWND window) {
+    if (!IsWindowVisible(window)) return {};
+    const std::u16string own = text_of(window);
+    std::u16string texts = own.empty() ? own : u"\n    " + own;
+    for (HWND child = GetWindow(window, GW_CHILD); child; child = GetWindow(child, GW_HWNDNEXT))
+        texts += texts_in(child);
+    return texts;
+}
+
+std::uintptr_t patience;
+bool has_waited;
+
+// A program that waits for messages alone, a minute after the user's last step, would wait for ever. One that
+// works gets the timer's message when it is done, and has the second half of the time from then on.
+void end_waiting(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
+    if (!std::exchange(has_waited, true)) return;
+    std::u16string texts;
+    const auto all = the_memory().windows();
+    for (const auto& shown : all) texts += texts_in(shown.window);
+    ADD_FAILURE() << "the program waits for a step that the user never takes, and shows"
+                  << win::to_utf8(texts);
+    for (const auto& shown : all) DestroyWindow(shown.window);
+}
+
+void begin_waiting() {
+    has_waited = false;
+    patience = SetTimer(nullptr, patience, testing::Test::HasFailure() ? 5'000 : 30'000, end_waiting);
+}
+
 void write_file(const std::string& file, const draw::picture& picture) {
     const std::vector<std::byte> bytes = draw::write_picture(picture);
     std::ofstream(file, std::ios::binary).write(reinterpret_cast<const char*>(bytes.data()), bytes.size());
@@ -106,6 +136,7 @@ user::~user() {
     wait();
     EXPECT_TRUE(steps.empty()) << "the program never waited for the user's next step";
     steps.clear();
+    KillTimer(nullptr, patience);
     the_memory().when_idle = nullptr;
     const char* const folder = std::getenv("OV_SHOW");
     if (folder && testing::Test::HasFailure()) {
@@ -211,6 +242,7 @@ void user::resize(const spot& window, draw::size inner) {
 }
 
 void user::wait() {
+    begin_waiting();
     constexpr int endless = 100'000;
     MSG message;
     for (int count = 0; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); ++count) {

@@ -14,6 +14,9 @@
 //     user.then([&] { user.click(u"Yes"); });
 //     user.click(u"Delete");
 //
+// A program that then goes on waiting, as for an answer to a question that reads otherwise, fails with the
+// texts on the screen after a minute, and its windows are closed.
+//
 // Pictures are compared with stored ones: tests::expect_picture(user.picture(form), "form").
 // OV_SHOW=folder writes a picture of the screen there after each test that fails.
 #pragma once

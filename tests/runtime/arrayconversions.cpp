@@ -175,9 +175,6 @@ TEST(ArrayConstants, KeepShapeAndItems) {
 TEST(ObjectsFromArrays, TakeTheItemsAsFields) {
     object_session session;
     session->current_group = session.group;
-    value_record probe{0, value_word::inline32, type_long}, one{1, value_word::inline16, type_int};
-    if (!ot_set_lvalue(session, no_index, &probe, &one, 0)) GTEST_SKIP() << "values can't be assigned yet";
-
     const value_record fields[] = {{0, value_word::inline32, type_long}, {0, value_word::heap, type_string}};
     ob_class_id point = session.declare(session.group, u"point");
     session.set_image(session.group, point, fields, 2);

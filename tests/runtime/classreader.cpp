@@ -1,6 +1,6 @@
 #include <gtest/gtest.h>
 
-#include "../../runtime/classes/numbers.h"
+#include "../../runtime/classes/slots.h"
 
 namespace {
 
@@ -122,6 +122,32 @@ TEST(ClassNumbers, GoOnBehindTheAncestor) {
         slots += std::string(each.name.begin(), each.name.end()) + std::to_string(*each.slot) + " ";
     // With a text and a start, a number and a start, a text, and a number.
     EXPECT_EQ(slots, "clicked14 find16 find17 find18 find15 ");
+}
+
+// Only what stands behind all others moves none of them, and only in a class without descendants.
+TEST(ClassNumbers, KeepTheSlotsOfCompiledPrograms) {
+    const std::string one = "class a 16400\n function f -(int x) int\n", reserved = " reserved 1\n",
+                      more = " function g -(int x) int\n",
+                      descendant = "class b 16401 < a\n function h -() int\n";
+    declarations compiled = read_text(one + reserved + descendant);
+    const std::string stored = slot_list(number_classes(compiled));
+    EXPECT_EQ(stored, "a 0 f -\nb 2 h\n");
+    const struct {
+        std::string text, mistake;
+    } cases[] = {
+        {one + reserved + descendant + more, ""},
+        {one + more + descendant, ""},
+        {"class a 16400\n" + more + " function f -(int x) int\n" + descendant,
+         "some.txt:2: in compiled programs slot 0 is that of f"},
+        {one + reserved + more + descendant, "some.txt:5: in compiled programs slot 2 is that of h"},
+        {one + descendant, "some.txt:1: in compiled programs slot 1 is that of -"},
+    };
+    for (const auto& each : cases) {
+        declarations all = read_text(each.text);
+        check_slots(all, number_classes(all), stored);
+        const std::string told = all.mistakes.empty() ? "" : all.mistakes[0];
+        EXPECT_EQ(told.substr(0, told.find(": what")), each.mistake) << each.text;
+    }
 }
 
 TEST(ClassNumbers, ReportEveryMistakeWithItsLine) {

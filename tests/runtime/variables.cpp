@@ -247,9 +247,7 @@ TEST_F(RunningVariables, PassedByReferenceAreTheCallers) {
 }
 
 TEST_F(RunningVariables, AreWrittenByNativeCode) {
-    value_record probe{0, value_word::inline32, type_long}, number{5, value_word::inline32, type_long};
-    if (ot_set_lvalue(session, no_index, &probe, &number, 0) != 1)
-        GTEST_SKIP() << "there is no assignment yet";
+    value_record number;
     auto five = [&number] { return &(number = {5, value_word::inline32, type_long}); };
 
     value_record callers{0, value_word::inline32, type_long};
