@@ -39,8 +39,10 @@ TEST(DatePickers, TakeWholeDates) {
     for (const row& row :
          {row{u"dd.mm.yyyy", u"29022028", u"29.02.2028"},
           row{u"dd.mm.yyyy", u"31.2.2026", u"31.01.2026"},  // there is none
-          row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
-          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"}}) {
+          row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"}, row{u"dd.mm.yyyy", u"2026031", u"31.01.2026"},
+          row{u"dd.mm.yyyy", u"20269999", u"31.01.2026"}, row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"},
+          row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"}, row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"},
+          row{nullptr, u"5.3.2026", u"2026-03-05"}}) {
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);
         SetFocus(picker);

@@ -115,14 +115,31 @@ TEST(TextMasks, TakeDatesInAnyOrder) {
         {u"", u"12/31/2026", u"2026-12-31|"},
         {u"yyyy-mm-dd", u"3/5/26", u"26|__-05-03", "de_DE"},
         {u"dd.mm.yy", u"5.3.2026", u"05.03.26|"},
+        {u"dd.mm.yyyy", u"17032026", u"17.03.2026|"},
+        {u"dd.mm.yyyy", u"170326", u"17.03.26|__"},
+        {u"dd.mm.yyyy", u"20260317", u"17.03.2026|"},
+        {u"dd.mm.yyyy", u"20101203", u"03.12.2010|"},
+        {u"mm/dd/yyyy", u"20260317", u"03/17/2026|"},
+        {u"dd.mm.yy", u"17032026", u"17.03.26|"},
+        {u"dd.mm.yyyy", u"31129999", u"31.12.9999|"},
+        {u"dd.mm.yyyy", u"5032026", u"05.03.2026|"},
     };
     for (const auto& each : cases) {
         const auto mask = make(mask_kind::date, each.mask, each.country);
         masked_text made = mask->replaced(mask->shown(u""), 0, 10, each.written);
         EXPECT_EQ(made.text.insert(made.caret, u"|"), each.text);
     }
+    for (const char16_t* none : {u"2026031", u"20260231", u"31022026", u"99999999", u"991231"}) {
+        const auto mask = make(mask_kind::date, u"dd.mm.yyyy");
+        EXPECT_EQ(mask->value(mask->replaced({}, 0, 0, none).text), u"") << testing::PrintToString(none);
+    }
+    EXPECT_EQ(make(mask_kind::date, u"")->replaced({}, 0, 0, u"17032026").text, u"1703-20-26");
+    EXPECT_EQ(make(mask_kind::date, u"dd.mm.yy")->replaced({}, 0, 0, u"29022001").text, u"29.02.__");
     const auto moment = make(mask_kind::datetime, u"dd.mm.yyyy hh:mm");
-    EXPECT_EQ(moment->replaced({}, 0, 0, u"2026-12-31 18:30").text, u"31.12.2026 18:30");
+    for (const char16_t* typed : {u"2026-12-31 18:30", u"20261231 1830", u"202612311830", u"311220261830"})
+        EXPECT_EQ(moment->replaced({}, 0, 0, typed).text, u"31.12.2026 18:30");
+    EXPECT_EQ(make(mask_kind::datetime, u"hh:mm dd.mm.yyyy")->replaced({}, 0, 0, u"183011032026").text,
+              u"18:30 11.03.2026");
 }
 
 TEST(TextMasks, Step) {

@@ -1,6 +1,7 @@
 #include "gui/controls/dates/datefields.h"
 
 #include <algorithm>
+#include <array>
 
 #include "gui/controls/dates/days.h"
 #include "shr/text.h"
@@ -95,9 +96,7 @@ std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::coun
 date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
                                const shr::country& by) {
     const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
-    const auto first = std::ranges::find_if(fields, [](const date_field& each) {
-        return each.what >= date_field::year && each.what <= date_field::day;
-    });
+    const auto first = std::ranges::find_if(fields, is_part_of_day);
     if (first == fields.end() || digits == typed.size() || !parts_dates(typed[digits]))
         return date_field::fixed;
     const char16_t sign = typed[digits];
@@ -105,6 +104,28 @@ date_field::kind first_written(std::u16string_view typed, const std::vector<date
     if (digits == 4 && sign != u'.') return date_field::year;
     if (is_own || (sign != u'.' && first->what != date_field::year)) return first->what;
     return sign == u'.' || by.dates == by.day_first ? date_field::day : date_field::month;
+}
+
+std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std::vector<date_field>& fields) {
+    std::array<std::u16string_view, 3> parts{};  // year, month and day
+    std::size_t at = 0;
+    for (const date_field& each : fields) {
+        if (!is_part_of_day(each)) continue;
+        const std::size_t length = each.what == date_field::year ? 4 : 2;
+        parts[static_cast<std::size_t>(each.what - date_field::year)] = digits.substr(at, length);
+        at += length;
+    }
+    const auto read = [](std::u16string_view year, std::u16string_view month, std::u16string_view day) {
+        const std::u16string text =
+            std::u16string(year) + u'-' + std::u16string(month) + u'-' + std::u16string(day);
+        shr_datetime date{};
+        return shr_datetime_parse(&date, text.c_str(), shr_kind_date) ? std::nullopt : std::optional(date);
+    };
+    const auto own = read(parts[0], parts[1], parts[2]);
+    const auto from_year = read(digits.substr(0, 4), digits.substr(4, 2), digits.substr(6, 2));
+    const bool is_usual = from_year && is_usual_year(from_year->year + 1900);
+    // 20101203 could be a day of the year 1203, too, which nobody means.
+    return is_usual && (!own || !is_usual_year(own->year + 1900)) ? from_year : own;
 }
 
 int value_of(const date_field& field, const shr_datetime& value, bool halves) {

@@ -2,6 +2,7 @@
 // display mask as `shr/mask.h` describes it, and as people of a country read it.
 #pragma once
 
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -17,6 +18,10 @@ struct date_field {
     std::u16string text;  // of a fixed one
 };
 
+inline bool is_part_of_day(const date_field& field) {
+    return field.what >= date_field::year && field.what <= date_field::day;
+}
+
 std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by);
 std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
                        const shr::country& by);
@@ -26,6 +31,11 @@ inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || 
 // its fields do. Only the first sign tells it; `fixed` before that.
 date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
                                const shr::country& by);
+// The day that eight digits without signs tell: in the order of the fields, or from the year on, as in
+// 20260317, where that alone makes a date. Nothing when neither does.
+std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std::vector<date_field>& fields);
+// Other years in digits without signs show that somebody had another order in mind.
+inline bool is_usual_year(int year) { return year > 1582 && year < 3000; }
 
 struct field_range {
     int least, most;

@@ -25,10 +25,6 @@ using theme::state;
 constexpr std::uintptr_t repeat_timer = 0xBF15;
 constexpr int margin = 3, none = -1;
 
-bool is_date(const date_field& field) {
-    return field.what >= date_field::year && field.what <= date_field::day;
-}
-
 class picker_control final : public control {
   public:
     explicit picker_control(HWND window) : control(window) {
@@ -61,7 +57,9 @@ class picker_control final : public control {
     void go_to(int field);
     void take_typed();
     void type(char16_t letter);
+    void begin_row();
     void take_whole_date(char16_t letter);
+    void take_digits(std::u16string_view digits);
     void step(int by);
 
     // A date is written from the left in every window; in a mirrored one it stands at the right.
@@ -95,8 +93,9 @@ class picker_control final : public control {
         std::u16string letters;  // whatever the fields made of them
         int day = 0;
         shr_datetime before{};
-    } row_;            // what has been typed without anything else in between
-    int pressed_ = 0;  // 1 or -1: a button that steps
+        bool is_whole = false;  // from its beginning on
+    } row_;                     // what has been typed without anything else in between
+    int pressed_ = 0;           // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
     date_picker::calendar_settings settings_;
@@ -175,9 +174,9 @@ void picker_control::take_typed() {
     shr_datetime value = value_;
     // The month and the year that follow decide whether there is such a day.
     if (field.what == date_field::day) row_.day = number;
-    if (row_.day && is_date(field)) value.day = static_cast<std::uint8_t>(row_.day);
+    if (row_.day && is_part_of_day(field)) value.day = static_cast<std::uint8_t>(row_.day);
     put(field, number, halves_, value);
-    const bool is_last = std::none_of(fields_.begin() + current_ + 1, fields_.end(), is_date);
+    const bool is_last = std::none_of(fields_.begin() + current_ + 1, fields_.end(), is_part_of_day);
     enter(is_last && row_.day > value.day ? row_.before : value);
 }
 
@@ -208,12 +207,20 @@ void picker_control::type(char16_t letter) {
     go_to(following == none ? current_ : following);
 }
 
-// People may write a date in another order than that of the fields, which only its signs tell.
+void picker_control::begin_row() {
+    const auto first = std::ranges::find_if(fields_, is_part_of_day);
+    row_.before = value_;
+    row_.is_whole =
+        std::ranges::count_if(fields_, is_part_of_day) == 3 && first - fields_.begin() == current_;
+}
+
+// People may write a date in another order than that of the fields. Its signs tell it, or its eight digits.
 void picker_control::take_whole_date(char16_t letter) {
     row_.letters += letter;
     const std::u16string_view letters = row_.letters;
+    if (letters.find_first_not_of(u"0123456789") == letters.npos) return take_digits(letters);
     const date_field::kind written = first_written(letters, fields_, by_);
-    const auto own = std::ranges::find_if(fields_, is_date);
+    const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool has_whole_year =
         written == date_field::year || letters.find_last_not_of(u"0123456789") + 5 == letters.size();
     shr_datetime read{}, value = value_;
@@ -221,6 +228,22 @@ void picker_control::take_whole_date(char16_t letter) {
         shr_datetime_parse(&read, shr::date_as_plain(letters, by_).c_str(), shr_kind_date))
         return;
     put(day_of(read), value);
+    row_.day = 0;
+    enter(value);
+}
+
+void picker_control::take_digits(std::u16string_view digits) {
+    const int year = value_.year + 1900;
+    const bool has_odd_year = year != row_.before.year + 1900 && !is_usual_year(year);
+    if (!row_.is_whole || digits.size() > 8 || (digits.size() < 8 && !has_odd_year)) return;
+    const auto day = digits.size() == 8 ? day_of_digits(digits, fields_) : std::nullopt;
+    const auto last = std::ranges::find_if(fields_.rbegin(), fields_.rend(), is_part_of_day);
+    const int behind = next(static_cast<int>(fields_.rend() - last) - 1, 1);
+    // The last digit may belong to the hour.
+    if (!day && !has_odd_year && behind != none) return;
+    shr_datetime value = row_.before;
+    if (day) put(day_of(*day), value);
+    if (behind != none) current_ = behind;
     row_.day = 0;
     enter(value);
 }
@@ -485,7 +508,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             if (!gone()) row_ = {};
             return 0;
         case WM_CHAR:
-            if (row_.letters.empty()) row_.before = value_;
+            if (row_.letters.empty()) begin_row();
             type(static_cast<char16_t>(first));
             if (!gone()) take_whole_date(static_cast<char16_t>(first));
             return 0;

@@ -174,6 +174,9 @@ class date_mask final : public place_mask {
     std::size_t length_of(date_field::kind what) const { return places_of(what).end - places_of(what).begin; }
     // The fields of a date in the order in which somebody has written it; none where the places tell it.
     std::array<date_field::kind, 3> other_order(std::u16string_view typed) const;
+    // Of digits alone eight are a day, which may begin with the year, and fewer go on from field to field.
+    // What makes no date that people mean stands there as it was typed, and has no value.
+    std::optional<masked_text> without_signs(std::u16string_view typed) const;
     std::optional<int> number_in(const std::u16string& text, int field) const;
     std::u16string text_with(const shr_datetime& value) const;
     // The nearest day that the month has; nothing while a place is empty.
@@ -229,10 +232,43 @@ std::array<date_field::kind, 3> date_mask::other_order(std::u16string_view typed
     return written == day ? std::array{day, month, year} : std::array{month, day, year};
 }
 
+std::optional<masked_text> date_mask::without_signs(std::u16string_view typed) const {
+    using enum date_field::kind;
+    const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
+    const bool is_signed = digits < typed.size() && parts_dates(typed[digits]);
+    if (digits < 6 || is_signed || !length_of(month) || !length_of(day)) return {};
+    if (length_of(year) != 4 && !has_short_year()) return {};
+    const auto first = std::ranges::find_if(fields_, is_typed);
+    if (!is_part_of_day(*first)) return {};
+    if (const auto date = digits < 8 ? std::nullopt : day_of_digits(typed.substr(0, 8), fields_)) {
+        std::u16string own;
+        for (date_field each : fields_) {
+            each.letters = std::max(each.letters, 2);
+            if (is_part_of_day(each)) own += text_of(each, *date, halves_, by_);
+        }
+        return place_mask::replaced({}, 0, 0, own.append(typed.substr(8)));
+    }
+    masked_text made = place_mask::replaced({}, 0, 0, typed);
+    const span years = places_of(year);
+    const std::optional<int> its_year = number_in(made.text, places_[years.begin].field);
+    const bool has_room = kind_ == shr_kind_datetime || digits < (has_short_year() ? 7 : 8);
+    if (has_room && (!its_year || is_usual_year(*its_year))) return made;
+    made = {empty(), 0};
+    for (const char16_t digit : typed.substr(0, digits))
+        if (const std::size_t next = skip_fixed(made.caret);
+            next < places_.size() && places_[next].take(digit))
+            made.text[next] = digit, made.caret = next + 1;
+    if (has_short_year()) std::fill_n(made.text.begin() + static_cast<std::ptrdiff_t>(years.begin), 2, gap);
+    return place_mask::replaced(made.text, made.caret, made.caret, typed.substr(digits));
+}
+
 masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
     std::array<date_field::kind, 3> order{};
-    if (!from && to >= before.size()) order = other_order(with);
+    if (!from && to >= before.size()) {
+        if (const auto made = without_signs(with)) return *made;
+        order = other_order(with);
+    }
     if (order[0] == date_field::fixed) return place_mask::replaced(before, from, to, with);
     masked_text made{empty()};
     std::size_t end = 0;
