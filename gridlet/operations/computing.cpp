@@ -9,7 +9,7 @@ std::int32_t told(bool is_done) { return is_done ? answer::done : answer::failed
 
 std::u16string mistakes_in(std::u16string_view condition, const scope& names) {
     quillon::report mistakes;
-    (void)analyser(names, mistakes).analyse_condition(condition, 1);
+    (void)analyser(names, mistakes).analyse_condition(condition, 1);  // it has failed before
     return text_of(mistakes, false);
 }
 

@@ -143,7 +143,7 @@ OV_EXPORT std::uint32_t fnIdle(COB_THIS* session, std::uint32_t count) {
 
 // What people do would find the rows of a Gridlet that computes locked.
 OV_EXPORT std::uint32_t fnYield(COB_THIS* session, std::uint32_t) {
-    if (FN_GTComputes(session)) {
+    if (gridlets::is_computing(session)) {
         rt_formatted_error(session, error::function_failed, u"Yield");
         return 0;
     }

@@ -116,8 +116,8 @@ bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code)
     return host && host->set_action_code(object, code);
 }
 
-bool FN_GTComputes(COB_THIS* session) {
-    const session_host* host = gridlets::host_if_any(session);
+bool gridlets::is_computing(COB_THIS* session) {
+    const session_host* host = host_if_any(session);
     return host && host->computes();
 }
 

@@ -18,7 +18,9 @@ OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
 // Whether a function runs that a formula has called, as while a Gridlet is painted or sorted. Its rows stay
 // where they are meanwhile.
-bool FN_GTComputes(COB_THIS* session);
+namespace gridlets {
+bool is_computing(COB_THIS* session);
+}
 
 // Gridlets of the session let go of it.
 void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended);
