@@ -9,17 +9,23 @@
 
 std::u16string sysfunc::program_file(COB_THIS* session) {
     if (HMODULE host = FN_GetExeInstance(session)) return win::module_path(host);
-    const char16_t* const library = session->default_appl_file;
-    if (library && !shr_text_same_name(library, runtime_library_name)) return library;
-    // Classes that other programs make have no application.
+    const char16_t* library = session->default_appl_file;
+    return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
+}
+
+// Classes that other programs make have no application.
+static std::u16string first_library(COB_THIS* session) {
     std::uint32_t count = 0;
     const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
-    return list && count ? list.get()[0] : u"";
+    for (std::uint32_t i = 0; list && i < count; ++i)
+        if (!shr_text_same_name(list.get()[i], runtime_library_name)) return list.get()[i];
+    return {};
 }
 
 // What is made of the sources in a folder "x" is "x.ovl" beside it.
 std::optional<std::u16string> sysfunc::find_file(COB_THIS* session, std::u16string_view name) {
-    const std::u16string file = program_file(session);
+    std::u16string file = program_file(session);
+    if (file.empty()) file = first_library(session);
     const std::size_t slash = file.find_last_of(u"/\\");
     if (slash == file.npos) return SearchPathW(name, {});
     const std::u16string folders[] = {file.substr(0, std::max(file.rfind(u'.'), slash + 1)),

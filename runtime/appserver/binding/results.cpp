@@ -189,7 +189,7 @@ class received_result final : public interop::object<interop::answers<IOV_Result
     OVRESULT GetNumber(std::uint32_t row, std::uint32_t number, double* item,
                        std::uint32_t* is_null) override {
         constexpr sequence not_numbers[] = {decimals, binaries, texts, days, parts, datetimes};
-        if (!item || !is_null || !exists(row, number) ||
+        if (!item || !is_null || !exists(row, number) || columns_[number - 1].type == &unknown_type ||
             std::ranges::count(not_numbers, columns_[number - 1].type->items))
             return OVRESULT_INVALID_ARGUMENT;
         const column& found = columns_[number - 1];
