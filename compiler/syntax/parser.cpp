@@ -224,7 +224,7 @@ type_declaration* parser::parse_type_head(source_entry& entry) {
     scanner_.next();
     const name* word = take_name(u"The name of the type");
     for (const type_declaration& each : entry.types)
-        if (each.word == word) errors_.add(line, message::declared_twice, {word->text});
+        if (each.word == word) errors_.add(line, message::type_declared_twice, {word->text});
     type_declaration& type = entry.types.emplace_back();
     type.word = word;
     type.line = line;

@@ -46,8 +46,10 @@ TEST(Endings, LeaveNoWindow) {
     } cases[]{{u"Halt", 0}, {u"Halt close", 5}, {u"Fail", 1}, {u"Restart", 0}};
     for (const auto& each : cases) {
         const std::u16string button = each.button;
+        std::u16string number;
         SCOPED_TRACE(testing::PrintToString(button));
         user.then([&] {
+            number = tests::text_of(GetActiveWindow());
             user.then([&] {
                 if (button == u"Halt close") user.then([&] { user.press("Y"); });
                 if (button == u"Fail")
@@ -59,6 +61,7 @@ TEST(Endings, LeaveNoWindow) {
                 if (button == u"Restart")
                     user.then([&] {
                         EXPECT_TRUE(user.sees(u"Ask")) << "opened anew";
+                        EXPECT_EQ(tests::text_of(GetActiveWindow()), number);
                         EXPECT_FALSE(user.sees(u"Fail"));
                         user.then([&] { user.click(u"Halt"); });
                         user.click(u"Wait");

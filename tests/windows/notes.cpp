@@ -22,6 +22,17 @@ TEST(Notes, AreWrittenInTheDarkToo) {
         user.click({ribbon, draw::point{30, 45}});
         user.wait_for([&] { return gui::look_of(window).background != gui::theme::built_in_colours().face; });
         save("notes-dark");
+        const auto top_of_note = [&] {
+            RECT area{};
+            GetWindowRect(GetDlgItem(window, 1001), &area);
+            return area.top;
+        };
+        const int top = top_of_note();
+        user.press("Ctrl+F1");
+        save("notes-minimised");
+        EXPECT_LT(top_of_note(), top - 60) << "follows the ribbon";
+        user.press("Ctrl+F1");
+        EXPECT_EQ(top_of_note(), top);
         user.click({ribbon, draw::point{30, 45}});
         user.wait_for([&] { return gui::look_of(window).background == gui::theme::built_in_colours().face; });
         user.then([&] { user.click(u"Yes"); });

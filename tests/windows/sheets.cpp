@@ -110,6 +110,41 @@ TEST(Sheets, AFrameHearsOfTheRoomThatToolbarsLeave) {
     EXPECT_EQ(tests::run("windows/barred"), 0);
 }
 
+TEST(Sheets, StayWhateverTheirAttributeSays) {
+    tests::user user;
+    user.then([&] {
+        const HWND desk = GetActiveWindow();
+        EXPECT_EQ(gui::sheets_in(GetDlgItem(desk, 2000)).size(), 1u);
+        user.close(desk);
+    });
+    EXPECT_EQ(
+        tests::run("windows/sheets", {{"note(String(OpenSheetWithParm(first, this, this)))",
+                                       "OpenSheetWithParm(first, this, this)\n    first.visible = false"}}),
+        0);
+}
+
+// Frame and sheets have one toolbar then: that of the sheet, or else the frame's.
+TEST(Sheets, WithoutAMenuLeaveTheToolbarOfTheFrame) {
+    tests::user user;
+    user.takes_first = [](const MSG& message) { return app::take_shortcut(message); };
+    user.then([&] {
+        const HWND desk = GetActiveWindow();
+        const auto top = [&] {
+            RECT area{};
+            GetWindowRect(GetDlgItem(desk, 2000), &area);
+            return area.top;
+        };
+        const int with_toolbar = top();
+        user.press("Ctrl+N");
+        EXPECT_EQ(top(), with_toolbar);
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/sheets", {{"global type sheets from application",
+                                             "global type sheets from application\n    frametoolbartitle = "
+                                             "\"Tools\", sheettoolbartitle = \"Tools\""}}),
+              0);
+}
+
 TEST(Sheets, AreMaximisedAfterTheirAnimation) {
     tests::user user;
     user.then([&] {

@@ -253,6 +253,25 @@ TEST_F(tools, LookLikeNewOnesAfterAssignments) {
     }
 }
 
+TEST_F(tools, TakeNoItemOrPictureThatIsNotThere) {
+    use(
+        [&] {
+            user.click(u"Fragile");
+            EXPECT_EQ(done(), u" Near []");
+        },
+        {{"closes = true",
+          "m_tools menus = menuobject\n    menus.zoom.dropdownitem = menus.file.save\n"
+          "    menus.file.save.toolbarpicturename = \"Nothing!\"\n"
+          "    menu shown = menus.zoom.dropdownitem\n"
+          "    note(Mid(shown.text, 2) + \" [\" + menus.file.save.toolbarpicturename + \"]\")"}});
+}
+
+TEST_F(tools, MayEmbossPicturesOfDisabledButtons) {
+    setenv("OVTOOLBARDISABLEMODE", "1", 1);
+    use([&] { tests::expect_picture(user.picture(window), "tools-embossed"); });
+    unsetenv("OVTOOLBARDISABLEMODE");
+}
+
 TEST_F(tools, PushAsideWhatTheWindowHolds) {
     use([&] {
         const HWND corner = user.find(u"Corner");

@@ -22,3 +22,6 @@ end type
 
 type button from commandbutton within bar    //! button can't be a part of bar, which takes only menus
 end type
+
+type button from checkbox within n_parts     //! button is declared already: an entry has one type of a name
+end type

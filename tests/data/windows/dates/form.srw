@@ -69,6 +69,12 @@ public subroutine pickers ()
     is("settoday", picker.settoday(Date("2024-03-08")), 0)
     is("gettoday", picker.gettoday(), Date("2024-03-08"))
 
+    picker.transparency = 150
+    is("no more than all", picker.transparency, 100)
+    picker.transparency = 0
+    picker.calendarfontweight = 0
+    is("the usual weight", picker.calendarfontweight, 400)
+
     picker.minimumdate = noon
     is("a whole day", picker.minimumdate, DateTime(Date("2024-02-29"), Time("00:00:00")))
     picker.maximumdate = DateTime(Date("2020-01-01"), Time("00:00:00"))

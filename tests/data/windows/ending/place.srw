@@ -3,6 +3,10 @@ global type place from window
     width = 1800, height = 900
 end type
 
+event open
+    title = String(Rand(30000))              // a restart begins anew in this, too
+end event
+
 event closequery
     MessageBox("Never", "asked")
 end event

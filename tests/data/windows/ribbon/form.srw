@@ -89,8 +89,20 @@ public subroutine descriptions ()
     FileDelete("bar.json")
 end subroutine
 
+public subroutine heights ()
+    int usual
+    usual = bar.height
+    bar.height = 1000
+    is("a height of its own", bar.height, usual)
+    bar.textsize = -16
+    is("room for larger letters", bar.height > usual, true)
+    is("all of it", bar.height, bar.getbestheight())
+    bar.textsize = -9
+end subroutine
+
 event open
     items()
+    heights()
     descriptions()
     found.text = "Wrong:" + wrong
 end event
