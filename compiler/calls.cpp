@@ -4,6 +4,9 @@
 // of; else a global function; else a system function; else, when the first argument is an object that has
 // such a function, that one.
 #include "objmgr/calls.h"
+
+#include <set>
+
 #include "constants.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
@@ -276,6 +279,29 @@ void script_compiler::tell_signatures(const call_use& use) {
     fail(use.line, message::other_arguments, {use.word->text, wanted, text_of(unit_, given)});
 }
 
+// The type of the first variable that can't be handed over as it is, for each routine of that name.
+std::u16string script_compiler::wanted_variable(const call_use& use) {
+    const auto takes = [this](const declared_parameter& parameter, const value_type& given) {
+        const value_type& type = parameter.type;
+        if (parameter.mode != pass_reference) return true;
+        if (type.is_array != given.is_array) return false;
+        return type.code == given.code ||
+               (!type.is_array && relation_of(unit_, given.code, type.code) == object_relation::fits);
+    };
+    std::set<std::u16string> wanted;
+    for (ob_class_hndl each : namesakes_)
+        for (auto [group, prototype] : routines_named(unit_, each, use.word, use.is_event)) {
+            const std::vector<declared_parameter> parameters = named_parameters(unit_, group, *prototype);
+            const std::size_t count = std::min(parameters.size(), use.arguments.size());
+            std::size_t at = 0;
+            while (at < count && takes(parameters[at], use.arguments[at]->type)) ++at;
+            if (at < count) wanted.insert(text_of(unit_, parameters[at].type));
+        }
+    std::u16string all;
+    for (const std::u16string& each : wanted) all += (all.empty() ? u"" : u" or ") + each;
+    return all;
+}
+
 void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
     const std::u16string_view word = use.word->text;
     switch (status) {
@@ -284,7 +310,8 @@ void script_compiler::tell_failure(const call_use& use, std::uint32_t status) {
         case proto_not_accessible: return fail(use.line, message::member_hidden, {word});
         case proto_not_by_reference: return fail(use.line, message::needs_variable, {word});
         case proto_reference_type:
-        case proto_reference_ancestor: return fail(use.line, message::reference_type, {word});
+        case proto_reference_ancestor:
+            return fail(use.line, message::reference_type, {word, wanted_variable(use)});
         case proto_ambiguous: return fail(use.line, message::ambiguous_call, {word});
         case proto_conflict: return fail(use.line, message::ancestor_conflict, {word});
         default: break;
@@ -350,7 +377,8 @@ void script_compiler::check_arguments(call_use& use) {
                         argument->type.is_array == parameter.type.is_array;
         bool takes_all =
             parameter.type.is(type_any) && (target.looks_at_types || target.kind == call_target::inlined);
-        if (!is_alike && !takes_all) fail(use.line, message::reference_type, {use.word->text});
+        if (!is_alike && !takes_all)
+            fail(use.line, message::reference_type, {use.word->text, text_of(unit_, parameter.type)});
     }
 }
 

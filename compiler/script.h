@@ -128,6 +128,7 @@ class script_compiler {
     const name_scope::global_function& find_global_function(const name* word);
     void tell_failure(const call_use& use, std::uint32_t status);
     void tell_signatures(const call_use& use);
+    std::u16string wanted_variable(const call_use& use);
     void tell_missing_parentheses(std::uint32_t line, expression* object, const name* word);
     ob_class_id ancestor_named(const call_use& use);
     void check_arguments(call_use& use);

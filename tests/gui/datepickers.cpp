@@ -40,9 +40,11 @@ TEST(DatePickers, TakeWholeDates) {
          {row{u"dd.mm.yyyy", u"29022028", u"29.02.2028"},
           row{u"dd.mm.yyyy", u"31.2.2026", u"31.01.2026"},  // there is none
           row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"}, row{u"dd.mm.yyyy", u"2026031", u"31.01.2026"},
-          row{u"dd.mm.yyyy", u"20269999", u"31.01.2026"}, row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"},
-          row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"}, row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"},
-          row{nullptr, u"5.3.2026", u"2026-03-05"}}) {
+          row{u"dd.mm.yyyy", u"20269999", u"31.01.2026"}, row{u"dd.mm.yyyy", u"17132026", u"31.01.2026"},
+          row{u"dd.mm.yyyy", u"2026999917032026", u"17.03.2026"},
+          row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"}, row{u"dd.mm.yy", u"17032627", u"17.03.27"},
+          row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
+          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"}}) {
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);
         SetFocus(picker);

@@ -94,6 +94,7 @@ class picker_control final : public control {
         int day = 0;
         shr_datetime before{};
         bool is_whole = false;  // from its beginning on
+        bool is_odd = false;    // made a year that nobody means
     } row_;                     // what has been typed without anything else in between
     int pressed_ = 0;           // 1 or -1: a button that steps
     bool hot_ = false;
@@ -232,19 +233,34 @@ void picker_control::take_whole_date(char16_t letter) {
     enter(value);
 }
 
+// The fields have taken them one by one. Eight decide, and fewer when they have made a year that nobody
+// means.
 void picker_control::take_digits(std::u16string_view digits) {
+    if (!row_.is_whole || digits.size() > 8) return;
     const int year = value_.year + 1900;
-    const bool has_odd_year = year != row_.before.year + 1900 && !is_usual_year(year);
-    if (!row_.is_whole || digits.size() > 8 || (digits.size() < 8 && !has_odd_year)) return;
-    const auto day = digits.size() == 8 ? day_of_digits(digits, fields_) : std::nullopt;
+    row_.is_odd = row_.is_odd || (year != row_.before.year + 1900 && !is_usual_year(year));
+    const auto its_year = std::ranges::find(fields_, date_field::year, &date_field::what);
     const auto last = std::ranges::find_if(fields_.rbegin(), fields_.rend(), is_part_of_day);
     const int behind = next(static_cast<int>(fields_.rend() - last) - 1, 1);
-    // The last digit may belong to the hour.
-    if (!day && !has_odd_year && behind != none) return;
+    const bool is_all = digits.size() == 8, is_short = its_year->letters < 3;
+    const auto day = is_all ? day_of_digits(digits, fields_) : std::nullopt;
     shr_datetime value = row_.before;
-    if (day) put(day_of(*day), value);
-    if (behind != none) current_ = behind;
+    if (day && (!is_short || (day->year >= 0 && day->year < 200))) {
+        put(day_of(*day), value);
+        if (behind != none) current_ = behind;
+        row_.day = 0;
+        return enter(value);
+    }
+    // Otherwise the last digit begins the hour, or the year anew.
+    const bool is_wrong = is_all && !is_short && behind == none &&
+                          (typed_.empty() || digits.starts_with(u"19") || digits.starts_with(u"20"));
+    if (!row_.is_odd && !is_wrong) return;
     row_.day = 0;
+    if (is_all) {
+        row_ = {};
+        current_ = static_cast<int>(std::ranges::find_if(fields_, is_part_of_day) - fields_.begin());
+    }
+    typed_.clear();
     enter(value);
 }
 

@@ -51,7 +51,7 @@ public function long f (readonly string fixed, ref long changed)
     i = something.number        //! What an any holds is known when the program runs: a variable of its class has the fields
     something.f()               //! What an any holds is known when the program runs: write .dynamic f(...)
     f("x", 5)                   //! f changes this argument: it must be a variable
-    f("x", s)                   //! f changes this argument: it must be a variable of the parameter's own type
+    f("x", s)                   //! f changes this argument: it must be a variable of type long
     told()                      //! told is an event: write event told(...)
     other = create long         //! Only objects are created and destroyed; this is long
     throw "x"                   //! Only objects can be thrown; this is string

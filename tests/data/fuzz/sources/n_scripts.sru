@@ -30,7 +30,7 @@ public function long f (readonly string fixed, ref long changed)
     f("x")                      //! f takes another number of arguments
     f(5, i)                     //! f does not take arguments of these types: integer, long
     f("x", 5)                   //! f changes this argument: it must be a variable
-    f("x", s)                   //! f changes this argument: it must be a variable of the parameter's own type
+    f("x", s)                   //! f changes this argument: it must be a variable of type long
     told()                      //! told is an event: write event told(...)
     other = create long         //! Only objects have members; this is long
     throw "x"                   //! Only objects can be thrown; this is string
