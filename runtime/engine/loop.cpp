@@ -196,7 +196,17 @@ bool can_call_from(COB_THIS* session, const engine::frame* caller) {
            !session->stop_requested && !engine::is_watched(session) && win::stack_room() >= reserve;
 }
 
-void jump_to(COB_THIS* session, std::uint32_t place, const char* message) {
+// A call gives its result also when an object of the routine has thrown while it ended. Else that would end
+// with the next call, and the scripts that run then would take the result of that one.
+void drop_untaken_result(COB_THIS* session) {
+    expr_stack_slot* const result = objmgr::result_register(session);
+    if (result->value.bits) objmgr::release_result(session, *result);
+}
+
+void go_on_at(COB_THIS* session, const rt_exception_record& record, std::uint32_t place,
+              const char* message) {
+    drop_untaken_result(session);
+    objmgr::cut_stack(session, session->expr_stack_base + record.operands);
     engine::jump(session, place);
     trace_line(session, trace::calls, message);
 }
@@ -221,6 +231,7 @@ void engine::call_handler(COB_THIS* session, const std::uint16_t* instruction) {
 std::uint32_t rt_catch_dispatch(COB_THIS* session) {
     rt_exception_record* record = ob_get_routine_exception(session);
     if (!record) {
+        drop_untaken_result(session);
         ot_set_null_return_val(session, type_any);
         return 0;
     }
@@ -228,13 +239,11 @@ std::uint32_t rt_catch_dispatch(COB_THIS* session) {
     switch (record->state) {
         case try_state::in_body:
             record->state = try_state::in_catch;
-            objmgr::cut_stack(session, session->expr_stack_base + record->operands);
-            jump_to(session, record->catch_at, "Jumping to Catch block.\n");
+            go_on_at(session, *record, record->catch_at, "Jumping to Catch block.\n");
             break;
         case try_state::in_catch:
             record->state = try_state::in_finally;
-            objmgr::cut_stack(session, session->expr_stack_base + record->operands);
-            jump_to(session, record->finally_at, "Jumping to Finally block.\n");
+            go_on_at(session, *record, record->finally_at, "Jumping to Finally block.\n");
             break;
         case try_state::in_finally:
         case try_state::finished: record->state = try_state::finished;
