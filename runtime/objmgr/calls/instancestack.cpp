@@ -4,6 +4,7 @@
 #include "engine/errornumbers.h"
 #include "objects/objectparts.h"
 #include "objmgr/calls.h"
+#include "sharedchains.h"
 #include "shr/sparseblock.h"
 
 namespace {
@@ -13,7 +14,8 @@ ob_call_stacks* stacks_of(COB_THIS* session) {
 }
 
 bool take_stacks(COB_THIS* session) {
-    auto* stacks = static_cast<ob_call_stacks*>(shr_heap_alloc_sparse(session->heap, sizeof(ob_call_stacks)));
+    auto* stacks = static_cast<ob_call_stacks*>(
+        shr_heap_alloc_sparse(session->heap, sizeof(ob_call_stacks) + sizeof(ob_shared_chains)));
     if (!stacks) return false;
     session->expr_stack_base = session->expr_stack_top = stacks->slots;
     session->expr_stack_capacity = ob_call_stacks::slot_count;
@@ -23,6 +25,7 @@ bool take_stacks(COB_THIS* session) {
     session->event_nesting_stack = stacks->events;
     session->event_nesting_capacity = ob_call_stacks::event_count;
     stacks->result = {};
+    std::ranges::fill(reinterpret_cast<ob_shared_chains*>(stacks + 1)->innermost, 0);
     return true;
 }
 

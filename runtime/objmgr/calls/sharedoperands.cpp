@@ -6,6 +6,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/plainvalues.h"
+#include "sharedchains.h"
 #include "values/convert.h"
 
 using objmgr::array_of_field, objmgr::has_item, objmgr::is_item_place, objmgr::item_of;
@@ -20,9 +21,42 @@ struct ob_waiting_array {
 
 namespace {
 
-std::span<ob_shared_operand> shared_operands(const COB_THIS* session) {
-    auto* stacks = reinterpret_cast<ob_call_stacks*>(session->expr_stack_base);
-    return {stacks->shared, session->shared_operands};
+ob_call_stacks& stacks_of(const COB_THIS* session) {
+    return *reinterpret_cast<ob_call_stacks*>(session->expr_stack_base);
+}
+ob_shared_chains& chains_of(const COB_THIS* session) {
+    return *reinterpret_cast<ob_shared_chains*>(&stacks_of(session) + 1);
+}
+
+constexpr std::uint32_t items = 0;
+std::uint32_t chain_of(std::uint64_t data) {
+    return 1 + static_cast<std::uint32_t>(data * 0x9E3779B97F4A7C15 >> (64 - ob_shared_chains::bits));
+}
+
+// for (auto* each = innermost(session, chain); each; each = next(session, *each))
+ob_shared_operand* numbered(const COB_THIS* session, std::uint32_t number) {
+    return number ? &stacks_of(session).shared[number - 1] : nullptr;
+}
+ob_shared_operand* innermost(const COB_THIS* session, std::uint32_t chain) {
+    return numbered(session, chains_of(session).innermost[chain]);
+}
+ob_shared_operand* next(const COB_THIS* session, const ob_shared_operand& after) {
+    return numbered(session, chains_of(session).links[&after - stacks_of(session).shared].below);
+}
+
+void push(COB_THIS* session, expr_stack_slot* slot, std::uint32_t chain) {
+    ob_shared_chains& chains = chains_of(session);
+    stacks_of(session).shared[session->shared_operands] = {slot, nullptr};
+    chains.links[session->shared_operands] = {chain, chains.innermost[chain]};
+    chains.innermost[chain] = ++session->shared_operands;
+}
+const ob_shared_operand& last_of(const COB_THIS* session) {
+    return stacks_of(session).shared[session->shared_operands - 1];
+}
+void pop(COB_THIS* session) {
+    ob_shared_chains& chains = chains_of(session);
+    const auto [chain, below] = chains.links[--session->shared_operands];
+    chains.innermost[chain] = below;
 }
 
 // Whether a variable's slot has the argument that a read-only parameter borrows.
@@ -32,6 +66,13 @@ bool shares_data(const expr_stack_slot& slot) {
                       ? slot.value.reference_mode() == value_flag::read_only
                       : slot.flags & expr_stack_slot::shares_value;
     return shares && objmgr::has_data(slot.value);
+}
+
+bool shares(const ob_shared_operand& operand, const void* cell) {
+    return operand.slot->value.pointer<void>() == cell && shares_data(*operand.slot);
+}
+const ob_shared_operand* innermost_with(const COB_THIS* session, const void* cell) {
+    return innermost(session, chain_of(reinterpret_cast<std::uintptr_t>(cell)));
 }
 
 void take_over(expr_stack_slot& slot) {
@@ -44,14 +85,14 @@ void take_over(expr_stack_slot& slot) {
 // outermost argument that refers to an item, which lasts longest.
 ob_shared_operand* detach_items(COB_THIS* session, const ob_array& array) {
     ob_shared_operand* argument = nullptr;
-    for (ob_shared_operand& each : shared_operands(session)) {
-        const void* item = item_of(*each.slot);
+    for (auto* each = innermost(session, items); each; each = next(session, *each)) {
+        const void* item = item_of(*each->slot);
         if (!item || !has_item(array, item)) continue;
-        if (is_item_place(*each.slot)) {
-            each.slot->value = {0, value_flag::null, each.slot->value.type};
-            each.slot->flags = 0;
-        } else if (!argument && !each.left) {
-            argument = &each;
+        if (is_item_place(*each->slot)) {
+            each->slot->value = {0, value_flag::null, each->slot->value.type};
+            each->slot->flags = 0;
+        } else if (!each->left) {
+            argument = each;
         }
     }
     return argument;
@@ -102,30 +143,32 @@ void objmgr::free_waiting_array(COB_THIS* session, const ot_refpak* packet) {
 
 bool objmgr::keep_items_of_arguments(COB_THIS* session, const ob_array& array) {
     bool is_needed = false;
-    for (const ob_shared_operand& each : shared_operands(session)) {
-        if (array_of_field(*each.slot) == &array && is_argument(session, each.slot))
-            name_item(session, *each.slot->value.pointer<ot_refpak>(), array);
-        const void* item = is_item_place(*each.slot) ? nullptr : item_of(*each.slot);
+    for (const auto* each = innermost(session, items); each; each = next(session, *each)) {
+        if (array_of_field(*each->slot) == &array && is_argument(session, each->slot))
+            name_item(session, *each->slot->value.pointer<ot_refpak>(), array);
+        const void* item = is_item_place(*each->slot) ? nullptr : item_of(*each->slot);
         is_needed |= item && has_item(array, item);
     }
     return is_needed;
 }
 
 void objmgr::note_shared_operands(COB_THIS* session, const ob_routine_instance* opened) {
-    auto* stacks = reinterpret_cast<ob_call_stacks*>(session->expr_stack_base);
     expr_stack_slot* first = opened->below ? opened->below->operands() : session->expr_stack_base;
     const expr_stack_slot* end = opened->variables + opened->argument_count;
-    for (expr_stack_slot* slot = first; slot < end; ++slot)
-        if (shares_data(*slot) || item_of(*slot) || (slot >= opened->variables && array_of_field(*slot)))
-            stacks->shared[session->shared_operands++] = {slot, nullptr};
+    for (expr_stack_slot* slot = first; slot < end; ++slot) {
+        if (shares_data(*slot))
+            push(session, slot, chain_of(slot->value.bits));
+        else if (item_of(*slot) || (slot >= opened->variables && array_of_field(*slot)))
+            push(session, slot, items);
+    }
 }
 
 void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance* ended) {
     expr_stack_slot* first = ended->below ? ended->below->operands() : session->expr_stack_base;
     while (session->shared_operands) {
-        ob_shared_operand last = shared_operands(session).back();
+        const ob_shared_operand last = last_of(session);
         if (last.slot < first) return;
-        --session->shared_operands;
+        pop(session);
         if (!last.left) continue;
         if (last.slot < ended->variables && refers_to_left(last))
             let_wait(session, last);
@@ -135,8 +178,8 @@ void objmgr::forget_shared_operands(COB_THIS* session, const ob_routine_instance
 }
 
 bool objmgr::forget_shared_operands_quietly(COB_THIS* session, const ob_routine_instance* ended) {
-    for (; session->shared_operands; --session->shared_operands) {
-        const ob_shared_operand& last = shared_operands(session).back();
+    for (; session->shared_operands; pop(session)) {
+        const ob_shared_operand& last = last_of(session);
         if (last.slot < ended->below->operands()) break;
         if (last.left) return false;
     }
@@ -146,10 +189,10 @@ bool objmgr::forget_shared_operands_quietly(COB_THIS* session, const ob_routine_
 // One operand takes it, others get copies.
 bool objmgr::leave_cell_to_operand(COB_THIS* session, const void* cell) {
     bool taken = false;
-    for (const ob_shared_operand& each : shared_operands(session)) {
-        if (each.slot->value.pointer<void>() != cell || !shares_data(*each.slot)) continue;
-        if (std::exchange(taken, true)) ot_duplicate_any(session, &each.slot->value);
-        take_over(*each.slot);
+    for (const auto* each = innermost_with(session, cell); each; each = next(session, *each)) {
+        if (!shares(*each, cell)) continue;
+        if (std::exchange(taken, true)) ot_duplicate_any(session, &each->slot->value);
+        take_over(*each->slot);
     }
     return taken;
 }
@@ -167,19 +210,21 @@ bool objmgr::leave_items_to_operand(COB_THIS* session, const ob_array& array) {
 }
 
 bool objmgr::is_shared_by_operand(const COB_THIS* session, const void* cell) {
-    std::span<ob_shared_operand> all = shared_operands(session);
-    return std::any_of(all.begin(), all.end(), [cell](const ob_shared_operand& each) {
-        return each.slot->value.pointer<void>() == cell && shares_data(*each.slot);
-    });
+    for (const auto* each = innermost_with(session, cell); each; each = next(session, *each))
+        if (shares(*each, cell)) return true;
+    return false;
 }
 
 bool objmgr::shares_array_with_operand(const COB_THIS* session, const ob_array& array) {
     const bool has_data =
         array.may_own_cells() && !values::refers_to_object({0, array.item_flags, array.item_type});
-    std::span<ob_shared_operand> all = shared_operands(session);
-    return std::any_of(all.begin(), all.end(), [&](const ob_shared_operand& each) {
-        if (shares_data(*each.slot)) return has_data || each.slot->value.pointer<ob_array>() == &array;
-        const void* item = item_of(*each.slot);
-        return item ? has_item(array, item) : array_of_field(*each.slot) == &array;
-    });
+    if (is_shared_by_operand(session, &array)) return true;
+    const std::span all(stacks_of(session).shared, session->shared_operands);
+    if (has_data && std::ranges::any_of(all, [](const auto& each) { return shares_data(*each.slot); }))
+        return true;
+    for (const auto* each = innermost(session, items); each; each = next(session, *each))
+        if (const void* item = item_of(*each->slot);
+            item ? has_item(array, item) : array_of_field(*each->slot) == &array)
+            return true;
+    return false;
 }

@@ -15,10 +15,13 @@ bool has_objects(const ob_array& array) {
     return values::refers_to_object({0, array.item_flags, array.item_type});
 }
 
-// From the innermost one to those that are complete.
+// From the innermost one to those that are complete. Of a deep recursion only the innermost are looked at,
+// and the answer is that the others may share anything: whoever asks then completes them, and what they share
+// is noted from then on (note_shared_operands in calls.h). So a store takes no longer the deeper it happens.
 struct light_frames {
     const COB_THIS* session;
     const frame* innermost;
+    static constexpr int most = 32;
 
     // What it has nobody else does.
     static bool owns_data(const expr_stack_slot& argument) {
@@ -30,7 +33,9 @@ struct light_frames {
     template <bool only_data, typename Test>
     bool any_of(Test&& test) const {
         const rt_translation* routine = translation_of(innermost);
+        int looked_at = 0;
         for (const frame* each = innermost; each != session->call_stack_list; each = each->return_to) {
+            if (++looked_at > most) return true;
             const auto* arguments = reinterpret_cast<const expr_stack_slot*>(each) - routine->variable_count;
             if ((!only_data || routine->takes_data) &&
                 std::any_of(arguments, arguments + routine->parameters, [&](const expr_stack_slot& argument) {
@@ -45,8 +50,10 @@ struct light_frames {
     // The argument that was lent the data and ends last. Null when a waiting operand may have it, too.
     expr_stack_slot* last_lent(std::uint64_t data) const {
         expr_stack_slot* found = nullptr;
+        int looked_at = 0;
         for (frame* each = const_cast<frame*>(innermost); each != session->call_stack_list;
              each = each->return_to) {
+            if (++looked_at > most) return nullptr;
             const rt_translation& routine = *translation_of(each);
             auto* arguments = reinterpret_cast<expr_stack_slot*>(each) - routine.variable_count;
             for (expr_stack_slot& argument : std::span(arguments, routine.parameters))
@@ -84,11 +91,12 @@ class shared_data {
     // The owner itself may be one of their arguments.
     shared_data(const COB_THIS* session, const frame* at, const value_record* owner = nullptr)
         : frames_{session, at} {
-        frames_.any_of<true>([=, this](const expr_stack_slot& each) {
+        const bool are_too_many = frames_.any_of<true>([=, this](const expr_stack_slot& each) {
             if (!objmgr::has_data(each.value) || &each.value == owner) return false;
             if (count_ < most) data_[count_] = each.value.bits;
             return ++count_ > most;
         });
+        if (are_too_many) count_ = most + 1;
     }
 
     bool may_have(std::uint64_t bits) const {

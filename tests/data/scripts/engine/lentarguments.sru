@@ -73,6 +73,7 @@ global type lentarguments from nonvisualobject
     any held
     spot places[]
     pile_of_names others
+    date days[]
 end type
 
 // These only look.
@@ -495,4 +496,32 @@ public subroutine test_arrays_lose_their_bounds ()
     item_of(many, 300)                              // => 8
     item_of(numbers, 3)                             // => 0
     item_of(numbers, 4)                             // => error 3
+end subroutine
+
+// Each routine is lent what the next one replaces.
+public function long kept (string given, string list[], any what, date day, long depth)
+    long deeper
+    string mine = "level " + String(depth), next = "level " + String(depth - 1), line = next + "0"
+    text = next
+    names = {next}
+    held = next
+    days[1] = RelativeDate(Date(2026, 1, 1), depth - 1)
+    if depth > 0 then
+        line = text + String(kept(text, names, held, days[1], depth - 1))
+        deeper = depth
+    end if
+    if given <> mine or list[1] <> mine or what <> mine or day <> RelativeDate(Date(2026, 1, 1), depth) then return -1
+    if line <> next + String(deeper) then return -2
+    return deeper + 1
+end function
+
+public subroutine test_deep_recursions_keep_what_they_were_lent ()
+    long i
+    for i = 1 to 4
+        text = "level 500"
+        names = {text}
+        held = text
+        days[1] = RelativeDate(Date(2026, 1, 1), 500)
+        kept(text, names, held, days[1], 500)       // => 501
+    end for
 end subroutine
