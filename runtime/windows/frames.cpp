@@ -81,7 +81,8 @@ draw::rectangle inner_area(HWND window) {
 
 // In the corner, where people size the frame. Empty while that can't be done.
 draw::rectangle grip_of(HWND line) {
-    if (IsZoomed(GetParent(line))) return {};
+    const HWND frame = GetParent(line);
+    if (IsZoomed(frame) || !(gui::style_of(frame).style & WS_THICKFRAME)) return {};
     const draw::rectangle whole = inner_area(line);
     const draw::size grip = gui::theme::size_of(gui::theme::part::size_grip);
     return {whole.right - grip.width, whole.bottom - grip.height, whole.right, whole.bottom};

@@ -475,14 +475,15 @@ TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
         u"update nowhere\nretrieve\nselect id, city from orders\nend retrieve\nlong id\nstring city\n");
     sample refused(gridlet::copier::definition_of_refused(given.definition));
     const gridlet::copier::listener tell = [](const auto&) { return true; };
-    std::u16string mistake;
+    gridlet::copy_mistake mistake;
     const auto copy = [&] {
         return gridlet::copier(given.definition, other, refused.rows, tell).copy(db, {}, mistake);
     };
     EXPECT_EQ(copy(), -1);
-    EXPECT_NE(mistake.find(u"nowhere"), mistake.npos) << win::to_utf8(mistake);
+    EXPECT_NE(mistake.text.find(u"nowhere"), mistake.text.npos) << win::to_utf8(mistake.text);
+    EXPECT_TRUE(mistake.is_of_target);
     given.definition.table = u"orders";
-    EXPECT_EQ(copy(), 1) << win::to_utf8(mistake);
+    EXPECT_EQ(copy(), 1) << win::to_utf8(mistake.text);
     EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
 }
 

@@ -77,6 +77,9 @@ TEST(Docking, DividesTheFrame) {
     EXPECT_EQ(frame.active(), u"Orders");
     EXPECT_TRUE(IsChild(sheets[0], GetFocus()) || GetFocus() == sheets[0]);
     EXPECT_FALSE(IsWindowVisible(sheets[1]));
+    SetFocus(GetWindow(sheets[1], GW_CHILD));
+    EXPECT_EQ(frame.active(), u"Customers") << "comes with the focus";
+    EXPECT_TRUE(IsWindowVisible(sheets[1]));
     user.click(user.find(u"Output text"));
     EXPECT_EQ(frame.active(), u"Output");
     // The splitter beside the panels at the left.

@@ -42,3 +42,21 @@ TEST(Notes, AreWrittenInTheDarkToo) {
         tests::run(source_folder("/examples/notes"), {{"\"dark\"", "\"" + test_data("/themes/dark") + "\""}}),
         0);
 }
+
+TEST(Notes, BeginAPageAlsoBesideAButtonThatEnterPresses) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Notes");
+        user.press("A Ctrl+Enter B");
+        SetFocus(user.find(u"Done"));
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)), u"Pages: 2");
+        user.then([&] { user.click(u"Yes"); });
+        user.close(window);
+    });
+    EXPECT_EQ(
+        tests::run(source_folder("/examples/notes"),
+                   {{"type bar from statusbar within editor\nend type",
+                     "type bar from statusbar within editor\nend type\n\ntype ok from commandbutton within "
+                     "editor\n    y = 2000, text = \"Done\", default = true\nend type"}}),
+        0);
+}
