@@ -242,6 +242,8 @@ class memory_orb final : public orb::adapter {
             const orb::caller from{{}, {}, call.contexts};
             const std::unique_ptr<orb::incoming_call> running = called.begin(call.operation, from);
             if (!running) return orb::refused(orb::failure::bad_operation);
+            if (arguments.bytes.size() > running->most_arguments())
+                return orb::refused(orb::failure::marshal);
             running->read_arguments(arguments);
             if (!arguments.ended()) return orb::refused(arguments.reason());
             orb::outcome result = running->run();

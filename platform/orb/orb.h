@@ -158,7 +158,10 @@ class incoming_call {
   public:
     virtual ~incoming_call() = default;
 
-    virtual void read_arguments(stream& from) = 0;  // has to take all of them
+    // Bytes. More are refused before they take memory.
+    virtual std::size_t most_arguments() const { return SIZE_MAX; }
+    // When all have come, so it never waits for the caller. It has to take all of them.
+    virtual void read_arguments(stream& from) = 0;
     virtual outcome run() = 0;
     // The result, then `inout` and `out`; after a user exception its members. Called more than once, as
     // writers are.
@@ -264,7 +267,8 @@ class adapter {
     virtual void remove(handle own) = 0;
     // Where own objects are called, HOST:PORT; empty when nothing listens.
     virtual std::string listens_at(bool ssl = false) = 0;
-    // Refuses new calls with `transient`, and returns when the running ones have ended. Own calls go on.
+    // Refuses new calls with `transient`, and returns when the running ones have ended, but does not wait for
+    // callers who have told half of a call, or never read their answer. Own calls go on.
     virtual void stop_serving() = 0;
 
     // Values as bytes that tell their own order: an "encapsulation", as service contexts hold them.

@@ -91,8 +91,13 @@ bool build_proxy(COB_THIS* session, const OB_BUILD_REQUEST& request, const std::
 bool build(COB_THIS* session, OB_BUILD_REQUEST& request, const std::filesystem::path& file,
            const std::string& application) {
     if (file.extension() == ".ovd") return ob_create_library(session, &request) == 1;
-    if (file.extension() == ".idl")
-        return win::save_file(request.output, appserver::write_idl(session, application));
+    if (file.extension() == ".idl") {
+        const std::string text = appserver::write_idl(session, application);
+        if (text.empty())
+            app::tell(application +
+                      " can't be a module's name: these have letters from a to z, digits and _");
+        return !text.empty() && win::save_file(request.output, text);
+    }
     if (file.extension() == ".srx")
         return build_proxy(session, request, win::from_utf8(file.stem().native()));
     return build_executable(session, request);

@@ -17,6 +17,10 @@ std::u16string program_versions::latest() {
     const std::filesystem::path copy = folder_->path() + "/" + std::to_string(++number_) + ".ovl";
     std::error_code error;
     if (!*folder_ || !std::filesystem::copy_file(found->path, copy, error)) return path_;
+    // Scripts find files beside the sources, whose folder has the library's name.
+    if (const std::filesystem::path sources = std::filesystem::absolute(program_, error);
+        is_directory(sources, error))
+        create_directory_symlink(sources, copy.parent_path() / copy.stem(), error);
     kept_ = found->kept;
     return path_ = copy.u16string();
 }

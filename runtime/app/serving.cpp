@@ -66,6 +66,11 @@ bool read_options(int count, const char* const* options, appserver::serving& wan
                 {win::from_utf8(option.substr(0, equals)), win::from_utf8(option.substr(equals + 1))});
         }
     }
+    if (!wanted.orb.listen_ssl.empty() && wanted.ssl.own_file.empty()) {
+        app::tell("ssl=" + wanted.orb.listen_ssl +
+                  " needs certificate=FILE: the server's certificate with its key");
+        return false;
+    }
     return true;
 }
 

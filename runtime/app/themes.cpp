@@ -7,36 +7,23 @@
 #include "sysfunc/arguments.h"
 #include "sysfunc/programfiles.h"
 #include "systemtypes/base.h"
-#include "win/file.h"
-#include "win/module.h"
-#include "win/path.h"
+#include "windows/windows.h"
 
 using namespace sysfunc;
-using gui::theme::theme_file;
 
 namespace {
 
-constexpr std::u16string_view built_in = u"windows classic style", none = u"Do Not Use Themes";
-
-// A folder with the file, or the name of one that stands in "theme190" beside the program or the runtime.
-std::optional<std::u16string> find_theme(COB_THIS* session, const std::u16string& name) {
-    const std::u16string file = name + u"/theme.json";
-    if (name.find_first_of(u"/\\") != name.npos) return find_file(session, file);
-    const std::u16string usual = u"theme190/" + file;
-    if (const auto found = find_file(session, usual)) return found;
-    const std::u16string runtime = win::module_path(nullptr);
-    return SearchPathW(usual, std::vector{runtime.substr(0, runtime.find_last_of(u"/\\"))});
-}
+constexpr std::u16string_view built_in = u"windows classic style";
 
 bool apply(COB_THIS* session, const std::u16string& name) {
     if (name.empty() || name.ends_with(u'/') || name.ends_with(u'\\')) return false;
-    if (name == built_in || name == none) {
+    if (is_built_in_theme(name)) {
         gui::theme::apply(nullptr);
         return true;
     }
-    const auto path = find_theme(session, name);
-    const auto bytes = path ? win::read_file(*path) : std::nullopt;
-    const auto read = bytes ? theme_file::read(*bytes, path->substr(0, path->find_last_of(u"/\\"))) : nullptr;
+    const std::u16string path = find_theme(session, name).value_or(theme_file(name));
+    const std::string bytes = windows::find_bytes(session, path);
+    const auto read = gui::theme::theme_file::read(bytes, path.substr(0, path.find_last_of(u"/\\")));
     if (!read) return false;
     gui::theme::apply(read);
     return true;
@@ -52,7 +39,7 @@ std::u16string name_for(COB_THIS* session) {
 }
 
 struct taken_theme {
-    std::shared_ptr<const theme_file> theme;
+    std::shared_ptr<const gui::theme::theme_file> theme;
 };
 
 }  // namespace

@@ -104,7 +104,12 @@ std::int32_t field_type(shr::db::type type) {
     }
 }
 
-class component_result final : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet>> {
+// No result of others answers to it.
+constexpr OVIID IID_component_result{
+    0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3, 0x70, 0x1E, 0xB6, 0x09}};
+
+class component_result final
+    : public interop::object<interop::answers<IOV_ResultSet, OVIID_IOV_ResultSet, IID_component_result>> {
   public:
     explicit component_result(reference<IDispatch> records) : records_(std::move(records)) {}
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
@@ -239,7 +244,8 @@ slots::counted<IOV_ResultSet> result_of(reference<IDispatch> records) {
 }
 
 reference<IDispatch> records_behind(IOV_ResultSet& result) {
-    return static_cast<component_result&>(result).records();
+    const auto known = interop::query<IOV_ResultSet>(&result, IID_component_result);
+    return known ? static_cast<component_result&>(*known.get()).records() : records_of(result);
 }
 
 reference<IDispatch> records_of(IOV_ResultSet& result) {

@@ -22,7 +22,7 @@ namespace {
 // Fields of the system classes, by the ends of their names.
 constexpr std::u16string_view file_fields[] = {u"picturename", u"picturenames", u"picturefilename", u"icon",
                                                u"pointer"};
-constexpr std::u16string_view gridlet_field = u"gridletname";
+constexpr std::u16string_view gridlet_field = u"gridletname", theme_field = u"themename";
 
 class field_reader {
   public:
@@ -33,8 +33,10 @@ class field_reader {
         const std::u16string_view name = field.name;
         const bool is_file =
             std::ranges::any_of(file_fields, [&](auto each) { return name.ends_with(each); });
-        if (!is_file && name != gridlet_field) return;
-        std::set<std::u16string>& names = is_file ? found_.files : found_.gridlets;
+        if (!is_file && name != gridlet_field && name != theme_field) return;
+        std::set<std::u16string>& names = is_file                 ? found_.files
+                                          : name == gridlet_field ? found_.gridlets
+                                                                  : found_.themes;
         if (!initial.is_array()) return add(initial, names);
         const ob_array_constant* array =
             initial.kind() == storage_kind::constant ? group_->pool->array(initial.as_ulong()) : nullptr;
@@ -141,7 +143,18 @@ bool builds::resource_set::add_from(ob_group* group) {
     bool is_complete = true;
     for (const std::u16string& each : named.files) is_complete &= add_file(each, group);
     for (const std::u16string& each : named.gridlets) is_complete &= add_gridlet(each, group);
+    for (const std::u16string& each : named.themes) is_complete &= add_theme(each, group);
     return is_complete;
+}
+
+bool builds::resource_set::add_theme(const std::u16string& name, ob_group* named_by) {
+    if (sysfunc::is_built_in_theme(name)) return true;
+    const std::optional<std::u16string> path = sysfunc::find_theme(session_, name);
+    if (path)
+        found_.emplace(sysfunc::theme_file(name), place{*path, true});
+    else
+        ob_report_link_error(session_, error::unresolved_resource, named_by, name.c_str());
+    return path.has_value();
 }
 
 void builds::resource_set::add_pipelines(const char16_t* library) {

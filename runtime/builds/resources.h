@@ -1,5 +1,5 @@
-// What a program needs besides its classes: pictures, icons and pointers, which are files, and Gridlets with
-// all that these name. The initial values of its objects' fields tell it.
+// What a program needs besides its classes: pictures, icons, pointers and its theme, which are files, and
+// Gridlets with all that these name. The initial values of its objects' fields tell it.
 #pragma once
 
 #include <map>
@@ -17,6 +17,7 @@ namespace builds {
 struct named_resources {
     std::set<std::u16string> files;  // as written, but for stock names
     std::set<std::u16string> gridlets;
+    std::set<std::u16string> themes;
 };
 named_resources resources_of(COB_THIS* session, ob_group* group);
 
@@ -32,6 +33,7 @@ class resource_set {
     bool add_from(ob_group* group);
     bool add_gridlet(const std::u16string& name, ob_group* named_by);
     bool add_file(const std::u16string& name, ob_group* named_by);
+    bool add_theme(const std::u16string& name, ob_group* named_by);
     // All of a library: only texts name them.
     void add_pipelines(const char16_t* library);
 

@@ -21,16 +21,6 @@ namespace {
 
 using namespace objmgr;
 
-request_kind kind_of(std::uint32_t kind, bool is_posted) {
-    switch (kind) {
-        case request_invoke: return is_posted ? request_kind::invoke_posted : request_kind::invoke;
-        case request_set_field: return request_kind::set_property;
-        case request_get_field: return request_kind::get_property;
-        case request_destroy: return request_kind::delete_instance;
-        default: return request_kind::release_instance;
-    }
-}
-
 class call_description final : public describing_half {
   public:
     explicit call_description(peer_session& target)
@@ -160,7 +150,7 @@ failure call_description::write_field(message& to) {
         ob_get_type_field_info(session_, its_class->group, its_class->class_id, &count, &why, 1));
     if (!fields || slot_ >= count) return fail(failures::internal);
     const ob_field_info& field = fields.get()[slot_];
-    ob_group* const group = find_group(session_, field.declaring_group);
+    ob_group* const group = find_group(session_, field.asked_group);
     const char16_t* const type = ot_get_class_name(session_, group, field.initial.type);
     to.write_text(field.name);
     to.write_text(type ? type : u"");
@@ -192,7 +182,8 @@ ob_status call_description::readReply(ob_status wait_status, OB_REQUEST* reply) 
         error = read(*received.reply());
     else
         error = received.error();
-    const ob_status result = error ? target->handle(error, &result_) : status::ok;
+    ob_status result = error ? target->handle(error, &result_) : status::ok;
+    if (error && result == status::ok) result = fit_substitute(result_place_);
     target->end_wait();
     return result;
 }

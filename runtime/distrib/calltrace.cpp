@@ -1,6 +1,7 @@
 #include "calltrace.h"
 
 #include "engine/errornumbers.h"
+#include "objmgr/marshaling.h"
 #include "shr/format.h"
 
 namespace distrib {
@@ -26,6 +27,16 @@ std::u16string title_of(std::u16string_view verb, const traced_call& call) {
 }
 
 }  // namespace
+
+request_kind kind_of(std::uint32_t kind, bool is_posted) {
+    switch (kind) {
+        case request_invoke: return is_posted ? request_kind::invoke_posted : request_kind::invoke;
+        case request_set_field: return request_kind::set_property;
+        case request_get_field: return request_kind::get_property;
+        case request_destroy: return request_kind::delete_instance;
+        default: return request_kind::release_instance;
+    }
+}
 
 void trace_call(connection_trace& trace, const traced_call& call) {
     if (!trace.is_on(trace_object_calls | trace_object_life)) return;

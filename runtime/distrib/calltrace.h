@@ -8,6 +8,9 @@
 
 namespace distrib {
 
+// By the number that marshalers know.
+request_kind kind_of(std::uint32_t kind, bool is_posted);
+
 struct traced_call {
     request_kind kind;
     std::uint32_t session, object;  // those that serve it

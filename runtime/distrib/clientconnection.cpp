@@ -1,6 +1,7 @@
 #include "clientconnection.h"
 
 #include "appserver/client.h"
+#include "calltrace.h"
 #include "devtools/queries.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
@@ -9,11 +10,13 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/remoteobject.h"
+#include "objmgr/variables.h"
 #include "replies.h"
 #include "sessionwork.h"
 #include "systemtypes/enumerations.h"
 #include "systemtypes/remote.h"
 #include "values/assign.h"
+#include "valuetrace.h"
 #include "win/machine.h"
 
 namespace distrib {
@@ -62,8 +65,8 @@ failure not_when_local() { return fail(failures::not_when_local); }
 client_connection::client_connection(COB_THIS* session, OB_OBJECT* object)
     : session_(session),
       object_(object),
-      has_error_script_(ob_does_event_script_exist(session, ob_get_obinst_class_hndl(session, object),
-                                                   system_type::connection::slot::error) != 0) {}
+      has_error_script_(objmgr::has_event_script(session, ob_get_obinst_class_hndl(session, object),
+                                                 system_type::connection::slot::error)) {}
 
 void client_connection::leave_object() {
     object_ = nullptr;
@@ -81,17 +84,14 @@ bool client_connection::attempt(Step step) {
         std::int16_t action = 0;
         const failure why = last_error;
         if (fire_error(why, action, nullptr) != routine_ran) return false;
-        if (action == system_type::exceptionaction::item::exceptionretry && object_) continue;
-        if (action != system_type::exceptionaction::item::exceptionignore &&
-            action != system_type::exceptionaction::item::exceptionsubstitutereturnvalue)
-            raise(session_, why);
-        return false;
+        if (action != system_type::exceptionaction::item::exceptionretry || !object_) return false;
     }
 }
 
 failure client_connection::ask(message request, reply_kind wanted, message_pointer& reply,
                                message_reader& body) {
     if (is_local_) return not_when_local();
+    if (components_) return fail(status::not_supported);
     if (!server_ || !server_->is_open()) return fail(failures::not_connected);
     failure error;
     reply = server_->ask(std::make_shared<const message>(std::move(request)), error);
@@ -216,6 +216,8 @@ OB_OBJECT* client_connection::create_instance(const std::u16string& class_name,
             return components_ ? components_->create_instance(class_name, local_class, made)
                                : fail(failures::not_connected);
         });
+        trace->message(trace_object_life, error::object_made,
+                       {0u, class_name, 0u, last_error.outcome(), last_error.bits()});
         return made;
     }
     std::uint32_t number = 0;
@@ -340,6 +342,19 @@ static constexpr error_event event_of_connections{system_type::connection::slot:
 std::uint32_t client_connection::fire_error(const failure& why, std::int16_t& action,
                                             value_record* substitute) {
     return fire_error_event(session_, object_, event_of_connections, why, action, substitute);
+}
+
+void client_connection::trace_call(const told_call& call) {
+    if (!call.member.empty() || call.values.empty())
+        distrib::trace_call(*trace, {kind_of(call.kind, call.is_posted), 0, call.object, call.class_name,
+                                     call.member.c_str(), nullptr, call.values.size()});
+    if (call.values.empty()) return;
+    const traced_values values(*trace, call.member.empty() ? u"Read Invoke Reply:" : u"Write " + call.member);
+    for (const value_record& each : call.values) {
+        const value_record* const value =
+            each.is_packet() ? objmgr::packet_target(session_, *each.pointer<ot_refpak>()) : &each;
+        if (value) trace_value(*trace, session_, call.member.empty() ? u"Read" : u"Write", *value);
+    }
 }
 
 ob_status client_connection::handle(const failure& why, value_record* substitute, OB_OBJECT* exception) {

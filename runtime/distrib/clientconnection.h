@@ -35,6 +35,10 @@ class client_connection final : public connection_settings, public failure_handl
     ob_status handle(const failure& why, value_record* substitute, OB_OBJECT* exception) override;
     bool may_send_again() const override { return has_error_script_; }
     void disconnected(const failure& why) override;
+    bool is_traced() const override {
+        return trace->is_on(trace_object_calls | trace_object_life | trace_arguments);
+    }
+    void trace_call(const told_call& call) override;
     // routine_ran when the event has a script; it tells the action.
     std::uint32_t fire_error(const failure& why, std::int16_t& action, value_record* substitute);
 

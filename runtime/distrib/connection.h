@@ -29,6 +29,10 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     void trust() { link_->trust(); }
     // What was sent still arrives. The service is not told.
     void close();
+    // To make room for others: it ends as if the other end had gone, unless something of that waits here.
+    void drop_if_silent() {
+        if (link_) link_->drop_if_silent();
+    }
 
     std::shared_ptr<win::waiting_reader> reader() const { return link_ ? link_->reader() : nullptr; }
     std::uint32_t number() const { return number_; }

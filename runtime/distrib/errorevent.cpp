@@ -35,8 +35,11 @@ std::uint32_t fire_error_event(COB_THIS* session, OB_OBJECT* object, const error
     for (value_record& argument : std::span(arguments).subspan(values))
         rtReferenceArgFree(session, &argument);
     action = chosen.as_int();
-    if (substitute && ran == routine_ran && action == action_item::exceptionsubstitutereturnvalue)
+    if (substitute && ran == routine_ran && action == action_item::exceptionsubstitutereturnvalue) {
         std::swap(*substitute, result);
+        if (holds_object(*substitute) && substitute->bits)
+            ob_update_back_reference(session, substitute->pointer<OB_OBJECT>(), &result, substitute);
+    }
     ot_free_out_node(session, &result);
     return ran;
 }

@@ -10,6 +10,8 @@ namespace {
 
 // Who has not said by then who he is would keep others out. Milliseconds, as all times here.
 constexpr std::uint32_t time_to_begin = 30000;
+// Of those who have not said it yet. The one who came first makes room for the next.
+constexpr std::ptrdiff_t most_strangers = 256;
 
 // Until the connection has been idle for too long.
 std::uint32_t time_left(const connection& each, std::uint32_t idle_limit) {
@@ -73,12 +75,17 @@ void listener::stop() {
 
 void listener::accept(std::unique_ptr<link> arrived) {
     const std::shared_ptr<connection> made = connection::make(trace_, maker_, weak_from_this());
+    connection_list strangers;
     {
         // Listed first: it may end as soon as it has started.
         const std::scoped_lock guard(lock_);
         if (!is_open_) return;
+        std::ranges::copy_if(connections_, std::back_inserter(strangers),
+                             [](const auto& each) { return !each->its_service().has_begun(); });
         connections_.push_back(made);
     }
+    for (std::ptrdiff_t i = 0; i < std::ssize(strangers) - most_strangers; ++i)
+        strangers[i]->drop_if_silent();
     const failure error = made->start(std::move(arrived));
     trace_->message(trace_messages, error::listener_takes_connection,
                     {0u, made->number(), 0u, error.outcome(), error.bits()});

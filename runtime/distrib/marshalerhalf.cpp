@@ -1,6 +1,9 @@
 #include "distrib/marshalerhalf.h"
 
+#include "engine/engine.h"
+#include "engine/errornumbers.h"
 #include "objmgr/objects.h"
+#include "values/any.h"
 #include "values/assign.h"
 
 namespace distrib {
@@ -15,6 +18,37 @@ ob_status describing_half::getResult(value_record* result) {
 void describing_half::free_result() {
     ot_free_out_node(session_, &result_);
     result_ = {};
+}
+
+// The value stays as it is when it can't.
+static bool convert_to(COB_THIS* session, const objmgr::declared_place& place, value_record& value) {
+    const std::uint16_t group =
+        is_system_class(place.type) ? session->system_typedef_group_id : place.group->id;
+    value_record made{0, objmgr::flags_of_received(session, class_handle(group, place.type)), place.type};
+    if (value.is_null() && !value.is_array()) {
+        made.flags |= value_flag::null;
+        if (!objmgr::fits_place(session, place, made)) return false;
+        ot_free_out_node(session, &value);
+    } else if (value.is_array() || is_class_type(place.type) ||
+               (ot_type_attr(place.type) == 1 && ot_type_attr(value.type) != 1) ||
+               !ot_set_lvalue(session, group, &made, &value, 0)) {
+        return false;
+    }
+    value = made;
+    return true;
+}
+
+ob_status describing_half::fit_substitute(const objmgr::declared_place& place) {
+    if (place.type == type_void) free_result();
+    if (result_.type == type_void || (place.type == type_any && !place.is_array)) return status::ok;
+    result_.flags &= ~value_flag::takes_any;
+    if (objmgr::fit_into_place(session_, place, result_) || convert_to(session_, place, result_))
+        return status::ok;
+    const char16_t* const wanted = ot_get_class_name(session_, place.group, place.type);
+    rt_formatted_error(session_, error::cannot_convert, values::type_name(session_, result_),
+                       wanted ? wanted : u"");
+    free_result();
+    return status::fail;
 }
 
 answering_half::~answering_half() {

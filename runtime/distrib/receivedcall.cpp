@@ -243,7 +243,7 @@ failure serving_marshaler::read_field(message_reader& body) {
     for (std::uint32_t i = 0; fields && i < count; ++i) {
         const ob_field_info& field = fields.get()[i];
         const char16_t* const type =
-            ot_get_class_name(session_, find_group(session_, field.declaring_group), field.initial.type);
+            ot_get_class_name(session_, find_group(session_, field.asked_group), field.initial.type);
         const bool is_public = field.access == access_public &&
                                (is_set ? field.write_access : field.read_access) == access_public;
         if (!same_name(name_, field.name) || !is_public || !type || !same_name(type_name, type)) continue;

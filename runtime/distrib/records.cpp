@@ -6,14 +6,16 @@
 
 namespace distrib {
 
-// Memory is touched as the bytes come: the size is only what the other end says.
+// Memory is taken as the bytes come: the size is only what the other end says.
 static constexpr std::size_t part = 256 * 1024, most_reserved = 64 * 1024 * 1024;
 
 std::span<char> record_reader::room() {
     if (head_) {
         // A part fits at any time, or there would be small reads between the large ones.
-        if (message_.size() - filled_ < part)
-            message_.resize(std::min<std::size_t>(head_->size, filled_ + 2 * part));
+        const std::size_t wanted = std::clamp(filled_, buffer_.size(), part);
+        if (filled_ >= part) message_.reserve(std::min<std::size_t>(head_->size, most_reserved));
+        if (message_.size() - filled_ < wanted)
+            message_.resize(std::min<std::size_t>(head_->size, filled_ + 2 * wanted));
         return std::span(message_).subspan(filled_);
     }
     // Less than a record is left.
@@ -31,7 +33,6 @@ bool record_reader::begin_message(std::uint32_t largest) {
     is_broken_ = head_->size && (head_->has_message != 1 || head_->size > largest);
     if (is_broken_) return false;
     const std::size_t count = std::min<std::size_t>(head_->size, end_ - start_);
-    message_.reserve(std::min<std::size_t>(head_->size, most_reserved));
     message_.assign(buffer_.data() + start_, count);
     filled_ = count;
     start_ += count;

@@ -7,6 +7,8 @@
 // Each link has a thread that reads, while nobody does who waits for what arrives. Senders write themselves
 // as long as the other end keeps reading; a second thread comes for the rest, and goes when all has been
 // written. Threads and link share what they need, so none waits for another to end.
+#include <poll.h>
+
 #include <atomic>
 #include <condition_variable>
 #include <cstring>
@@ -78,6 +80,11 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         put({{0, 0, say::farewell, farewell_number}, nullptr});
         turn_.close();
         leave_rest();
+    }
+
+    void drop_if_silent() {
+        pollfd arrived{stream_->descriptor(), POLLIN, 0};
+        if (poll(&arrived, 1, 0) == 0) stream_->stop();
     }
 
     int begin() override { return turn_.try_take() ? stream_->descriptor() : -1; }
@@ -280,6 +287,7 @@ class socket_link final : public link {
     void trust() override { end_->trust(); }
     bool can_borrow() const override { return !trace_->is_on(trace_sent_data); }
     void close() override { end_->close(); }
+    void drop_if_silent() override { end_->drop_if_silent(); }
     std::shared_ptr<win::waiting_reader> reader() override { return end_; }
 
   private:

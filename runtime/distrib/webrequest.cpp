@@ -114,7 +114,7 @@ failure web_request::read(message_reader& body) {
     return body.failed() ? fail(failures::message_cut) : failure();
 }
 
-void web_request::refuse(std::u16string_view why) {
+void web_request::refuse(std::u16string_view why, const failure& reason) {
     std::u16string text;
     for (std::size_t i = 0; i < why.size(); ++i) {
         if (why[i] == u'%' && i + 1 < why.size())
@@ -122,6 +122,7 @@ void web_request::refuse(std::u16string_view why) {
         else
             text += why[i];
     }
+    if (!reason.text.empty()) text.append(u": ").append(reason.text);
     from_.link().trace().message(trace_web, error::web_error_sent, {text});
     message reply = begin_reply(web_reply::error, sequence_);
     reply.write_text(text);
@@ -165,8 +166,9 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
         rtRoutineExec(session, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       prototype.slot, prototype.is_event(), 1);
     for (value_record& each : arguments) ot_free_out_node(session, &each);
-    if (!take_script_error(session) && ran == routine_ran) return true;
-    refuse(u"Runtime error calling method '%1' in object '%2'");
+    const failure error = take_script_error(session);
+    if (!error && ran == routine_ran) return true;
+    refuse(u"Runtime error calling method '%1' in object '%2'", error);
     return false;
 }
 
@@ -187,7 +189,8 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
             reply.write_blob(more ? std::string_view(reinterpret_cast<const char*>(blob->data), blob->length)
                                   : std::string_view());
         rtReturnValFree(session);
-        from_.answer(std::move(reply));
+        // Nobody waits for more when the gateway has gone.
+        if (from_.send(std::make_shared<const message>(std::move(reply)))) return true;
         from_.link().trace().message(trace_web, gives_text ? error::web_text_sent : error::web_blob_sent,
                                      {more ? u"TRUE" : u"FALSE"});
     }
@@ -199,8 +202,7 @@ bool web_request::run(COB_THIS* session) {
     value_record holder;
     OB_OBJECT* const object = make_for_others(session, class_name_, holder);
     if (!object) {
-        static_cast<void>(take_script_error(session));
-        refuse(u"Could not create remote Orvant object '%2'");
+        refuse(u"Could not create remote Orvant object '%2'", take_script_error(session));
         return false;
     }
     method called{};

@@ -42,8 +42,9 @@ class web_request {
     [[nodiscard]] failure read(message_reader& body);
     // False when something went wrong, which has been told.
     bool run(COB_THIS* session);
-    // %1 in the text is the name of the function, %2 that of the class.
-    void refuse(std::u16string_view why);
+    // %1 in the text is the name of the function, %2 that of the class. What a script has said stands behind
+    // it.
+    void refuse(std::u16string_view why, const failure& reason = {});
 
   private:
     struct method {

@@ -117,8 +117,8 @@ std::uint32_t run_system_error(COB_THIS* session) {
 
 bool has_system_error(COB_THIS* session) {
     return class_of(session->appl_class) != no_class &&
-           ob_does_event_script_exist(session, session->appl_class,
-                                      system_type::application::slot::systemerror);
+           objmgr::has_event_script(session, session->appl_class,
+                                    system_type::application::slot::systemerror);
 }
 
 // The text that a script gave its own error does not tell where that was thrown.

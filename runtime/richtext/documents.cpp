@@ -2,6 +2,7 @@
 #include "answers.h"
 #include "gui/window.h"
 #include "shr/text.h"
+#include "sysfunc/programfiles.h"
 #include "systemtypes/enumerations.h"
 
 namespace {
@@ -128,11 +129,12 @@ OV_EXPORT std::uint32_t rtcPasteRTF(COB_THIS* session, std::uint32_t count) {
 OV_EXPORT std::uint32_t rtcInsertDocument(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"InsertDocument")) return 0;
     sysfunc::arguments given(session, count);
-    const std::u16string_view file = given.text();
+    const std::u16string_view name = given.text();
     const std::int16_t replaces_all = given.enumerated(),
-                       type = given.has_more() ? given.enumerated() : type_of_file(file, false);
+                       type = given.has_more() ? given.enumerated() : type_of_file(name, false);
+    const std::u16string file = sysfunc::find_file(session, name).value_or(std::u16string(name));
     return ask(session, given.has_null(), status_or_zero, [&](HWND control) {
-        return call<entry::RTC_InsertDocument>(control, file.data(), replaces_all, format_to_read(type));
+        return call<entry::RTC_InsertDocument>(control, file.c_str(), replaces_all, format_to_read(type));
     });
 }
 
@@ -150,11 +152,12 @@ OV_EXPORT std::uint32_t rtcSaveDocument(COB_THIS* session, std::uint32_t count) 
 OV_EXPORT std::uint32_t rtcInsertPicture(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"InsertPicture")) return 0;
     sysfunc::arguments given(session, count);
-    const std::u16string_view file = given.text();
+    const std::u16string_view name = given.text();
+    const std::u16string file = sysfunc::find_file(session, name).value_or(std::u16string(name));
     const bool has_null = given.has_null();
     const std::int32_t percent = given.has_more() ? given.int_number() : 0;
     return ask(session, has_null, small_status,
-               [&](HWND control) { return call<entry::RTC_InsertPicture>(control, file.data(), percent); });
+               [&](HWND control) { return call<entry::RTC_InsertPicture>(control, file.c_str(), percent); });
 }
 
 OV_EXPORT std::uint32_t rtcPrint(COB_THIS* session, std::uint32_t count) {

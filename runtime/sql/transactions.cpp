@@ -360,14 +360,19 @@ OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t cou
     for (std::uint32_t i = 0; count == std::size(given) && i < count; ++i)
         if (given[i] = ot_get_intarg(session, &is_null); is_null) given[i] = 0;
     const auto [minimum, maximum, wait] = given;
-    databases& all = session->attached->get<databases>();
-    const bool is_made = minimum >= 1 && maximum >= minimum && !session->parent && !all.had_pool &&
-                         connected_records(session).empty();
+    // Where a program's first session runs no scripts, the first of its components to ask makes the pool of
+    // all.
+    const bool serves_components =
+        session->parent && server_host::of(session).host == server_host::kind::application_server;
+    bool is_made = minimum >= 1 && maximum >= minimum && (!session->parent || serves_components) &&
+                   connected_records(session).empty();
     if (is_made) {
         auto other = std::make_shared<sql::pool>(minimum, maximum, std::chrono::seconds(wait));
         {
             objmgr::session_lock lock(session);
-            other.swap(all.pool);
+            databases& all = objmgr::root_of(session)->attached->get<databases>();
+            is_made = !all.had_pool;
+            if (is_made && !(serves_components && all.pool)) other.swap(all.pool);
         }
         if (other) other->close();
     }

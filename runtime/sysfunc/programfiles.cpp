@@ -1,6 +1,7 @@
 #include "sysfunc/programfiles.h"
 
 #include "app/app.h"
+#include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "shr/text.h"
 #include "win/module.h"
@@ -12,12 +13,39 @@ std::u16string sysfunc::program_file(COB_THIS* session) {
     return library && !shr_text_same_name(library, runtime_library_name) ? library : u"";
 }
 
+// Classes that other programs make have no application.
+static std::u16string first_library(COB_THIS* session) {
+    std::uint32_t count = 0;
+    const shr::heap_owner list(session->heap, ob_get_liblist(session, &count));
+    for (std::uint32_t i = 0; list && i < count; ++i)
+        if (!shr_text_same_name(list.get()[i], runtime_library_name)) return list.get()[i];
+    return {};
+}
+
 // What is made of the sources in a folder "x" is "x.ovl" beside it.
 std::optional<std::u16string> sysfunc::find_file(COB_THIS* session, std::u16string_view name) {
-    const std::u16string file = program_file(session);
+    std::u16string file = program_file(session);
+    if (file.empty()) file = first_library(session);
     const std::size_t slash = file.find_last_of(u"/\\");
     if (slash == file.npos) return SearchPathW(name, {});
     const std::u16string folders[] = {file.substr(0, std::max(file.rfind(u'.'), slash + 1)),
                                       file.substr(0, slash)};
     return SearchPathW(name, folders);
+}
+
+bool sysfunc::is_built_in_theme(std::u16string_view name) {
+    return name == u"windows classic style" || name == u"Do Not Use Themes";
+}
+
+static bool is_path(const std::u16string& name) { return name.find_first_of(u"/\\") != name.npos; }
+
+std::u16string sysfunc::theme_file(const std::u16string& name) {
+    return (is_path(name) ? u"" : u"theme190/") + name + u"/theme.json";
+}
+
+std::optional<std::u16string> sysfunc::find_theme(COB_THIS* session, const std::u16string& name) {
+    const std::u16string file = theme_file(name);
+    if (const auto found = find_file(session, file); found || is_path(name)) return found;
+    const std::u16string runtime = win::module_path(nullptr);
+    return SearchPathW(file, std::vector{runtime.substr(0, runtime.find_last_of(u"/\\"))});
 }

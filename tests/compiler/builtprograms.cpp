@@ -42,6 +42,7 @@ class BuiltPrograms : public testing::Test {
 // Named by texts, by fields and by a Gridlet's expression.
 TEST_F(BuiltPrograms, HaveAllThatTheyNeedWithThem) {
     write("shop/shop.sra", R"(global type shop from application
+    themename = "dark"
 end type
 event open
     named it = create using "named"
@@ -50,7 +51,7 @@ event open
     rows.InsertRow(0)
     pane shown
     Open(shown)
-    MessageBox(it.word, String(rows.GetItemNumber(1, "twice")) + " " + String(shown.logo.width > 800))
+    MessageBox(it.word + " " + GetTheme(), String(rows.GetItemNumber(1, "twice")) + " " + String(shown.logo.width > 800))
     Close(shown)
 end event
 )");
@@ -64,10 +65,11 @@ type logo from picture within pane
 end type
 )");
     fs::copy(test_data("/pictures/drawings.png"), folder / "shop" / "logo.png");
+    write("shop/theme190/dark/theme.json", "{\"colours\": {\"face\": \"#26272B\"}}");
     EXPECT_EQ(build("alone/shop", "shop"), "");
     fs::remove_all(folder / "shop");
     fs::remove(folder / "shop.ovl");
-    EXPECT_EQ(run("shop"), "here\n42 true\n[OK] \n");
+    EXPECT_EQ(run("shop"), "here dark\n42 true\n[OK] \n");
     EXPECT_NE(output_of(launcher() + " " + (alone / "shop").string()).find("start it by itself"),
               std::string::npos);
 }

@@ -23,7 +23,8 @@ TEST(Messages, StandBesideTheirLines) {
         std::ifstream in(each.path());
         std::string source{std::istreambuf_iterator<char>(in), {}};
         source_program program;
-        EXPECT_FALSE(program.add(each.path().stem().u16string() + u".udo", source));
+        const char16_t* const kind = each.path().extension() == ".sra" ? u".apl" : u".udo";
+        EXPECT_FALSE(program.add(each.path().stem().u16string() + kind, source));
         EXPECT_EQ(program.messages(), expected_in(source)) << each.path();
     }
 }

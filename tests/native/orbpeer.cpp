@@ -97,6 +97,12 @@ void check_values(shop::card_ptr card) {
     check(bytes.length() == sent.length() &&
               std::equal(sent.get_buffer(), sent.get_buffer() + sent.length(), bytes.get_buffer()),
           "bytes");
+    // Some of these end where a fragment of the message does.
+    for (CORBA::ULong length = 8000; length < 8200; ++length) {
+        bytes.length(length);
+        card->others(yes, octet, letter, text.inout(), bytes);
+        check(bytes.length() == length, "bytes in fragments");
+    }
 }
 
 int call(CORBA::ORB_ptr orb, const char* address) {

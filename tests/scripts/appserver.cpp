@@ -12,6 +12,8 @@
 #include "script.h"
 #include "shr/watchedprogram.h"
 #include "win/module.h"
+#include "win/socket.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -135,6 +137,20 @@ TEST(AppServer, DamagedMessagesAreRefused) {
     });
 }
 
+TEST(AppServer, ResultsMayHaveColumnsOfUnknownTypes) {
+    serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run& run) {
+        run.call("test_start");
+        adapter.tamper = [](std::string& message, bool) {
+            using namespace std::string_literals;
+            const std::string column = "\2\0\0\0a\0\0\0\1\0\0\0\0\0\0\0"s, text = "\x0C\0\0\0"s;
+            if (const std::size_t found = message.find(column + text); found != message.npos)
+                message[found + column.size()] = 99;
+        };
+        EXPECT_EQ("string 2 4000000000", run.call("rows_of_result"));
+        adapter.tamper = nullptr;
+    });
+}
+
 TEST(AppServer, ClientsLogInAgainWhenTheyWereForgotten) {
     serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run& run) {
         run.call("test_start");
@@ -171,11 +187,11 @@ std::filesystem::path copy_of_server(const std::string& data, const std::filesys
 class served_program {
   public:
     explicit served_program(const std::string& data, std::vector<std::string> options = {},
-                            const script_program::replacements& replaced = {}) {
+                            const script_program::replacements& replaced = {},
+                            std::vector<std::string> words = {}) {  // what starts it
         const std::filesystem::path source = copy_of_server(data, folder_.path(), replaced);
-        std::vector<std::string> words = {
-            std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant", "--serve", source,
-            "at=127.0.0.1:0"};
+        const std::string program = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
+        words.insert(words.end(), {program, "--serve", source, "at=127.0.0.1:0"});
         words.insert(words.end(), options.begin(), options.end());
         process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
         if (process_) close(process_->take_pipe(STDERR_FILENO));  // it serves on when nobody reads its log
@@ -209,6 +225,83 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     EXPECT_EQ(0, served.stop());
 }
 
+std::unique_ptr<win::stream> connect_to(const served_program& served) {
+    return win::connect_port(u"", win::from_utf8(served.address.substr(served.address.rfind(':') + 1)));
+}
+
+// The rest of it never comes.
+TEST(AppServer, HalfCallsKeepNobodyWaiting) {
+    served_program served("appserver/calls");
+    const auto stranger = connect_to(served);
+    ASSERT_TRUE(stranger);
+    const auto number = [](std::uint32_t value) {
+        return std::string(reinterpret_cast<const char*>(&value), sizeof value);
+    };
+    using namespace std::string_literals;
+    const std::string call = "GIOP\1\0\1\0"s + number(50'000) + number(0) + number(1) + "\1\0\0\0"s +
+                             number(14) + "SessionManager\0\0"s + number(14) + "createSession\0\0\0"s +
+                             number(0) + number(40'000) + std::string(20'000, 'x');
+    EXPECT_TRUE(stranger->write(call));
+    std::int32_t sum = 0;
+    EXPECT_TRUE(by_hand(*orb::open_adapter(), "shop/worker", served.address).add(1, 2, sum));
+    EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, SilentClientsMakeRoomForOthers) {
+    served_program served("appserver/calls", {}, {}, {"prlimit", "--nofile=200"});
+    const auto begin = std::chrono::steady_clock::now();
+    std::vector<std::unique_ptr<win::stream>> strangers;
+    for (int i = 0; i < 250; ++i) strangers.push_back(connect_to(served));
+    std::int32_t sum = 0;
+    EXPECT_TRUE(by_hand(*orb::open_adapter(), "shop/worker", served.address).add(1, 2, sum));
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(60));
+    EXPECT_EQ(0, served.stop());
+}
+
+// Its event is that of an ancestor.
+TEST(AppServer, TheApplicationDecidesWhoIsServed) {
+    serve_here(script_program("appserver/guarded"), "guarded", {}, [&](memory_orb& adapter, script_run&) {
+        orb::handle manager = 0;
+        ASSERT_TRUE(adapter.find("iiop://0:0", manager, {}));
+        for (const auto& [user, answer] :
+             {std::pair("thief", orb::failure::no_permission), std::pair("ada", orb::failure::none)}) {
+            const auto log_in = [&](orb::stream& to) { to.write_string(user), to.write_string(""); };
+            const auto take = [&](const orb::outcome&, orb::stream& from) {
+                adapter.release(from.read_object());
+            };
+            EXPECT_EQ(answer, adapter.invoke(manager, {"createSession", log_in, take}).status) << user;
+        }
+        adapter.release(manager);
+    });
+}
+
+// They have not logged in.
+TEST(AppServer, StrangersTakeLittleMemory) {
+    serve_here(shop(), "shop", {}, [&](memory_orb& adapter, script_run&) {
+        orb::handle manager = 0, service = 0;
+        ASSERT_TRUE(adapter.find("iiop://0:0", manager, {}));
+        ASSERT_TRUE(adapter.find("iiop://0:0/TransactionService", service, {}));
+        const auto log_in = [](orb::stream& to) {
+            to.write_string(std::string(100'000, 'x')), to.write_string("");
+        };
+        EXPECT_EQ(orb::failure::marshal, adapter.invoke(manager, {"createSession", log_in}).status);
+        std::vector<orb::handle> begun;
+        const auto take = [&](const orb::outcome&, orb::stream& from) {
+            begun.push_back(from.read_object());
+        };
+        const auto limit = [](orb::stream& to) { to.write_ulong(UINT32_MAX); };
+        for (int i = 0; i < 1002; ++i) EXPECT_TRUE(adapter.invoke(service, {"create", limit, take}));
+        const auto status = [&](orb::handle of) {
+            return adapter.invoke(of, {"get_status", {}, [](auto&, orb::stream& from) { from.read_ulong(); }})
+                .status;
+        };
+        EXPECT_EQ(orb::failure::object_not_exist, status(begun.front()));
+        EXPECT_EQ(orb::failure::none, status(begun.back()));
+        for (const orb::handle each : begun) adapter.release(each);
+        for (const orb::handle each : {manager, service}) adapter.release(each);
+    });
+}
+
 TEST(AppServer, ChangedClassesCountForTheNextObject) {
     served_program served("appserver/calls", {"live_edit=true"});
     ASSERT_NE("", served.address);
@@ -225,7 +318,8 @@ TEST(AppServer, ChangedClassesCountForTheNextObject) {
     };
     by_hand first = make();
     EXPECT_EQ(3, sum_of(first));
-    change("return a + b", "return a + b + 100");
+    // It knows where its sources are.
+    change("return a + b", "if not FileExists(\"worker.sru\") then return 0\n    return a + b + 100");
     by_hand second = make();
     EXPECT_EQ(103, sum_of(second));
     EXPECT_EQ(3, sum_of(first));
@@ -242,6 +336,19 @@ TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
     ASSERT_NE("", served.address);
     replaced["@LOCATION@"] = served.address;
     script_program("appserver/joint_work", replaced).run();
+    EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, TheEnvironmentDecidesAboutErrors) {
+    const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
+    script_program::replacements replaced{{"@FIRST@", lines()}, {"@SECOND@", lines()}};
+    served_program served("appserver/joint_work", {}, replaced, {"env", "OVRollbackOnRTError=no"});
+    ASSERT_NE("", served.address);
+    replaced["@LOCATION@"] = served.address;
+    const script_program client("appserver/joint_work", replaced);
+    script_run run(client);
+    run.call("test_begin");
+    EXPECT_EQ("long 0", run.call("commit_after_error"));
     EXPECT_EQ(0, served.stop());
 }
 

@@ -123,6 +123,7 @@ class SharedTransactions : public testing::Test {
 
 TEST_F(SharedTransactions, KeepAllOrNothing) {
     call(objects[0], u"prepare", {});
+    call(objects[0], u"looks_for", {u"seat.sru"});
     EXPECT_EQ(context->Commit(), S_OK);
 
     begin();

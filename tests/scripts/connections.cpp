@@ -261,6 +261,30 @@ TEST_P(ByHandThreads, GatewaysGetPages) {
               error("Could not create remote Orvant object 'systemfunctions'"));
 }
 
+// Nothing runs for a gateway that has left in the middle of a blob.
+TEST_P(ByHandThreads, GatewaysMayVanish) {
+    const server shop;
+    const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
+    const auto before = threads();
+    client viewer;
+    viewer.send(request(127, 4, text("orders") + text("endless") + number(0) + number(0)));
+    EXPECT_EQ(viewer.receive().substr(0, 6), "\7" + number(4) + "\xF1");
+    viewer.vanish();
+    for (int i = 0; i < 2000 && threads() > before; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_LE(threads(), before);
+}
+
+TEST_P(ByHandThreads, StrangersMakeRoomForOthers) {
+    const server shop;
+    const auto begin = std::chrono::steady_clock::now();
+    std::vector<std::unique_ptr<client>> strangers;
+    for (int i = 0; i < 300; i++) strangers.push_back(std::make_unique<client>());
+    EXPECT_EQ(strangers.front()->receive(), "");
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(20));
+    EXPECT_EQ(client().ask(session_of("anna")).substr(0, 5), "\3" + number(1));
+}
+
 // Whatever arrives gets an answer or ends the connection, and the server serves on.
 TEST_P(ByHandThreads, DamagedRequestsAreRefused) {
     const server shop;

@@ -10,6 +10,7 @@
 #include "orb/network/addresses.h"
 #include "orb/network/contexts.h"
 #include "orb/network/failures.h"
+#include "orb/network/fullserver.h"
 #include "orb/network/outgoing.h"
 #include "orb/network/ownobject.h"
 #include "orb/network/ssl.h"
@@ -84,7 +85,8 @@ class network_adapter final : public adapter {
         guarded([&] {
             const PortableServer::ObjectId_var id =
                 PortableServer::string_to_ObjectId((name.empty() ? unguessable_name() : name).c_str());
-            const PortableServer::Servant_var<own_object> object = new own_object(std::move(made), objects_);
+            const PortableServer::Servant_var<own_object> object =
+                new own_object(std::move(made), objects_, calls_);
             own_objects_->activate_object_with_id(id, object);
             added = objects_.add(own_objects_->id_to_reference(id));
         });
@@ -105,10 +107,14 @@ class network_adapter final : public adapter {
         return address;
     }
     void stop_serving() override {
-        const std::scoped_lock lock(mutex_);
-        if (CORBA::is_nil(own_objects_)) return;
-        guarded(
-            [&] { PortableServer::POAManager_var(own_objects_->the_POAManager())->discard_requests(true); });
+        {
+            const std::scoped_lock lock(mutex_);
+            if (CORBA::is_nil(own_objects_)) return;
+            guarded([&] {
+                PortableServer::POAManager_var(own_objects_->the_POAManager())->discard_requests(false);
+            });
+        }
+        calls_.close();  // without the lock: those that run may add objects
     }
 
     std::string pack(const writer& values) override {
@@ -150,8 +156,9 @@ class network_adapter final : public adapter {
             "-ORBresolveNamesForTransportRules", "0",
             // Each call that waits has a connection; the next ones wait for one.
             "-ORBmaxGIOPConnectionPerServer", "100", "-ORBgiopMaxMsgSize", "1073741824",
-            "-ORBclientCallTimeOutPeriod", std::to_string(wanted.time_limit.count()), "-ORBendPoint",
-            "giop:tcp:" + wanted.listen};
+            // Seconds until it closes connections that have to make room.
+            "-ORBscanGranularity", "1", "-ORBclientCallTimeOutPeriod",
+            std::to_string(wanted.time_limit.count()), "-ORBendPoint", "giop:tcp:" + wanted.listen};
         if (!wanted.listen_ssl.empty())
             words.insert(words.end(), {"-ORBendPoint", "giop:ssl:" + wanted.listen_ssl});
         words.insert(words.end(), wanted.options.begin(), wanted.options.end());
@@ -164,6 +171,7 @@ class network_adapter final : public adapter {
             orb_ = CORBA::ORB_init(count, arguments.data());
             omniORB::installTransientExceptionHandler(nullptr, try_again);
             send_contexts();
+            make_room_for_clients();
             check_ssl_hosts();
             // What the ORB's threads work with is taken apart at the end of the process: they stand still
             // then.
@@ -187,6 +195,7 @@ class network_adapter final : public adapter {
 
     std::mutex mutex_;
     references objects_;
+    running_calls calls_;
     CORBA::ORB_ptr orb_ = nullptr;  // never released: its threads last as long as the process
     PortableServer::POA_ptr own_objects_ = PortableServer::POA::_nil();
     // Its reference has the addresses that all have. The ORB keeps such a reference after its release.

@@ -2,6 +2,9 @@
 
 #include <omniORB4/giopEndpoint.h>
 #include <omniORB4/omniIOR.h>
+#include <strings.h>
+
+#include <algorithm>
 
 namespace orb {
 
@@ -25,7 +28,8 @@ std::string full_address(std::string_view address, const initial_references& nam
     for (const auto& [name, meant] : names)
         if (name == address) return full_address(meant, {}, own);
     for (const std::string_view scheme : {"iiop://", "iiops://"})
-        if (address.starts_with(scheme))
+        if (strncasecmp(address.data(), scheme.data(), std::min(address.size(), scheme.size())) == 0 &&
+            address.size() > scheme.size())
             return server_address(address.substr(scheme.size()), scheme == "iiops://", own);
     // Names in the name service that this log-in has, not in that of the process.
     constexpr std::string_view own_service = "corbaname:rir:#", location = "corbaloc:";

@@ -6,6 +6,7 @@
 
 #include <cstring>
 
+#include "orb/network/arrivedarguments.h"
 #include "orb/network/contexts.h"
 #include "orb/network/failures.h"
 #include "orb/network/values.h"
@@ -52,15 +53,19 @@ thread_local declared_exception declared;
 
 class served_call final : public omniCallDescriptor {
   public:
-    served_call(omniCallHandle& from, std::shared_ptr<incoming_call> call, references& objects)
+    served_call(omniCallHandle& from, std::shared_ptr<incoming_call> call, references& objects,
+                running_calls& calls)
         : omniCallDescriptor(run, from.operation_name(), std::strlen(from.operation_name()) + 1, false,
                              declared.list, 1, true),
           from_(from),
           call_(std::move(call)),
-          objects_(objects) {}
+          objects_(objects),
+          entry_(calls) {}
 
     void unmarshalArguments(cdrStream& message) override {
-        message_values from(message, objects_);
+        arrived_arguments arrived(message, call_->most_arguments());
+        if (!entry_.begin()) raise(failure::transient, false);
+        message_values from(arrived.message(), objects_);
         call_->read_arguments(from);
         from.finish_reading(false);
     }
@@ -81,6 +86,7 @@ class served_call final : public omniCallDescriptor {
         } catch (...) {
             result.status = failure::unknown;
         }
+        entry_.answers();
         if (result.status > failure::user_exception) raise(result.status, result.may_have_run);
         try_reply();
         if (result.status == failure::none) return;
@@ -100,6 +106,7 @@ class served_call final : public omniCallDescriptor {
     omniCallHandle& from_;
     const std::shared_ptr<incoming_call> call_;
     references& objects_;
+    running_calls::entry entry_;
 };
 
 }  // namespace
@@ -115,7 +122,7 @@ CORBA::Boolean own_object::_dispatch(omniCallHandle& call) {
         raise(failure::unknown, false);
     }
     if (!begun) return false;
-    served_call served(call, std::move(begun), objects_);
+    served_call served(call, std::move(begun), objects_, calls_);
     call.upcall(this, served);
     return true;
 }

@@ -4,13 +4,14 @@
 #include <omniORB4/CORBA.h>
 
 #include "orb/network/references.h"
+#include "orb/network/runningcalls.h"
 
 namespace orb {
 
 class own_object final : public PortableServer::ServantBase {
   public:
-    own_object(std::shared_ptr<servant> made, references& objects)
-        : made_(std::move(made)), objects_(objects), repository_id_(made_->repository_id()) {}
+    own_object(std::shared_ptr<servant> made, references& objects, running_calls& calls)
+        : made_(std::move(made)), objects_(objects), calls_(calls), repository_id_(made_->repository_id()) {}
 
     CORBA::Boolean _dispatch(omniCallHandle& call) override;
     void* _ptrToInterface(const char* repository_id) override;
@@ -20,6 +21,7 @@ class own_object final : public PortableServer::ServantBase {
   private:
     const std::shared_ptr<servant> made_;
     references& objects_;
+    running_calls& calls_;
     const std::string repository_id_;
 };
 

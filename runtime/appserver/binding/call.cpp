@@ -1,5 +1,7 @@
 #include "call.h"
 
+#include <optional>
+
 #include "../client/session.h"
 #include "callchain.h"
 #include "distrib/marshalerhalf.h"
@@ -84,7 +86,8 @@ class component_call final : public distrib::describing_half, public sendable_ca
     void forget_answer();
 
     slots::counted<component_session> target_;
-    OB_OBJECT* proxy_ = nullptr;  // until the request is written
+    OB_OBJECT* proxy_ = nullptr;                 // until the request is written
+    std::optional<object_in_use> proxy_in_use_;  // not while it ends
     held_reference called_;
     ob_called_routine routine_;
     bool has_nulls_ = false, is_answered_here_ = false;
@@ -102,6 +105,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
 
 ob_status component_call::writeRequest() {
     called_ = held_reference::copy_of(component_session::reference_of(proxy_));
+    if (kind_ != request_destroy && kind_ != request_release) proxy_in_use_.emplace(session_, proxy_);
     bool is_written = true;
     switch (kind_) {
         case request_invoke: is_written = write_call(); break;
@@ -114,6 +118,9 @@ ob_status component_call::writeRequest() {
         case request_release: is_answered_here_ = true; break;
         default: is_written = false;
     }
+    if (const auto tracer = target_->tracer())
+        tracer->trace_call({kind_, is_posted_, called_.get(), ob_get_obinst_record(proxy_)->class_name,
+                            win::from_utf8(operation_), arguments_});
     proxy_ = nullptr;
     return is_written ? status::ok : status::fail;
 }
@@ -219,7 +226,7 @@ void component_call::send() {
                                     read(outcome, from);
                                 },
                             .one_way = is_posted_,
-                            .contexts = contexts_of(session_)};
+                            .contexts = contexts_of(session_, !is_posted_)};
     outcome_ = orb::open_adapter()->invoke(called_.get(), call);
 }
 
@@ -274,8 +281,16 @@ ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
     if (wait_status < 0) error_ = distrib::fail(distrib::failures::call_aborted);
     if (error_) {
         free_result();
-        return target_->handle(error_, &result_, exception_.pointer<OB_OBJECT>());
+        const bool is_gone = target_->has_lost(outcome_);
+        if (is_gone && kind_ == request_destroy) return status::ok;
+        const ob_status done = target_->handle(error_, &result_, exception_.pointer<OB_OBJECT>());
+        // A script has answered meanwhile, and may have destroyed it.
+        if (is_gone && done != status::send_again && proxy_in_use_ && proxy_in_use_->exists())
+            static_cast<OB_OBJECT*>(*proxy_in_use_)->end_unheld(1);
+        return done == status::ok ? fit_substitute(result_place_) : done;
     }
+    if (const auto tracer = result_place_.type == type_void ? nullptr : target_->tracer())
+        tracer->trace_call({kind_, is_posted_, called_.get(), nullptr, {}, {&result_, 1}});
     // These may run scripts.
     for (reference& each : references_) {
         if (is_class_type(each.final.type) && !each.final.is_array()) each.final.type = each.packet->type;

@@ -19,10 +19,11 @@ struct call_chain {
     bool is_of_client = false;  // who has begun it
 };
 
-inline std::vector<orb::service_context> contexts_of(COB_THIS* session) {
+// Nobody waits for a call that is only posted.
+inline std::vector<orb::service_context> contexts_of(COB_THIS* session, bool is_awaited) {
     std::vector<orb::service_context> all;
     const call_chain* const chain = session->attached->find<call_chain>();
-    if (chain && !chain->instances.empty()) all.push_back({chain_context, chain->instances});
+    if (chain && is_awaited && !chain->instances.empty()) all.push_back({chain_context, chain->instances});
     if (chain && !chain->transaction.empty()) all.push_back({transaction_context, chain->transaction});
     return all;
 }
@@ -36,6 +37,11 @@ inline call_chain chain_in(const orb::caller& from) {
     return {context_in(from, chain_context), context_in(from, transaction_context)};
 }
 
+// Who makes the call; empty for a client that is no instance.
+inline std::string caller_in_chain(std::string_view chain) {
+    chain = chain.substr(0, chain.size() / instance_id_size * instance_id_size);
+    return std::string(chain.substr(chain.size() - std::min(chain.size(), instance_id_size)));
+}
 inline bool is_in_chain(std::string_view chain, std::string_view instance) {
     for (; chain.size() >= instance_id_size; chain.remove_prefix(instance_id_size))
         if (chain.starts_with(instance)) return true;

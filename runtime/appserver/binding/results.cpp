@@ -65,6 +65,8 @@ constexpr sql_type sql_types[] = {
     {-2, type_blob, type_blob, binaries},
 };
 constexpr std::int32_t long_text = -1;
+// Of a column whose rows are passed over, and null.
+constexpr sql_type unknown_type{0, type_void, type_void, bits};
 
 struct column {
     std::uint32_t flags = 0, length = 0, precision = 0;
@@ -187,7 +189,7 @@ class received_result final : public interop::object<interop::answers<IOV_Result
     OVRESULT GetNumber(std::uint32_t row, std::uint32_t number, double* item,
                        std::uint32_t* is_null) override {
         constexpr sequence not_numbers[] = {decimals, binaries, texts, days, parts, datetimes};
-        if (!item || !is_null || !exists(row, number) ||
+        if (!item || !is_null || !exists(row, number) || columns_[number - 1].type == &unknown_type ||
             std::ranges::count(not_numbers, columns_[number - 1].type->items))
             return OVRESULT_INVALID_ARGUMENT;
         const column& found = columns_[number - 1];
@@ -209,11 +211,12 @@ class received_result final : public interop::object<interop::answers<IOV_Result
     template <typename Object, typename Make>
     OVRESULT read(std::uint32_t row, std::uint32_t number, std::uint16_t type, Object** item,
                   const Make& make) const {
-        if (!item || !exists(row, number) || columns_[number - 1].type->type != type)
-            return OVRESULT_INVALID_ARGUMENT;
-        *item = nullptr;
+        if (!item || !exists(row, number)) return OVRESULT_INVALID_ARGUMENT;
         const column& found = columns_[number - 1];
-        return found.nulls[row - 1] ? 0 : make(found);
+        const bool is_unknown = found.type == &unknown_type;
+        if (found.type->type != type && !is_unknown) return OVRESULT_INVALID_ARGUMENT;
+        *item = nullptr;
+        return found.nulls[row - 1] || is_unknown ? 0 : make(found);
     }
 
     const std::uint32_t rows_;
@@ -229,8 +232,15 @@ bool read_column(orb::stream& from, std::uint32_t rows, column& to) {
     to.label = from.read_string();
     const std::int32_t number = from.read_long();
     to.type = std::ranges::find(sql_types, number, &sql_type::number);
-    if (to.type == std::end(sql_types)) return false;
+    if (to.type == std::end(sql_types)) to.type = &unknown_type;
     for (int items = 0; items < sequence_count; ++items) {
+        if (to.type == &unknown_type) {
+            column passed{.type = std::ranges::find(sql_types, sequence(items), &sql_type::items)};
+            for (std::uint32_t left = from.read_count(smallest_item[items]);
+                 left && from.status() == orb::failure::none; --left)
+                read_cell(from, passed);
+            continue;
+        }
         if (from.read_count(smallest_item[items]) != (items == to.type->items ? rows : 0)) return false;
         if (items != to.type->items) continue;
         for (std::uint32_t i = 0; i < rows && from.status() == orb::failure::none; ++i) read_cell(from, to);

@@ -89,10 +89,14 @@ class component_server final : public distrib::other_server {
                             OB_OBJECT*& made) override {
         if (local_class.empty() && !application()) return no_application();
         held_reference factory, instance;
+        std::u16string why;
         if (find(component_named(name), factory) && is_a(factory, factory_id) &&
-            ask_for_object(factory.get(), "create", {}, instance))
+            ask_for_object(factory.get(), "create", {}, instance, &why))
             made = make_proxy_of(*session_.get(), std::move(instance), name, local_class);
-        return made ? failure() : fail(failures::object_not_made, {name});
+        if (made) return {};
+        failure error = fail(failures::object_not_made, {name});
+        if (!why.empty()) error.text += u" " + why;
+        return error;
     }
 
     failure look_up(const std::u16string& component, const std::u16string& local_class,

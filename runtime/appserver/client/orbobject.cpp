@@ -1,5 +1,5 @@
 // The functions of the class `orb`: objects of other CORBA servers by their addresses.
-#include "distrib/servers.h"
+#include "components.h"
 #include "objmgr/classes.h"
 #include "objmgr/crossing.h"
 #include "objmgr/linker.h"
@@ -20,22 +20,6 @@ namespace {
 constexpr std::uint32_t holder = system_type::orb::field::holder;
 enum outcome : std::int32_t { done = 0, not_started = -1, no_object = -6, no_class = -7 };
 
-// Hears of calls that fail.
-class event_of_object final : public distrib::failure_handler {
-  public:
-    event_of_object(COB_THIS* session, OB_OBJECT* object) : session_(session), object_(object) {}
-    ob_status handle(const distrib::failure& why, value_record* substitute, OB_OBJECT* exception) override {
-        constexpr distrib::error_event event{system_type::orb::slot::error, 3};
-        return distrib::answer_failure(session_, object_, event, why, substitute, exception);
-    }
-    bool may_send_again() const override { return true; }
-    void disconnected(const distrib::failure&) override {}
-
-  private:
-    COB_THIS* session_;
-    OB_OBJECT* object_;
-};
-
 struct orb_part {
     std::optional<orb_options> options;  // since it was started
     std::shared_ptr<event_of_object> event;
@@ -48,7 +32,8 @@ outcome start(COB_THIS* session, orb_part& part, std::u16string_view text) {
     if (!options.start()) return not_started;
     if (!part.session) {
         objmgr::bind_to_this_thread(session);
-        part.event = std::make_shared<event_of_object>(session, session->current_object);
+        part.event = std::make_shared<event_of_object>(session, session->current_object,
+                                                       system_type::orb::slot::error);
         part.session = slots::counted<component_session>(
             slots::make<component_session>(session, held_reference(), part.event));
         if (!part.session) return not_started;

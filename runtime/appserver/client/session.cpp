@@ -1,6 +1,7 @@
 #include "session.h"
 
 #include "../binding/call.h"
+#include "../binding/exceptions.h"
 #include "objmgr/remoteobject.h"
 #include "objmgr/request.h"
 
@@ -25,9 +26,12 @@ orb::outcome ask(orb::handle target, const char* operation, const std::vector<st
 }  // namespace
 
 orb::outcome ask_for_object(orb::handle target, const char* operation, const std::vector<std::string>& texts,
-                            held_reference& answer) {
+                            held_reference& answer, std::u16string* why) {
     orb::outcome done = ask(target, operation, texts, [&](const orb::outcome& so_far, orb::stream& from) {
-        if (so_far) answer = held_reference(from.read_object());
+        if (so_far)
+            answer = held_reference(from.read_object());
+        else if (why && so_far.exception_id == script_error_id)
+            *why = error_in_text(from.read_string()).text;
     });
     if (done && !answer) done = {orb::failure::inv_objref};
     return done;

@@ -32,6 +32,17 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
     // Whether to destroy a proxy ends what it stands for. Objects of others, and what a component was given,
     // only lose a client; old servers don't know anything else.
     bool ends_instances();
+    // Null when nobody wants to know.
+    std::shared_ptr<distrib::failure_handler> tracer() const {
+        std::shared_ptr<distrib::failure_handler> told = handler_.lock();
+        return told && told->is_traced() ? told : nullptr;
+    }
+    // Whether an instance has ended with its server, or before, since a call of it failed so.
+    bool has_lost(const orb::outcome& call) const {
+        using enum orb::failure;
+        return log_in_ &&
+               (call.status == object_not_exist || call.status == transient || call.status == comm_failure);
+    }
     ob_status handle(const distrib::failure& why, value_record* substitute, OB_OBJECT* exception);
 
     OVRESULT QueryInterface(const OVIID& id, void** object) override;
@@ -47,8 +58,8 @@ class OV_INTERFACE component_session final : public distrib::distant_session {
     std::optional<bool> ends_instances_;
 };
 
-// Makes a call with texts, and reads an object or a text.
+// Makes a call with texts, and reads an object. A script's error at the other end says why there is none.
 orb::outcome ask_for_object(orb::handle target, const char* operation, const std::vector<std::string>& texts,
-                            held_reference& answer);
+                            held_reference& answer, std::u16string* why = nullptr);
 
 }  // namespace appserver

@@ -3,8 +3,10 @@
 #include <algorithm>
 #include <cstdlib>
 
+#include "app/serverhost.h"
 #include "log.h"
 #include "shr/textview.h"
+#include "sql/transactions.h"
 #include "win/utf8.h"
 
 namespace appserver {
@@ -21,10 +23,15 @@ std::size_t place_of(const char* variable, const char16_t* const (&words)[count]
 
 }  // namespace
 
-bool gives_up_after_errors() {
+void answer_error(COB_THIS* session) {
     static constexpr const char16_t* no[] = {u"false", u"no", u"n"};
-    static const bool does = place_of("OVRollbackOnRTError", no) == std::size(no);
-    return does;
+    static const bool gives_up = place_of("OVRollbackOnRTError", no) == std::size(no);
+    if (!gives_up) return;
+    server_host::record& host = server_host::of_hosted(session);
+    if (host.is_in_transaction)
+        host.is_aborted = true;
+    else
+        sql::roll_back_all(session);
 }
 
 void answer_fault() {

@@ -1,11 +1,13 @@
 // What the environment says about errors in components.
 #pragma once
 
+#include "objmgr/session.h"
+
 namespace appserver {
 
-// Whether the transaction that a component works in is given up after a runtime error: unless
-// OVRollbackOnRTError is "false", "no" or "n".
-bool gives_up_after_errors();
+// After a runtime error that no script has caught: what the component has done in databases is rolled back,
+// in a common transaction at its end, unless OVRollbackOnRTError is "false", "no" or "n".
+void answer_error(COB_THIS* session);
 
 // After a fault in native code, by OVOnFatalError: goes on for "continue", has the server started anew for
 // "restart", and ends it otherwise.

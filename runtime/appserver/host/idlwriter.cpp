@@ -27,7 +27,7 @@ constexpr char common[] = R"(module Rbx {
     exception OVUserException { string text; };
 };
 module SessionManager {
-    interface _Factory { Object create(); };
+    interface _Factory { Object create() raises (::Rbx::OVUserException); };
     interface Session { Object lookup(in string name); };
     interface Manager { Session createSession(in string user, in string password); };
 };
@@ -78,17 +78,32 @@ std::string identifier(const std::string& name) {
                : "_" + name;
 }
 
+// Case makes no difference there.
+bool is_same(const std::string& a, const std::string& b) {
+    return shr::same_name(win::from_utf8(a), win::from_utf8(b));
+}
+
 class idl_writer {
   public:
     idl_writer(COB_THIS* session, const std::string& application)
-        : session_(session), module_(identifier(application)), hosted_(hosted_classes(session)) {}
+        : session_(session),
+          application_(application),
+          module_(identifier(application)),
+          hosted_(hosted_classes(session)) {
+        for (const char* const taken : {"Rbx", "SessionManager", "TabularResults"})
+            if (is_same(module_, taken)) module_ += "_";
+    }
 
     std::string write() {
+        if (module_.empty()) return {};
         std::string interfaces, forward;
         for (const auto& [handle, name] : hosted_) {
             const std::string called = identifier(win::to_utf8(name));
-            if (called.empty()) continue;
-            forward += "    interface " + called + ";\n";
+            if (called.empty()) {
+                interfaces += "    // " + win::to_utf8(name) + " has no form here\n";
+                continue;
+            }
+            forward += "    interface " + called + ";\n" + id_of(called);
             interfaces += "    interface " + called + " {\n" +
                           members_of(*runtime_class_of(session_, handle), win::to_utf8(name)) + "    };\n";
         }
@@ -104,6 +119,20 @@ class idl_writer {
 
   private:
     std::string scoped(const std::string& name) const { return "::" + module_ + "::" + name; }
+    // Where the module has another name than the application, which is what servers know.
+    std::string id_of(const std::string& name) const {
+        if (module_ == identifier(application_)) return {};
+        const std::string plain = name.substr(name.starts_with('_'));
+        return "#pragma ID " + plain + " \"IDL:" + application_ + "/" + plain + ":1.0\"\n";
+    }
+    // In C++ a member hides the type of its name from all others of the interface.
+    std::string visible(const std::string& type) {
+        if (!type.starts_with(scoped(""))) return type;
+        const std::string name = type.substr(scoped("").size());
+        if (!members_.contains(shr::folded(win::from_utf8(name)))) return type;
+        if (known_.insert(name + "_type").second) types_ += "    typedef " + type + " " + name + "_type;\n";
+        return type + "_type";
+    }
 
     // These are empty for what has no type.
     std::string type_of(const declared_place& place) {
@@ -176,8 +205,14 @@ class idl_writer {
     // A struct or an exception, behind the types of its members.
     std::string define(const std::string& kind, const OB_RUNTIME_CLASS& its_class, std::uint32_t first) {
         const std::string name = identifier(win::to_utf8(its_class.class_name));
-        if (const auto found = defined_.find(name); found != defined_.end()) return found->second;
-        defined_[name] = {};  // for what has itself within
+        if (const auto found = defined_.find(name); found != defined_.end()) {
+            if (found->second.empty() && begun_.contains(name) && known_.insert("struct " + name).second)
+                types_ += "    struct " + name + ";\n";
+            return begun_.contains(name) ? scoped(name) : found->second;
+        }
+        const auto former = std::tuple(types_, known_, defined_);
+        defined_[name] = {};
+        begun_.insert(name);  // it may have a list of its own kind
         std::string members;
         bool is_whole = !name.empty();
         each_own_field(session_, its_class, [&](std::uint16_t number, const ob_field_info& field) {
@@ -187,13 +222,25 @@ class idl_writer {
             is_whole = is_whole && !type.empty() && !called.empty();
             members += " " + type + " " + called + (called == name ? "_;" : ";");
         });
-        if (!is_whole || (members.empty() && kind == "struct")) return {};
-        types_ += "    " + kind + " " + name + " {" + members + " };\n";
+        begun_.erase(name);
+        if (!is_whole || (members.empty() && kind == "struct")) {
+            std::tie(types_, known_, defined_) = former;
+            defined_[name] = {};
+            return {};
+        }
+        types_ +=
+            "    " + kind + " " + name + " {" + members + " };\n" + (kind == "exception" ? id_of(name) : "");
         return defined_[name] = scoped(name);
     }
 
     std::string members_of(const OB_RUNTIME_CLASS& its_class, const std::string& class_name) {
         const component_members known(session_, its_class);
+        members_.clear();
+        each_own_field(session_, its_class, [&](std::uint16_t, const ob_field_info& field) {
+            members_.insert(shr::folded(field.name));
+        });
+        for (const auto& [slot, routine] : public_routines(session_, its_class))
+            members_.insert(shr::folded(win::from_utf8(plain_operation_name(routine))));
         std::string text = "        void remove();  // the client needs it no more\n";
         const auto add = [&](const std::string& line, const std::string& name) {
             text += "        " + (line.empty() ? "// " + name + " has no form here" : line + ";") + "\n";
@@ -205,7 +252,7 @@ class idl_writer {
             const bool is_taken = name == class_name || name == ending_operation;
             const char* const kind =
                 field.write_access == access_public ? "attribute " : "readonly attribute ";
-            add(type.empty() || called.empty() || is_taken ? "" : kind + type + " " + called, name);
+            add(type.empty() || called.empty() || is_taken ? "" : kind + visible(type) + " " + called, name);
         });
         for (const auto& [slot, routine] : public_routines(session_, its_class)) {
             const std::string plain = plain_operation_name(routine);
@@ -222,7 +269,7 @@ class idl_writer {
         const std::string result = type_of(
             {routine.group, prototype.return_type, (prototype.flags & ob_prototype::returns_array) != 0});
         if (name.empty() || result.empty()) return {};
-        std::string text = result + " " + name + "(";
+        std::string text = visible(result) + " " + name + "(";
         const ob_prototype_argument* const arguments = arguments_of(routine.group, prototype);
         for (std::size_t i = 0; i < prototype.argument_count(); ++i) {
             const ob_prototype_argument& each = arguments[i];
@@ -235,7 +282,7 @@ class idl_writer {
                     std::string(each.mode() != pass_reference ? "in "
                                 : is_out(routine, each)       ? "out "
                                                               : "inout ") +
-                    type + " " + (called.empty() ? "value" + std::to_string(i + 1) : called);
+                    visible(type) + " " + (called.empty() ? "value" + std::to_string(i + 1) : called);
         }
         return text + ") raises (::Rbx::OVUserException" + exceptions_of(routine) + ")";
     }
@@ -254,10 +301,12 @@ class idl_writer {
     }
 
     COB_THIS* const session_;
-    const std::string module_;
+    const std::string application_;
+    std::string module_;
     const std::map<ob_class_hndl, std::u16string> hosted_;
     std::string types_;
-    std::set<std::string> known_;
+    std::set<std::string> known_, begun_;
+    std::set<std::u16string> members_;  // of the present interface
     std::map<std::string, std::string> defined_;
 };
 

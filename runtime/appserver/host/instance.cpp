@@ -44,7 +44,26 @@ static void give_to_thread(COB_THIS* session, std::uint32_t thread) {
     session->thread->owner = thread;
 }
 
-thread_use::thread_use(COB_THIS* session) : session_(session), former_(rt_get_current_this()) {
+namespace {
+
+struct parked_use {
+    std::unique_ptr<com::thread_use> record;
+};
+
+}  // namespace
+
+component_use::component_use(COB_THIS* session) : session_(session), former_(com::thread_use::detach()) {
+    if (parked_use* const parked = session->attached->find<parked_use>())
+        com::thread_use::attach(std::move(parked->record));
+}
+component_use::~component_use() {
+    std::unique_ptr<com::thread_use> own = com::thread_use::detach();
+    if (own && session_) session_->attached->get<parked_use>().record = std::move(own);
+    com::thread_use::attach(std::move(former_));
+}
+
+thread_use::thread_use(COB_THIS* session)
+    : session_(session), former_(rt_get_current_this()), components_(session) {
     shr_heap_adopt(session->heap);
     give_to_thread(session, GetCurrentThreadId());
     rt_set_current_this(session);
@@ -80,8 +99,10 @@ hosted_session hosted_session::make(const serving& program) {
 hosted_session::~hosted_session() {
     if (!*this) return;
     const kept_current_session current;
+    component_use components(context());
     shr_heap_adopt(context()->heap);
     session_ = {};
+    components.session_ends();
 }
 
 // ---- objects
@@ -89,30 +110,32 @@ hosted_session::~hosted_session() {
 hosted_object::hosted_object(component& made_of, hosted_session session)
     : its_component(made_of), session_(std::move(session)) {}
 
-std::unique_ptr<hosted_object> hosted_object::make(component& made_of) {
+std::unique_ptr<hosted_object> hosted_object::make(component& made_of, const std::string& user,
+                                                   distrib::failure& error) {
     hosted_session session = hosted_session::make(made_of.owner.program());
     if (!session) {
         log_line(u"OV Unable to create session for " + made_of.class_name);
         return nullptr;
     }
     std::unique_ptr<hosted_object> made(new hosted_object(made_of, std::move(session)));
-    const bool has_begun = made->begin();
+    const bool has_begun = made->begin(user, error);
     log_step(u"Initialize: CreateInstance", has_begun, made_of.class_name);
     return has_begun ? std::move(made) : nullptr;
 }
 
-bool hosted_object::begin() {
+bool hosted_object::begin(const std::string& user, distrib::failure& error) {
     const thread_use use(session());
     const objmgr::nesting_scope nesting(session());
-    session()->attached->get<hosted_place>().host = &its_component.owner;
+    session()->attached->get<hosted_place>() = {&its_component.owner, user};
     offer_keywords(session(), its_component.owner.program().properties, win::from_utf8(its_component.name()));
     OB_OBJECT* const object = distrib::make_for_others(session(), its_component.class_name, holder_);
-    const distrib::failure error = distrib::take_script_error(session());
+    error = distrib::take_script_error(session());
     OB_IREMOTE_REFERENCE* exported = nullptr;
     objects_ = slots::counted<component_session>(slots::make<component_session>(session()));
     if (error || !object || !objects_ ||
         ob_get_local_session(session())->exportObject(object, &exported) < 0) {
         log_line(u"The object can't be made: " + its_component.class_name + u" " + error.text);
+        if (error) answer_error(session());
         return false;
     }
     reference_ = slots::counted<OB_IREMOTE_REFERENCE>::adopt(exported);
@@ -150,7 +173,7 @@ std::int32_t hosted_object::ask(question event) {
     OB_RUNTIME_CLASS* const its_class = ob_get_obinst_record(object);
     const ob_class_hndl handle = class_handle(its_class->group->id, its_class->class_id);
     const std::uint16_t slot = ob_get_event_id_from_token(session(), handle, token);
-    if (slot == no_index || !ob_does_event_script_exist(session(), handle, slot)) return 0;
+    if (slot == no_index || !objmgr::has_event_script(session(), handle, slot)) return 0;
     const debugged_work work = told_to_debugger();
     const objmgr::nesting_scope nesting(session());
     value_record result{};
@@ -158,7 +181,10 @@ std::int32_t hosted_object::ask(question event) {
     const distrib::failure error = distrib::take_script_error(session());
     const std::int32_t answer = ot_get_long_value(session(), &result);
     ot_free_out_node(session(), &result);
-    if (error) log_error(name, its_component, error);
+    if (error) {
+        log_error(name, its_component, error);
+        answer_error(session());
+    }
     const std::int32_t outcome = done < 0 || error ? -1 : answer;
     log_step(name, outcome >= 0, its_component.class_name);
     return outcome;
@@ -166,10 +192,16 @@ std::int32_t hosted_object::ask(question event) {
 
 // ---- calls
 
+using caller_entry = std::unique_ptr<waiting_calls::entry>;
+
 class instance_call final : public orb::incoming_call {
   public:
-    instance_call(std::shared_ptr<instance> called, std::string_view operation, call_chain chain)
-        : called_(std::move(called)), operation_(operation), chain_(std::move(chain)) {}
+    instance_call(std::shared_ptr<instance> called, std::string_view operation, call_chain chain,
+                  caller_entry caller)
+        : called_(std::move(called)),
+          operation_(operation),
+          chain_(std::move(chain)),
+          caller_(std::move(caller)) {}
     ~instance_call() override { leave(); }
 
     void read_arguments(orb::stream& from) override {
@@ -201,10 +233,11 @@ class instance_call final : public orb::incoming_call {
             answer_fault();
             outcome = {orb::failure::internal};
         }
-        log_step(u"invoke", outcome.status <= orb::failure::user_exception, called_->component_.class_name);
         const bool has_failed =
             outcome.status > orb::failure::user_exception || outcome.exception_id == script_error_id;
-        if (has_failed && transaction_ && gives_up_after_errors()) host.is_aborted = true;
+        log_step(u"invoke", !has_failed, called_->component_.class_name + u"." + win::from_utf8(operation_),
+                 called_->user_);
+        if (has_failed) answer_error(called_->object_->session());
         if (!transaction_ && host.is_done && !end_own_work(host)) {
             reply_ = {};
             outcome = {orb::failure::transaction_rolledback};
@@ -227,24 +260,29 @@ class instance_call final : public orb::incoming_call {
     void leave() {
         call_ = {};
         std::unique_ptr<hosted_object> free_one;
+        bool has_failed = false;
         if (use_) {
             COB_THIS* const session = called_->object_->session();
-            session->attached->get<call_chain>() = {};
             const bool is_free = !transaction_ && server_host::of(session).is_done;
+            has_failed = server_host::of(session).is_aborted;
+            // The caller still waits while a free one's scripts run.
+            if (!is_free) session->attached->get<call_chain>() = {};
             use_.reset();
             if (is_free) free_one = std::move(called_->object_);
         }
         if (lock_) {
             called_->last_use_ = steady_clock::now();
+            caller_ = nullptr;
             lock_.unlock();
         }
-        called_->owner_.rest(std::move(free_one));
-        if (const auto left = std::exchange(transaction_, nullptr)) left->end_call();
+        if (free_one) called_->owner_.rest(std::move(free_one));
+        if (const auto left = std::exchange(transaction_, nullptr)) left->end_call(has_failed);
     }
 
     const std::shared_ptr<instance> called_;
     const std::string operation_;
     const call_chain chain_;
+    caller_entry caller_;
     std::unique_lock<std::mutex> lock_;
     std::shared_ptr<transaction> transaction_;
     std::optional<thread_use> use_;
@@ -255,11 +293,12 @@ class instance_call final : public orb::incoming_call {
 // Without arguments; it gives the instance back.
 class ending_call final : public orb::incoming_call {
   public:
-    ending_call(server& owner, std::shared_ptr<instance> called)
-        : owner_(owner), called_(std::move(called)) {}
+    ending_call(server& owner, std::shared_ptr<instance> called, caller_entry caller)
+        : owner_(owner), called_(std::move(called)), caller_(std::move(caller)) {}
     void read_arguments(orb::stream&) override {}
     orb::outcome run() override {
         owner_.end(*called_);
+        caller_ = nullptr;
         return {};
     }
     void write_reply(orb::stream&) const override {}
@@ -267,6 +306,7 @@ class ending_call final : public orb::incoming_call {
   private:
     server& owner_;
     const std::shared_ptr<instance> called_;
+    caller_entry caller_;
 };
 
 // An operation that an instance refuses before it has its turn.
@@ -293,9 +333,17 @@ std::string instance::repository_id() const { return component_.repository_id();
 
 std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, const orb::caller& from) {
     call_chain chain = chain_in(from);
-    if (is_in_chain(chain.instances, id_)) return std::make_unique<refused_call>(orb::failure::bad_inv_order);
-    if (operation == ending_operation) return std::make_unique<ending_call>(owner_, shared_from_this());
-    return std::make_unique<instance_call>(shared_from_this(), operation, std::move(chain));
+    const std::string caller = caller_in_chain(chain.instances);
+    caller_entry waits;
+    if (is_in_chain(chain.instances, id_) ||
+        (!caller.empty() && !(waits = owner_.waiting().begin(caller, id_)))) {
+        log_line(u"A call in " + win::from_utf8(component_.name()) +
+                 u" is refused: the component waits for the caller");
+        return std::make_unique<refused_call>(orb::failure::bad_inv_order);
+    }
+    if (operation == ending_operation)
+        return std::make_unique<ending_call>(owner_, shared_from_this(), std::move(waits));
+    return std::make_unique<instance_call>(shared_from_this(), operation, std::move(chain), std::move(waits));
 }
 
 steady_clock::duration instance::idle_time() {
@@ -319,7 +367,9 @@ orb::failure instance::prepare(const std::string& context, std::shared_ptr<trans
         return orb::failure::invalid_transaction;
     if (transaction_ && transaction_ != found)
         return found ? orb::failure::invalid_transaction : orb::failure::transaction_required;
-    if (!object_ && !(object_ = owner_.active_object(component_, user_))) return orb::failure::no_resources;
+    distrib::failure ignored;
+    if (!object_ && !(object_ = owner_.active_object(component_, user_, ignored)))
+        return orb::failure::no_resources;
     if (!found) return orb::failure::none;
     if (!found->begin_call(shared_from_this(), !transaction_)) return orb::failure::transaction_rolledback;
     its_transaction = found;

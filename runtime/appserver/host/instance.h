@@ -9,6 +9,7 @@
 #include "../client/session.h"
 #include "appserver/server.h"
 #include "call.h"
+#include "com/threaduse.h"
 #include "debugger.h"
 #include "objmgr/localsession.h"
 
@@ -38,6 +39,22 @@ class component {
 // What a script of the component was to do, such as "activate".
 void log_error(const std::u16string& work, const component& its_component, const distrib::failure& why);
 
+// The calling thread works with objects of other programs as the session does, with its time limit, and not
+// as others that it has served.
+class component_use {
+  public:
+    explicit component_use(COB_THIS* session);
+    ~component_use();
+    component_use(const component_use&) = delete;
+    component_use& operator=(const component_use&) = delete;
+
+    void session_ends() { session_ = nullptr; }
+
+  private:
+    COB_THIS* session_;
+    std::unique_ptr<com::thread_use> former_;
+};
+
 // The calling thread has the session meanwhile, with its heap.
 class thread_use {
   public:
@@ -48,6 +65,7 @@ class thread_use {
 
   private:
     COB_THIS *session_, *former_;
+    component_use components_;
 };
 
 // A session of the server's program. It ends with this, on the thread that lets it go.
@@ -73,8 +91,10 @@ class hosted_session {
 // One that may serve several clients, one after the other.
 class hosted_object {
   public:
-    // Null when its class is none for others, or a script failed.
-    static std::unique_ptr<hosted_object> make(component& made_of);
+    // For the client who has logged in so. Null when its class is none for others, or a script failed, which
+    // the error tells.
+    static std::unique_ptr<hosted_object> make(component& made_of, const std::string& user,
+                                               distrib::failure& error);
     ~hosted_object();
 
     COB_THIS* session() const { return session_.context(); }
@@ -92,7 +112,7 @@ class hosted_object {
   private:
     enum question { activates, deactivates, can_be_pooled };
     hosted_object(component& made_of, hosted_session session);
-    bool begin();
+    bool begin(const std::string& user, distrib::failure& error);
     // 0 without a script; a failed one answers -1.
     std::int32_t ask(question event);
 

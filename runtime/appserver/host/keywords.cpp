@@ -2,12 +2,15 @@
 
 #include <algorithm>
 
+#include "app/serverhost.h"
 #include "objmgr/context.h"
 #include "objmgr/objects.h"
+#include "place.h"
 #include "reflect/interopobject.h"
 #include "shr/textview.h"
 #include "sysfunc/objectfields.h"
 #include "systemtypes/remote.h"
+#include "win/utf8.h"
 
 namespace appserver {
 
@@ -19,8 +22,11 @@ constexpr OVIID IID_context{0x6F1C52A0, 0x93B4, 0x4E07, {0x8D, 0x21, 0x5A, 0xC3,
 class component_context final : public interop::object<interop::answers<OB_ICONTEXT, IID_context>,
                                                        interop::answers<OB_ICONTEXTKEYWD, IID_keywords>> {
   public:
-    component_context(std::span<const component_property> properties, std::u16string name)
-        : properties_(properties), name_(std::move(name)) {}
+    component_context(std::span<const component_property> properties, const std::u16string& name)
+        : properties_(properties),
+          own_{{name_keyword, name},
+               {application_keyword, name.substr(0, name.rfind(u'/'))},
+               {class_keyword, name.substr(name.rfind(u'/') + 1)}} {}
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     ob_status getService(COB_THIS* session, const char16_t* name, OB_OBJECT*, OB_OBJECT** object) override {
@@ -36,22 +42,30 @@ class component_context final : public interop::object<interop::answers<OB_ICONT
     }
 
     ob_status getContextKeywords(COB_THIS* session, const char16_t* name, ob_array** values) override {
-        const std::u16string* const found = find(name);
+        const std::u16string user = user_of(session);
+        const std::u16string* const found = shr::same_name(name, user_keyword) ? &user : find(name);
         ob_array* const made = found ? sysfunc::array_of_texts(session, {found, 1}) : nullptr;
         if (made) *values = made;
         return made ? status::ok : status::fail;
     }
 
   private:
+    // Empty when nobody has checked who it is.
+    static std::u16string user_of(COB_THIS* session) {
+        const hosted_place* const place = server_host::nearest<hosted_place>(session);
+        return place ? win::from_utf8(place->user) : std::u16string();
+    }
     const std::u16string* find(std::u16string_view name) const {
         const auto found = std::ranges::find_if(
             properties_, [&](const component_property& each) { return shr::same_name(each.name, name); });
         if (found != properties_.end()) return &found->value;
-        return shr::same_name(name, name_keyword) ? &name_ : nullptr;
+        const auto own =
+            std::ranges::find_if(own_, [&](const auto& each) { return shr::same_name(each.first, name); });
+        return own == std::end(own_) ? nullptr : &own->second;
     }
 
     const std::span<const component_property> properties_;
-    const std::u16string name_;
+    const std::pair<std::u16string_view, std::u16string> own_[3];
 };
 
 }  // namespace

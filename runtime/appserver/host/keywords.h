@@ -1,5 +1,5 @@
-// What scripts of a component read by keyword: the properties that the server was started with, and the
-// component's own name.
+// What scripts of a component read by keyword: the properties that the server was started with, the
+// component's own name, and who has logged in.
 #pragma once
 
 #include <span>
@@ -8,7 +8,10 @@
 
 namespace appserver {
 
-inline constexpr char16_t name_keyword[] = u"com.dunmere.mirrel.component.name";
+inline constexpr char16_t name_keyword[] = u"com.dunmere.mirrel.component.name",
+                          application_keyword[] = u"com.dunmere.mirrel.component.ov.appname",
+                          class_keyword[] = u"com.dunmere.mirrel.component.ov.class",
+                          user_keyword[] = u"com.dunmere.mirrel.component.user";
 
 // The properties last as long as the session.
 void offer_keywords(COB_THIS* session, std::span<const component_property> properties, std::u16string name);

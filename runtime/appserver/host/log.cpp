@@ -1,7 +1,9 @@
 #include "log.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
+#include <ctime>
 #include <string>
 
 #include "win/utf8.h"
@@ -10,17 +12,25 @@ namespace appserver {
 
 // As one piece: calls run side by side.
 void log_line(std::u16string_view text) {
-    const std::string line = win::to_utf8(text) + '\n';
+    char time[32];
+    const std::time_t now = std::time(nullptr);
+    std::tm parts{};
+    std::strftime(time, sizeof time, "%Y-%m-%d %H:%M:%S ", localtime_r(&now, &parts));
+    const std::string line = time + win::to_utf8(text) + '\n';
     std::fwrite(line.data(), 1, line.size(), stderr);
 }
 
-void log_step(std::u16string_view step, bool is_done, std::u16string_view name) {
+void log_step(std::u16string_view step, bool is_done, std::u16string_view name, std::string_view user) {
     static const bool is_wanted = std::getenv("MIR_LOGFILE");
-    if (is_wanted)
-        log_line(std::u16string(u"COV_Object::")
-                     .append(step)
-                     .append(is_done ? u" succeeded for " : u" failed for ")
-                     .append(name));
+    if (!is_wanted) return;
+    std::u16string text = std::u16string(u"COV_Object::")
+                              .append(step)
+                              .append(is_done ? u" succeeded for " : u" failed for ")
+                              .append(name);
+    if (!user.empty()) text += u", called by " + win::from_utf8(user);
+    std::ranges::replace_if(
+        text, [](char16_t letter) { return letter < u' '; }, u' ');
+    log_line(text);
 }
 
 }  // namespace appserver

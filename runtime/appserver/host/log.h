@@ -5,8 +5,10 @@
 
 namespace appserver {
 
+// With the time.
 void log_line(std::u16string_view text);
-// What components do, such as "activate", which is told when the environment has MIR_LOGFILE.
-void log_step(std::u16string_view step, bool is_done, std::u16string_view name);
+// What components do, such as "activate", which is told when the environment has MIR_LOGFILE. Who asks for it
+// has chosen his name himself.
+void log_step(std::u16string_view step, bool is_done, std::u16string_view name, std::string_view user = {});
 
 }  // namespace appserver

@@ -1,4 +1,5 @@
-// Objects whose few operations take texts or a number, and give a few values or nothing.
+// Objects whose few operations take texts or a number, and give a few values or nothing. Who has not logged
+// in calls them, too, so their arguments are short.
 #pragma once
 
 #include <functional>
@@ -42,6 +43,7 @@ class plain_servant : public orb::servant {
     class call final : public orb::incoming_call {
       public:
         explicit call(const plain_operation& operation) : operation_(operation) {}
+        std::size_t most_arguments() const override { return 1 << 16; }
         void read_arguments(orb::stream& from) override {
             while (given_.texts.size() < operation_.texts) given_.texts.push_back(from.read_string());
             if (operation_.read_number) given_.number = operation_.read_number(from);

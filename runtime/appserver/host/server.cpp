@@ -64,9 +64,12 @@ static std::shared_ptr<orb::servant> make_factory(server& owner, component& made
     const auto create = [&owner, &made_of, user, must_log_in](const plain_arguments&, plain_answer& answer) {
         if (must_log_in && !owner.admits({}, {})) return orb::refused(orb::failure::no_permission);
         held_reference made;
-        orb::outcome done = owner.create(made_of, user, made);
+        distrib::failure error;
+        orb::outcome done = owner.create(made_of, user, made, error);
         if (done) answer.give_object(std::move(made));
-        return done;
+        if (!error) return done;
+        answer.give_text(text_of_error(error));
+        return orb::outcome{orb::failure::user_exception, std::string(script_error_id)};
     };
     const auto stay = [](const plain_arguments&, plain_answer&) { return orb::outcome(); };
     return std::make_shared<plain_servant>(
@@ -80,8 +83,8 @@ server::server(COB_THIS* session, serving wanted)
     : adapter_(*orb::open_adapter()),
       wanted_(std::move(wanted)),
       is_debugged_(is_switched_on(wanted_.properties, u"debug")) {
-    asks_application_ = ob_does_event_script_exist(session, session->appl_class,
-                                                   system_type::application::slot::connectionbegin);
+    asks_application_ = objmgr::has_event_script(session, session->appl_class,
+                                                 system_type::application::slot::connectionbegin);
     for (const auto& [handle, name] : hosted_classes(session))
         components_.try_emplace(wanted_.application + "/" + win::to_utf8(name), *this, name);
 }
@@ -162,7 +165,7 @@ server::~server() {
     ends_.notify_all();
     if (cleaner_.joinable()) cleaner_.join();
     transactions_ = nullptr;
-    for (const std::shared_ptr<instance>& each : std::exchange(instances_, {})) withdraw(*each);
+    for (const std::shared_ptr<instance>& each : std::exchange(instances_, {})) rest(withdraw(*each));
     for (const std::shared_ptr<log_in>& each : log_ins_) adapter_.remove(each->own.get());
     for (const auto& [of, each] : factories_) adapter_.remove(each.get());
     for (const held_reference& each : named_) adapter_.remove(each.get());
@@ -213,14 +216,15 @@ held_reference server::factory_of(component& made_of, const std::string& user) {
 
 // ---- instances
 
-std::unique_ptr<hosted_object> server::active_object(component& made_of, const std::string& user) {
+std::unique_ptr<hosted_object> server::active_object(component& made_of, const std::string& user,
+                                                     distrib::failure& error) {
     std::unique_ptr<hosted_object> object;
     {
         const std::scoped_lock lock(lock_);
         if (const auto found = pool_.find(&made_of); found != pool_.end())
             object = std::move(pool_.extract(found).mapped());
     }
-    if (!object) object = hosted_object::make(made_of);
+    if (!object) object = hosted_object::make(made_of, user, error);
     if (!object) return nullptr;
     bool is_active;
     {
@@ -231,8 +235,9 @@ std::unique_ptr<hosted_object> server::active_object(component& made_of, const s
     return is_active ? std::move(object) : nullptr;
 }
 
-orb::outcome server::create(component& made_of, const std::string& user, held_reference& made) {
-    std::unique_ptr<hosted_object> object = active_object(made_of, user);
+orb::outcome server::create(component& made_of, const std::string& user, held_reference& made,
+                            distrib::failure& error) {
+    std::unique_ptr<hosted_object> object = active_object(made_of, user, error);
     if (!object) return orb::refused(orb::failure::no_resources);
     const auto served = std::make_shared<instance>(*this, std::move(object), user);
     made = held_reference(adapter_.add(served));
@@ -262,9 +267,12 @@ void server::rest(std::unique_ptr<hosted_object> object) {
     bool can_serve_again;
     {
         const thread_use use(object->session());
-        server_host::of_hosted(object->session()).vote(true, false);
+        server_host::record& host = server_host::of_hosted(object->session());
+        if (!host.may_commit) sql::roll_back_all(object->session());
+        host.vote(true, false);
         can_serve_again = object->deactivate() && !wanted_.live_library && object->may_be_pooled();
         if (can_serve_again) sql::end_work(object->session());
+        object->session()->attached->get<call_chain>() = {};
     }
     const component* const made_of = &object->its_component;
     const std::scoped_lock lock(lock_);

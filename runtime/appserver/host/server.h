@@ -5,7 +5,7 @@
 // name at once; who makes an instance there has logged in without user and password.
 //
 //     module SessionManager {
-//         interface Factory { Object create(); void remove(); };
+//         interface Factory { Object create() raises (Rbx::OVUserException); void remove(); };
 //         interface Session { Object lookup(in string name); };
 //         interface Manager { Session createSession(in string user, in string password); };
 //     };
@@ -31,6 +31,7 @@
 #include "instance.h"
 #include "names.h"
 #include "transactions.h"
+#include "waitingcalls.h"
 
 namespace appserver {
 
@@ -55,8 +56,9 @@ class server final : public hosted_program {
     // What makes instances of a component for the user, or an object of the server itself. None for another
     // name.
     held_reference look_up(std::string_view name, const std::string& user);
-    // A new instance, which is the client's.
-    orb::outcome create(component& made_of, const std::string& user, held_reference& made);
+    // A new instance, which is the client's. The error is that of a script.
+    orb::outcome create(component& made_of, const std::string& user, held_reference& made,
+                        distrib::failure& error);
     // The client needs it no more.
     void end(instance& ended);
     held_reference add_log_in(const std::string& user);
@@ -64,10 +66,12 @@ class server final : public hosted_program {
     held_reference make_inner_log_in(const std::string& user);
 
     // From the pool, or a new one, for that client; null when there is none.
-    std::unique_ptr<hosted_object> active_object(component& made_of, const std::string& user);
+    std::unique_ptr<hosted_object> active_object(component& made_of, const std::string& user,
+                                                 distrib::failure& error);
     // Its client needs it no more, if there is one. It serves another one, or ends.
     void rest(std::unique_ptr<hosted_object> object);
     transaction_service& transactions() { return *transactions_; }
+    waiting_calls& waiting() { return waiting_; }
 
   private:
     void add_own_objects();
@@ -85,6 +89,7 @@ class server final : public hosted_program {
     std::map<std::string, held_reference, std::less<>> own_objects_;  // that are looked up as components are
     bound_names names_;
     std::unique_ptr<transaction_service> transactions_;
+    waiting_calls waiting_;
 
     std::mutex lock_;  // for what follows; nothing is called under it
     std::set<std::shared_ptr<instance>> instances_;

@@ -10,7 +10,8 @@ using std::chrono::steady_clock;
 
 namespace {
 
-constexpr std::uint32_t usual_limit = 300;  // seconds
+constexpr std::uint32_t usual_limit = 300, longest_limit = 3600;  // seconds
+constexpr std::ptrdiff_t most_without_members = 1000;
 constexpr char control_id[] = "IDL:omg.org/CosTransactions/Control:1.0",
                terminator_id[] = "IDL:omg.org/CosTransactions/Terminator:1.0",
                coordinator_id[] = "IDL:omg.org/CosTransactions/Coordinator:1.0",
@@ -26,6 +27,7 @@ enum status : std::uint32_t { active = 0, marked = 1, committed = 3, rolled_back
 transaction::transaction(transaction_service& owner, std::uint32_t seconds, std::uint32_t number)
     : plain_servant(control_id, operations(*this, seconds, number)),
       id(random_id()),
+      number(number),
       ends_at(steady_clock::now() + std::chrono::seconds(seconds)),
       owner_(owner) {}
 
@@ -86,9 +88,15 @@ bool transaction::begin_call(const std::shared_ptr<instance>& called, bool is_fi
     return true;
 }
 
-void transaction::end_call() {
+bool transaction::has_members() {
+    const std::scoped_lock lock(lock_);
+    return state_ != state::active || !members_.empty();
+}
+
+void transaction::end_call(bool has_failed) {
     {
         const std::scoped_lock lock(lock_);
+        is_marked_ = is_marked_ || has_failed;
         if (--calls_ || state_ != state::must_end) return;
         state_ = state::ending;
     }
@@ -171,7 +179,7 @@ transaction_service::~transaction_service() {
 
 std::shared_ptr<orb::servant> transaction_service::make_factory() {
     const auto create = [this](const plain_arguments& given, plain_answer& answer) {
-        held_reference made = begin(given.number ? given.number : usual_limit);
+        held_reference made = begin(given.number ? std::min(given.number, longest_limit) : usual_limit);
         if (!made) return orb::refused(orb::failure::no_resources);
         answer.give_object(std::move(made));
         return orb::outcome();
@@ -182,13 +190,31 @@ std::shared_ptr<orb::servant> transaction_service::make_factory() {
 }
 
 held_reference transaction_service::begin(std::uint32_t seconds) {
-    const std::scoped_lock lock(lock_);
+    std::unique_lock lock(lock_);
     const auto made = std::make_shared<transaction>(*this, seconds, ++last_number_);
     made->own = held_reference(orb::open_adapter()->add(made));
     if (!made->own) return {};
+    const std::shared_ptr<transaction> given_up = surplus();
     all_.emplace(made->id, made);
     changed_.notify_all();
+    lock.unlock();
+    if (given_up) {
+        given_up->roll_back();
+        forget(*given_up);
+    }
     return held_reference::copy_of(made->own.get());
+}
+
+std::shared_ptr<transaction> transaction_service::surplus() {
+    if (std::ssize(all_) < most_without_members) return nullptr;
+    std::shared_ptr<transaction> oldest;
+    std::ptrdiff_t count = 0;
+    for (const auto& [id, each] : all_) {
+        if (each->has_members()) continue;
+        ++count;
+        if (!oldest || each->number < oldest->number) oldest = each;
+    }
+    return count < most_without_members ? nullptr : oldest;
 }
 
 std::shared_ptr<transaction> transaction_service::find(std::string_view context) {

@@ -2,7 +2,8 @@
 //
 // A client asks the object "TransactionService" for one, and sends it along with its calls. Each instance
 // that such a call reaches takes part, and can be called in no other way until the end. A transaction that
-// nobody ends is rolled back when its time has passed.
+// nobody ends is rolled back when its time has passed. Who has not logged in may begin some, too: of many
+// that no instance takes part in, the oldest gives way to the next.
 //
 // Clients know these parts of the standard's module CosTransactions, which one object has for a transaction:
 //
@@ -35,12 +36,14 @@ class transaction final : public plain_servant, public std::enable_shared_from_t
 
     // For each call that belongs to it. False when it ends, or has ended.
     [[nodiscard]] bool begin_call(const std::shared_ptr<instance>& called, bool is_first);
-    // The instance is free again.
-    void end_call();
+    // The instance is free again. After a failure there the transaction can only be rolled back.
+    void end_call(bool has_failed);
+    bool has_members();
     // Waits for no call: the last one that runs ends it. What no call uses is rolled back at once.
     void roll_back();
 
     const std::string id;
+    const std::uint32_t number;
     const std::chrono::steady_clock::time_point ends_at;
     held_reference own;
 
@@ -74,6 +77,8 @@ class transaction_service {
 
   private:
     held_reference begin(std::uint32_t seconds);
+    // The oldest without members when there are too many. The caller has the lock.
+    std::shared_ptr<transaction> surplus();
     void end_late_ones();
 
     std::mutex lock_;

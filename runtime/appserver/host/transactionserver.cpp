@@ -13,6 +13,7 @@
 #include "server.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/ole.h"
+#include "systemtypes/remote.h"
 #include "win/utf8.h"
 
 using namespace sysfunc;
@@ -46,14 +47,16 @@ bool is_in_group(const std::string& user, const std::string& name) {
            account.pw_gid == found.gr_gid;
 }
 
-// The components of the own server, as a session reaches them.
+// The components of the own server, as an object of the session reaches them.
 struct own_components {
+    std::shared_ptr<event_of_object> event;
     held_reference log_in;
     std::string user;
     distrib::connect_properties properties;
     std::unique_ptr<distrib::other_server> reached;
 
     void leave() {
+        event = nullptr;
         reached = nullptr;
         if (log_in) orb::open_adapter()->remove(log_in.get());
         log_in = {};
@@ -65,13 +68,17 @@ distrib::other_server* components_for(COB_THIS* session) {
     const hosted_place* const place = place_of(session);
     if (!place) return nullptr;
     own_components& own = session->attached->get<own_components>();
-    if (own.reached && own.user == place->user) return own.reached.get();
+    OB_OBJECT* const asked = session->current_object;
+    if (own.reached && own.user == place->user && own.event && own.event->is_of(asked))
+        return own.reached.get();
     own.leave();
+    own.event =
+        std::make_shared<event_of_object>(session, asked, system_type::transactionserver::slot::error);
     own.user = place->user;
     own.log_in = place->host->make_inner_log_in(own.user);
     own.properties.set(distrib::property::application, win::from_utf8(place->host->application()));
     own.reached =
-        make_component_server(session, held_reference::copy_of(own.log_in.get()), {}, own.properties);
+        make_component_server(session, held_reference::copy_of(own.log_in.get()), own.event, own.properties);
     return own.reached.get();
 }
 
@@ -99,6 +106,9 @@ OV_EXPORT std::uint32_t fn_txnservice_srvobj_create(COB_THIS* session, std::uint
     return give_int(session, 0);
 }
 OV_EXPORT std::uint32_t fn_txnservice_srvobj_destroy(COB_THIS* session, std::uint32_t) {
+    if (own_components* const own = session->attached->find<own_components>();
+        own && own->event && own->event->is_of(session->current_object))
+        own->event = nullptr;
     ot_no_return_val(session);
     return 1;
 }

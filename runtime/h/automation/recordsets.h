@@ -13,7 +13,7 @@ slots::counted<IOV_ResultSet> result_of(com::reference<IDispatch> records);
 // A new set with a copy of the rows, at its first record. Null when they can't be read.
 com::reference<IDispatch> records_of(IOV_ResultSet& result);
 
-// The set behind a result that result_of has made.
+// The set that result_of has been given; for any other result a new one.
 com::reference<IDispatch> records_behind(IOV_ResultSet& result);
 
 // Of an automation object that stands for a set of records. None when it is not connected.

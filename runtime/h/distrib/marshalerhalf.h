@@ -6,6 +6,7 @@
 #include <span>
 #include <string>
 
+#include "objmgr/crossing.h"
 #include "objmgr/marshaling.h"
 #include "objmgr/slots.h"
 
@@ -77,6 +78,9 @@ class OV_INTERFACE describing_half : public marshaler_half {
     explicit describing_half(COB_THIS* session) : session_(session) {}
     ~describing_half() { free_result(); }
     void free_result();
+    // The event "error" may have given any value in place of the result. It becomes what the call gives, as
+    // an any does in scripts, or is refused by a runtime error.
+    [[nodiscard]] ob_status fit_substitute(const objmgr::declared_place& place);
 
     COB_THIS* const session_;
     std::uint32_t kind_ = 0;

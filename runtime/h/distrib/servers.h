@@ -1,6 +1,7 @@
 // What the class `connection` has in common for all servers, whatever they speak.
 #pragma once
 
+#include <span>
 #include <string>
 
 #include "distrib/connectproperties.h"
@@ -14,6 +15,16 @@ class variable;
 
 namespace distrib {
 
+// A call for the trace that a program may have asked for.
+struct told_call {
+    std::uint32_t kind;  // as marshalers number requests
+    bool is_posted;
+    std::uint32_t object;
+    const char16_t* class_name;
+    std::u16string member;
+    std::span<const value_record> values;  // those that are sent; then the result, and no member
+};
+
 // Is told what goes wrong in calls to the other end. Without one, a failure is a runtime error.
 class failure_handler {
   public:
@@ -26,6 +37,8 @@ class failure_handler {
     virtual bool may_send_again() const = 0;
     // The other end has gone, or wants no more.
     virtual void disconnected(const failure& why) = 0;
+    virtual bool is_traced() const { return false; }
+    virtual void trace_call(const told_call&) {}
 };
 
 // Makes a failure the runtime error that scripts know, or raises the exception that tells it.

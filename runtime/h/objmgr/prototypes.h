@@ -289,4 +289,7 @@ inline const ob_prototype_argument* arguments_of(const ob_group* group, const ob
 // Null for an argument without bounds, as an unbounded array.
 const ob_arraydef* bounds_of(const ob_group* group, const ob_prototype_argument& argument);
 
+// Whether the event would run a script: one of the class or of an ancestor.
+bool has_event_script(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot);
+
 }  // namespace objmgr

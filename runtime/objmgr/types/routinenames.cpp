@@ -145,3 +145,11 @@ ob_flag ob_does_event_script_exist(COB_THIS* session, ob_class_hndl handle, std:
     const ob_routine* routine = ob_fetch_routine(record, entry.routine_id, &inherited);
     return is_compiled || (routine && routine->source_length != 0);
 }
+
+bool objmgr::has_event_script(COB_THIS* session, ob_class_hndl handle, std::uint16_t slot) {
+    class_place place = place_of(session, handle);
+    const auto has_script = [&](const class_place& each) {
+        return ob_does_event_script_exist(session, each.handle(), slot) != 0;
+    };
+    return resolve(session, place) == 1 && (has_script(place) || find_ancestor(session, place, has_script));
+}

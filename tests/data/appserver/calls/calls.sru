@@ -34,6 +34,12 @@ public subroutine damaged_results ()
     copy.CreateGTFromRS(all.items[3])
 end subroutine
 
+public function string rows_of_result ()
+    datastore copy = create datastore
+    copy.CreateGTFromRS(far.report(1))
+    return String(copy.RowCount()) + " " + String(copy.GetItemNumber(1, "d"))
+end function
+
 public subroutine damaged_unions ()
     answer given
     given._d(2)
@@ -332,6 +338,8 @@ public subroutine test_each_has_its_session ()
     destroy other
     IsValid(other) // => false
     link.createinstance(other, "missing") // => 50
+    link.createinstance(other, "clumsy") // => 50
+    Pos(link.drivererrorstrget(), "No shelf is free") > 0 // => true
     link.createinstance(other, "empty_shelf") // => 50
 end subroutine
 
@@ -407,15 +415,20 @@ end subroutine
 public subroutine test_scripts_know_their_host ()
     far.keyword("colour") // => green
     far.keyword("com.dunmere.mirrel.component.name") // => "shop/worker"
+    far.keyword("com.dunmere.mirrel.component.ov.class") // => worker
+    far.keyword("com.dunmere.mirrel.component.ov.appname") // => shop
+    far.keyword("com.dunmere.mirrel.component.user") // => ada
     far.keyword("none") // => none
     far.stop() // fails 105
     far.add(1, 1) // => 2
 end subroutine
 
 public subroutine test_instances_serve_again ()
-    clerk first, second
+    apprentice first, second
     link.createinstance(first) // => 0
     first.customers // => 1
+    first.point.x // => 0
+    first.stock.name // => ""
     destroy first
     link.createinstance(first) // => 0
     first.customers // => 2
@@ -438,6 +451,11 @@ public subroutine test_who_has_left_is_not_there ()
         told = e.text
     end try
     told // => "CORBA System Exception: CORBA_OBJECT_NOT_EXIST"
+    IsValid(other) // => false
+    link.createinstance(other) // => 0
+    other.leave()
+    destroy other
+    IsValid(other) // => false
 end subroutine
 
 public subroutine test_components_call_each_other ()
@@ -446,7 +464,15 @@ public subroutine test_components_call_each_other ()
     far.ask(other) // => 3
     other.ask(far) // => 3
     // It would wait for itself.
+    far.ask_another() // => decimal 7
     far.ask(far) // fails 94
+    far.ask(other) // => 3
+    // Two that call each other at the same time would, too.
+    far.post ask_later(other)
+    try
+        other.ask_later(far)
+    catch (corbabadinvorder e)
+    end try
     far.ask(other) // => 3
 end subroutine
 
@@ -459,9 +485,62 @@ public subroutine test_the_connection_decides ()
     calm.useridset("bert")
     calm.connecttoserver() // => 0
     calm.createinstance(own) // => 0
+    calm.answer = 42
     own.take("tea", 4) // => 42
     own.take("tea", 1) // => 2
     calm.heard // => "93 "
+    // The function says what becomes of the value.
+    calm.answer = 0
+    own.fail_with_decimal() // => decimal 0
+    own.fail_with_text() // fails 19
+    calm.answer = "words"
+    own.fail_with_text() // => string words
+    own.take("tea", 4) // fails 19
+    calm.answer = link
+    own.fail_with_text() // fails 19
+    calm.answer = null
+    IsNull(own.fail_with_text()) // => true
+    calm.chosen = exceptionfail
+    own.fail_with_text() // fails 1
+    calm.createinstance(own, "missing") // => 50
+    calm.disconnectserver() // => 0
+    calm.useridset("thief")
+    calm.connecttoserver() // => 57
+end subroutine
+
+public subroutine test_traces ()
+    connection told = create connection
+    worker own
+    string lines, wanted[] = {"ConnectToServer", "worker.add__LLL", "Write long 5", "Read long 7"}
+    blob bytes
+    int file, i
+    told.drivernameset("AppServer")
+    told.locationnameset("@LOCATION@")
+    told.applicationnameset("shop")
+    told.useridset("bert")
+    told.traceset("Level=1, DumpArgs=1, Log=calls.txt")
+    told.connecttoserver() // => 0
+    told.createinstance(own)
+    own.add(5, 2) // => 7
+    told.traceset("")
+    file = FileOpen("calls.txt", filestream, fileread)
+    FileReadEx(file, bytes)
+    FileClose(file)
+    lines = String(bytes, encodingutf16le)
+    for i = 1 to UpperBound(wanted)
+        Pos(lines, wanted[i]) > 0 // => true
+    end for
+end subroutine
+
+public subroutine test_result_sets_of_components ()
+    adoresultset found
+    oleobject records, again
+    found = far.records(2)
+    found.GetRecordSet(records) // => 1
+    records.RecordCount // => 3
+    found = far.same_records(found)
+    found.GetRecordSet(again) // => 1
+    again.RecordCount // => 3
 end subroutine
 
 public subroutine test_look_up ()

@@ -2,6 +2,8 @@
 global type clerk from nonvisualobject
     long customers
     long clerk
+    point point
+    shelf stock
     event begins ovm_component_activate
     event rests ovm_component_canbepooled
 end type

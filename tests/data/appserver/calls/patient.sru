@@ -1,10 +1,12 @@
 // Goes on after a failure, with a value of its own.
 global type patient from connection
     string heard
+    exceptionaction chosen = exceptionsubstitutereturnvalue
+    any answer
 end type
 
 event error
     heard += String(number) + " "
-    action = exceptionsubstitutereturnvalue
-    result = 42
+    action = chosen
+    result = answer
 end event

@@ -175,6 +175,27 @@ public subroutine divide (ref long number, long by)
     number = number / by
 end subroutine
 
+public function decimal fail_with_decimal ()
+    long number
+    divide(number, 0)
+    return 1
+end function
+
+public function decimal ask_another ()
+    steward host = create steward
+    worker other
+    factory makes
+    if host.lookup(makes, "worker") <> 0 then return -1
+    host.createinstance(other, "shop/worker")
+    return other.fail_with_decimal()
+end function
+
+public function string fail_with_text ()
+    long number
+    divide(number, 0)
+    return ""
+end function
+
 public subroutine complain (string words)
     runtimeerror e
     e = create runtimeerror
@@ -254,6 +275,21 @@ end subroutine
 
 public function long ask (worker other)
     return other.add(1, 2)
+end function
+
+public function long ask_later (worker other)
+    Sleep(0.3)
+    return other.add(1, 2)
+end function
+
+public function adoresultset records (long rows)
+    adoresultset made = create adoresultset
+    made.SetResultSet(report(rows))
+    return made
+end function
+
+public function adoresultset same_records (adoresultset given)
+    return given
 end function
 
 public subroutine run_short (boolean tells) throws corbauserexception

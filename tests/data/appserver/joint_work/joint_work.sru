@@ -31,6 +31,16 @@ private subroutine book (long first, long second)
     other.book(second)
 end subroutine
 
+public function long commit_after_error ()
+    current.begintransaction()
+    one.book(1)
+    try
+        one.fail()
+    catch (dividebyzeroerror e)
+    end try
+    return current.committransaction(1)
+end function
+
 public subroutine test_begin ()
     getcontextservice("CORBACurrent", current) // => 1
     current.begintransaction() // => false
@@ -87,6 +97,7 @@ public subroutine test_none_commits ()
         one.fail()
     catch (dividebyzeroerror e)
     end try
+    current.getstatus() // => 2
     current.committransaction(1) // => -1
     counted() // => "2 1"
     book(3, 3)
@@ -170,4 +181,39 @@ public subroutine test_pooled_work_is_done ()
     one.how_many() // => 6
     destroy other
     one.how_many() // => 7
+end subroutine
+
+public subroutine test_half_done_work_is_taken_back ()
+    link.createinstance(other)
+    other.open(1)
+    other.leave_to_others()
+    other.book_and_fail(11) // fails 1
+    one.how_many() // => 7
+    other.open(1)
+    other.leave_to_others()
+    other.book_and_abort(11)
+    one.how_many() // => 7
+    other.open(1)
+    other.leave_to_others()
+    other.book(12) // => ""
+    other.fail() // fails 1
+    destroy other
+    one.how_many() // => 7
+    link.createinstance(other)
+    other.open(1)
+    other.leave_to_others()
+    other.book(13) // => ""
+    other.vote("disable") // => 1
+    destroy other
+    one.how_many() // => 7
+end subroutine
+
+public subroutine test_components_share_a_pool ()
+    seat next
+    link.createinstance(other)
+    other.make_pool() // => 1
+    link.createinstance(next)
+    next.make_pool() // => 1
+    next.open(1)
+    next.how_many() // => 7
 end subroutine

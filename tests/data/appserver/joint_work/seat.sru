@@ -53,6 +53,11 @@ public function string misbook ()
     return status()
 end function
 
+public function int make_pool ()
+    disconnect;
+    return sqlca.SetTransPool(1, 100, 10)
+end function
+
 public subroutine open (long database)
     log_in(database)
 end subroutine
@@ -101,6 +106,18 @@ public function string book_by_other (long database, long number)
     other.open(database)
     return other.book(number)
 end function
+
+// The client's next call reaches another one, however it went.
+public subroutine book_and_fail (long number)
+    vote("complete")
+    book(number)
+    fail()
+end subroutine
+
+public subroutine book_and_abort (long number)
+    book(number)
+    vote("abort")
+end subroutine
 
 public subroutine fail ()
     int zero

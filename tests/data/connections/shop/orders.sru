@@ -1,6 +1,7 @@
 global type orders from nonvisualobject
     long calls
     connection left_by
+    slip first
 end type
 
 public function long count ()
@@ -28,6 +29,10 @@ end function
 public function blob picture ()
     if count() > 3 then return Blob("")
     return Blob("part" + String(calls))
+end function
+
+public function blob endless ()
+    return Blob("part")
 end function
 
 public function datastore sheet ()

@@ -46,7 +46,7 @@ public subroutine test_connections_end_in_their_event ()
     doomed nobody = create doomed
     nobody.drivernameset("@DRIVER@")
     nobody.applicationnameset("@NAME@")
-    nobody.connecttoserver() // fails 53
+    nobody.connecttoserver() // => 53
     IsValid(nobody) // => false
 end subroutine
 
@@ -86,6 +86,12 @@ public subroutine test_each_client_has_its_session ()
     bert.createinstance(p)
     o.count() + o.count() + p.count() // => 4
     o.user() + p.user() // => annabert
+    slip given
+    late_orders late
+    anna.createinstance(late)
+    given.number = 5
+    late.first = given
+    late.first.number // => 5
 end subroutine
 
 public subroutine test_what_is_not_passed_is_named ()

@@ -18,6 +18,12 @@ public function string book (long number)
     return status()
 end function
 
+// What lies beside the sources of the class, whoever uses it.
+public function string looks_for (string file)
+    if FileExists(file) then return ""
+    return file + " is missing"
+end function
+
 public function string refused (string way)
     case way
         when "statement"

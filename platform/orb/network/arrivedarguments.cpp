@@ -1,0 +1,63 @@
+#include "orb/network/arrivedarguments.h"
+
+#include <omniORB4/internal/giopStream.h>
+
+#include "orb/network/failures.h"
+
+namespace orb {
+
+namespace {
+
+constexpr unsigned long patience = 30;  // seconds for the next piece
+
+// What the ORB has of a message already. Nobody else tells how much that is.
+struct buffer_of : cdrStream {
+    static std::size_t size(cdrStream& message) {
+        return static_cast<const char*>(message.*&buffer_of::pd_inb_end) -
+               static_cast<const char*>(message.*&buffer_of::pd_inb_mkr);
+    }
+};
+
+// False at the end, which a message in fragments may tell by one without bytes: that is an error for the ORB.
+bool wait_for_more(omni::giopStream& message) {
+    if (!message.checkInputOverrun(1, 1)) return false;
+    unsigned long seconds, nanoseconds;
+    omni_thread::get_time(&seconds, &nanoseconds, patience);
+    message.setDeadline(omni_time_t(seconds, nanoseconds));
+    try {
+        message.fetchInputData(omni::ALIGN_1, 1);
+    } catch (const CORBA::MARSHAL&) {
+        if (message.checkInputOverrun(1, 1)) throw;
+        return false;
+    }
+    return true;
+}
+
+}  // namespace
+
+// The copy begins at the same place between two multiples of 8, as the alignment of values wants it.
+arrived_arguments::arrived_arguments(cdrStream& message, std::size_t most) : message_(&message) {
+    omni::giopStream* const from = omni::giopStream::downcast(&message);
+    if (!from) return;  // within the process
+    std::size_t count = buffer_of::size(message);
+    if (count <= most && !message.checkInputOverrun(1, static_cast<CORBA::ULong>(count) + 1)) return;
+    const std::size_t before = message.currentInputPtr() % 8;
+    bytes_.resize(before);
+    do {
+        const std::size_t begin = bytes_.size();
+        count = buffer_of::size(message);
+        if (begin + count > most) raise(failure::marshal, false);
+        bytes_.resize(begin + count);
+        message.get_octet_array(reinterpret_cast<CORBA::Octet*>(bytes_.data() + begin),
+                                static_cast<int>(count));
+    } while (wait_for_more(*from));
+    from->clearDeadline();
+    copy_.emplace(bytes_.data(), bytes_.size());
+    copy_->setByteSwapFlag(!message.unmarshal_byte_swap());  // on this machine the lowest byte is the first
+    copy_->TCS_C(message.TCS_C());
+    copy_->TCS_W(message.TCS_W());
+    copy_->skipInput(static_cast<CORBA::ULong>(before));
+    message_ = &*copy_;
+}
+
+}  // namespace orb

@@ -1,0 +1,3 @@
+// Works as a clerk does, and has the same events.
+global type apprentice from clerk
+end type

@@ -1,0 +1,2 @@
+global type guarded from common
+end type

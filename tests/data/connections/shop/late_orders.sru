@@ -1,0 +1,2 @@
+global type late_orders from orders
+end type
