@@ -25,6 +25,8 @@ constexpr std::string_view of_all =
     "<method name=\"Set\"><arg name=\"interface\" type=\"s\" direction=\"in\"/>"
     "<arg name=\"name\" type=\"s\" direction=\"in\"/><arg name=\"value\" type=\"v\" direction=\"in\"/>"
     "</method>\n"
+    "<signal name=\"PropertiesChanged\"><arg name=\"interface\" type=\"s\"/>"
+    "<arg name=\"changed\" type=\"a{sv}\"/><arg name=\"invalidated\" type=\"as\"/></signal>\n"
     "</interface>\n"
     "<interface name=\"org.orvant.Object\">\n<method name=\"Release\"/>\n</interface>\n";
 constexpr std::string_view of_classes =

@@ -54,10 +54,25 @@ HRESULT invocation::prepare_assignment(const VARIANT& given, request& sent) cons
     return to_bus(given, member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
 }
 
+// Lists grow when something is written behind their end. Whether this is one the other program knows.
+bool invocation::make_room(const VARIANT& property) const {
+    constexpr std::int64_t longest = 1 << 26;  // bytes in an array on the bus
+    SAFEARRAY& items = *property.parray;
+    variant place;
+    if (items.cDims != 1 || FAILED(VariantChangeType(&place, &given_.rgvarg[place_of(0)], 0, VT_I4)))
+        return false;
+    const std::int64_t count = std::int64_t{place.lVal} - items.rgsabound[0].lLbound + 1;
+    if (count <= items.rgsabound[0].cElements || count > longest) return false;
+    const SAFEARRAYBOUND wanted{static_cast<std::uint32_t>(count), items.rgsabound[0].lLbound};
+    return SUCCEEDED(SafeArrayRedim(&items, &wanted));
+}
+
 HRESULT invocation::prepare_item(answer& present, request& sent) const {
     VARIANT item;
     if (present.values.empty()) return DISP_E_BADPARAMCOUNT;
-    if (const HRESULT found = find_item(present.values[0], item); FAILED(found)) return found;
+    HRESULT found = find_item(present.values[0], item);
+    if (found == DISP_E_BADINDEX && make_room(present.values[0])) found = find_item(present.values[0], item);
+    if (FAILED(found)) return found;
     variant given;
     if (const HRESULT copied = VariantCopyInd(&given, &given_.rgvarg[0]); FAILED(copied)) return copied;
     return assign(item, std::move(given)) ? prepare_assignment(present.values[0], sent) : DISP_E_TYPEMISMATCH;

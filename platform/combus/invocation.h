@@ -34,6 +34,7 @@ class invocation {
     std::uint32_t place_of(std::uint32_t argument) const { return given_.cArgs - 1 - argument; }
     HRESULT prepare_assignment(const VARIANT& given, request& sent) const;
     // The item that the subscripts name, as a reference to it.
+    bool make_room(const VARIANT& property) const;
     HRESULT find_item(const VARIANT& property, VARIANT& item) const;
     HRESULT choose(com::variant& property) const;
 

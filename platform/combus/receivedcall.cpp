@@ -12,7 +12,8 @@ namespace {
 
 constexpr const char *invalid_arguments = "org.freedesktop.DBus.Error.InvalidArgs",
                      *unknown_property = "org.freedesktop.DBus.Error.UnknownProperty",
-                     *null_value = "org.orvant.Error.Null";
+                     *null_value = "org.orvant.Error.Null",
+                     *several_with_null = "org.orvant.Error.NullAmongResults";
 
 constexpr struct {
     HRESULT status;
@@ -111,12 +112,19 @@ received_call::results received_call::call_method(IDispatch& called, const com::
         why = failure_of(done, told);
         return std::nullopt;
     }
+    const bool several = (method->type != VT_VOID) + std::ranges::count_if(method->parameters, comes_out) > 1;
+    // Callers take the error of a null for the whole result, so it can't stand for one of several.
     std::vector<value> answer;
-    if (method->type != VT_VOID && !to_value(result, method->signature, answer.emplace_back(), why))
-        return std::nullopt;
+    const auto add = [&](const com::variant& one, const std::string& signature, std::u16string_view name) {
+        if (to_value(one, signature, answer.emplace_back(), why)) return true;
+        if (why.error == null_value && several)
+            why = {several_with_null, u"A null can't be sent: " + std::u16string(name)};
+        return false;
+    };
+    if (method->type != VT_VOID && !add(result, method->signature, u"the result")) return std::nullopt;
     for (std::size_t i = 0; i < count; ++i)
-        if (comes_out(method->parameters[i]) &&
-            !to_value(variables[i], method->parameters[i].signature, answer.emplace_back(), why))
+        if (const com::parameter& each = method->parameters[i];
+            comes_out(each) && !add(variables[i], each.signature, each.name))
             return std::nullopt;
     return answer;
 }
@@ -189,6 +197,14 @@ received_call::results received_call::use_properties(IDispatch& called, const co
     return std::nullopt;
 }
 
+// Clients that keep the values which they have read hear what is different since, before they go on.
+void received_call::tell_changes(served_object& object, const com::type_description& type) const {
+    if (!object.told.are_kept_by(message->sender())) return;
+    results now = read_all(*object.called(), type);
+    auto changes = object.told.take_changes(message->sender(), win::to_utf8(type.name), std::move((*now)[0]));
+    if (changes) message->tell_sender(properties_interface.data(), "PropertiesChanged", std::move(*changes));
+}
+
 void received_call::run(served_object& object) {
     const com::reference<IDispatch> called(object.called());
     const served_object::description type = object.type();
@@ -202,9 +218,14 @@ void received_call::run(served_object& object) {
         answer = call_method(*called, *type, why);
     else
         why = {"org.freedesktop.DBus.Error.UnknownInterface", u"The object has no such interface"};
+    const bool has_ended = !answer && object.look_for_end();
+    if (is_about_properties && member == "GetAll" && answer)
+        object.told.keep(message->sender(), (*answer)[0]);
+    else if (!has_ended)
+        tell_changes(object, *type);
     if (answer)
         message->answer(std::move(*answer));
-    else if (object.look_for_end())
+    else if (has_ended)
         object.refuse(*message);
     else
         message->refuse(why.error, why.text);

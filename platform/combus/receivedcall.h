@@ -31,6 +31,7 @@ struct received_call {
     results use_properties(IDispatch& called, const com::type_description& type, failure& why);
     results read(IDispatch& called, const com::member& property, failure& why) const;
     results read_all(IDispatch& called, const com::type_description& type) const;
+    void tell_changes(served_object& object, const com::type_description& type) const;
     results write(IDispatch& called, const com::member& property, failure& why);
 
     static failure failure_of(HRESULT status, com::exception& told);

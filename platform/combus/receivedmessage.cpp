@@ -1,7 +1,6 @@
 #include "combus/receivedmessage.h"
 
 #include "combus/server.h"
-#include "win/utf8.h"
 
 namespace combus {
 
@@ -11,10 +10,28 @@ void received_message::answer(std::vector<value> results) const {
     bus_->served().look_for_caller(sender_);
     if (!do_fit(results))
         return refuse("org.freedesktop.DBus.Error.LimitsExceeded", u"The answer is too long");
+    int done = 0;
     bus_->use([&](sd_bus* bus) {
         sd_bus_message* made = nullptr;
-        int done = sd_bus_message_new_method_return(message_, &made);
+        done = sd_bus_message_new_method_return(message_, &made);
         for (const value& each : results)
+            if (done >= 0) done = append(made, each);
+        if (done >= 0) done = sd_bus_send(bus, made, nullptr);
+        sd_bus_message_unref(made);
+    });
+    if (done < 0) refuse("org.freedesktop.DBus.Error.Failed", u"The result can't be sent");
+}
+
+void received_message::tell_sender(const char* interface, const char* signal,
+                                   std::vector<value> arguments) const {
+    bus_->served().give_paths(arguments, sender_);
+    if (!do_fit(arguments)) return;
+    bus_->use([&](sd_bus* bus) {
+        sd_bus_message* made = nullptr;
+        int done =
+            sd_bus_message_new_signal(bus, &made, sd_bus_message_get_path(message_), interface, signal);
+        if (done >= 0) done = sd_bus_message_set_destination(made, sender_.c_str());
+        for (const value& each : arguments)
             if (done >= 0) done = append(made, each);
         if (done >= 0) sd_bus_send(bus, made, nullptr);
         sd_bus_message_unref(made);
@@ -23,7 +40,7 @@ void received_message::answer(std::vector<value> results) const {
 
 void received_message::refuse(const std::string& error, std::u16string_view text) const {
     if (!wants_answer_) return;
-    const std::string told = win::to_utf8(text);
+    const std::string told = text_for_bus(text);
     bus_->use([&](sd_bus* bus) {
         sd_bus_message* made = nullptr;
         const sd_bus_error reason{error.c_str(), told.c_str(), 0};

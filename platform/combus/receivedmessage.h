@@ -21,6 +21,9 @@ class received_message {
     // One of these, once. A caller who has gone hears nothing.
     void answer(std::vector<value> results) const;
     void refuse(const std::string& error, std::u16string_view text) const;
+    // Before that: a signal of the object, for the caller alone.
+    void tell_sender(const char* interface, const char* signal, std::vector<value> arguments) const;
+    const std::string& sender() const { return sender_; }
 
   private:
     const std::shared_ptr<connection> bus_;

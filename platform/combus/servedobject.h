@@ -12,6 +12,7 @@
 #include "com/transport.h"
 #include "combus/objectthread.h"
 #include "combus/receivedmessage.h"
+#include "combus/toldvalues.h"
 #include "win/utf8.h"
 
 namespace combus {
@@ -46,6 +47,8 @@ class served_object {
     // Nothing while it is being made.
     description type() const;
     bool is_of_class() const { return class_ != nullptr; }
+
+    told_values told;
 
   private:
     served_object() = default;

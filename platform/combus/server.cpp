@@ -162,6 +162,19 @@ com::variant server::object_at(const place& peer, const std::string& path,
     return combus::object_at({peer.bus, owner, path, owner != own_name_});
 }
 
+com::variant server::argument_at(const place& caller, const std::string& path,
+                                 const std::optional<com::home>& receiver) {
+    bool is_class;
+    {
+        const std::scoped_lock holding(lock_);
+        is_class = classes_.contains(path);
+    }
+    const object own = is_class ? find(path, caller.service) : nullptr;
+    if (!own) return object_at(caller, path, receiver);
+    if (own->is_of(receiver)) return com::variant(own->called());
+    return combus::object_at({caller.bus, own_name_, add({own, {{own_name_, 1}}, nullptr}), true});
+}
+
 bool server::release(const std::string& path, const std::string& peer) {
     object ended;  // after the lock
     const std::scoped_lock holding(lock_);
@@ -184,6 +197,7 @@ void server::forget(const std::string& peer) {
     callers_.erase(peer);
     for (auto each = objects_.begin(); each != objects_.end();) {
         const auto found = each++;
+        found->second.served->told.forget(peer);
         if (found->second.holders.erase(peer) == 0 || !found->second.holders.empty()) continue;
         ended.push_back(std::move(found->second.served));
         objects_.erase(found);
@@ -375,7 +389,7 @@ int server::receive(sd_bus_message* message) {
     const auto made = std::make_shared<received_call>(received_call{kept, interface, member});
     const place sender{bus(), peer, "", false};
     const auto receiver = called->home();
-    const auto make_object = [&](std::string its_path) { return object_at(sender, its_path, receiver); };
+    const auto make_object = [&](std::string its_path) { return argument_at(sender, its_path, receiver); };
     if (!read_all(message, make_object, made->arguments))
         kept->refuse("org.freedesktop.DBus.Error.InvalidArgs", u"The arguments can't be read");
     else

@@ -39,6 +39,9 @@ class server {
     // where it lives there, else one that calls it over the bus.
     com::variant object_at(const place& peer, const std::string& path,
                            const std::optional<com::home>& receiver);
+    // The same for an argument. The path of a class is that of the object which the caller has of it.
+    com::variant argument_at(const place& caller, const std::string& path,
+                             const std::optional<com::home>& receiver);
 
     HRESULT serve(const std::string& name, std::shared_ptr<com::offered_class> offered,
                   std::unique_ptr<com::offer>& made);

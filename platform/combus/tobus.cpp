@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "com/array.h"
+#include "com/description.h"
 #include "com/signature.h"
 #include "combus/dictionary.h"
 #include "combus/proxy.h"
@@ -24,6 +25,11 @@ bool is_object(const VARIANT& given) { return given.vt == VT_DISPATCH || given.v
 
 com::reference<dictionary> dictionary_in(const VARIANT& given) {
     return is_object(given) ? com::reference(given.punkVal).as<dictionary>() : com::reference<dictionary>();
+}
+
+// Others could call nothing of an object that tells no members.
+bool has_members(IUnknown& object) {
+    return com::reference(&object).as<com::members>() || com::describe(object);
 }
 
 // ---- numbers
@@ -83,7 +89,7 @@ HRESULT to_text(char type, const VARIANT& given, std::string& text) {
     variant converted;
     const HRESULT result = VariantChangeType(&converted, &given, VARIANT_ALPHABOOL, VT_BSTR);
     if (FAILED(result)) return result;
-    text = win::to_utf8(com::view(converted.bstrVal));
+    text = text_for_bus(com::view(converted.bstrVal));
     if (given.vt == VT_DATE) std::ranges::replace(text, ' ', 'T');
     return is_allowed(type, text) ? S_OK : DISP_E_TYPEMISMATCH;
 }
@@ -254,6 +260,8 @@ HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& r
     if (is_object(given) && given.punkVal && type == "o") {
         if (const auto path = path_of(*given.punkVal))
             result.held = *path;
+        else if (!has_members(*given.punkVal))
+            return DISP_E_TYPEMISMATCH;
         else
             result.held = com::reference(given.punkVal);
         return S_OK;
@@ -264,6 +272,18 @@ HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& r
 }
 
 }  // namespace
+
+std::string text_for_bus(std::u16string_view text) {
+    const auto is_refused = [](char32_t letter) {
+        return (letter & 0xFFFE) == 0xFFFE || (letter >= 0xFDD0 && letter <= 0xFDEF);
+    };
+    // In each plane the last two are refused, whose second halves are these.
+    const auto may_be_refused = [](char16_t unit) { return unit >= 0xFDD0 || (unit & 0xFFFE) == 0xDFFE; };
+    if (std::ranges::none_of(text, may_be_refused)) return win::to_utf8(text);
+    std::u32string letters = win::characters(text);
+    std::ranges::replace_if(letters, is_refused, U'\xFFFD');
+    return win::to_utf8(win::units(letters));
+}
 
 HRESULT to_bus(const VARIANT& given, std::string_view type, value& result) {
     return convert(com::value_in(given), type, 0, result);

@@ -20,10 +20,15 @@ struct value {
     // The bits of a number; a text, or the bytes of an array of numbers; what is inside of all others; an
     // object of this program, which gets its path when it is known where it goes (server.h).
     std::variant<std::uint64_t, std::string, std::vector<value>, com::reference<IUnknown>> held = {};
+
+    bool operator==(const value& other) const { return type == other.type && held == other.held; }
 };
 
 // The declared type decides: DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW for what does not fit. Nothing is cut.
 [[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result);
+
+// As the bus takes it: U+FFFD stands for code points that will never be letters, which it refuses.
+[[nodiscard]] std::string text_for_bus(std::u16string_view text);
 
 // Whether a message can hold these, and no array is longer than the bus allows.
 [[nodiscard]] bool do_fit(const std::vector<value>& values);

@@ -6,6 +6,7 @@
 #include "automation/failures.h"
 #include "automation/objectgate.h"
 #include "automation/outsidecall.h"
+#include "comserver/callables.h"
 #include "memberarguments.h"
 #include "net/instance.h"
 #include "shr/textview.h"
@@ -40,8 +41,8 @@ bool wants_no_result(const EXCEPINFO& told) {
 }
 
 // Those that the component knows better than its description are passed on as they are.
-misfit misfit_for(const com::parameter* declared) {
-    return declared && !declared->signature.empty() ? misfit::passed_on : misfit::refused;
+misfit misfit_for(const std::string& signature, bool takes_null) {
+    return !signature.empty() ? misfit::passed_on : takes_null ? misfit::refused_but_null : misfit::refused;
 }
 
 decimals decimals_for(const member_use& member) {
@@ -51,16 +52,23 @@ decimals decimals_for(const member_use& member) {
 // The arguments of one call, in the order of the script.
 class sent_arguments {
   public:
-    sent_arguments(std::span<const value_record* const> given, const com::member* member)
-        : given_(given), member_(member), all_(given.size()), passed_(given.size()) {}
+    // Objects of scripts take and give null, whatever type they declare.
+    sent_arguments(std::span<const value_record* const> given, const com::member* member, bool may_be_null)
+        : given_(given),
+          member_(member),
+          may_be_null_(may_be_null),
+          all_(given.size()),
+          passed_(given.size()) {}
 
     outcome take(const conversion& convert) {
         for (std::size_t i = 0; i < all_.size(); ++i) {
             const com::parameter* declared =
                 member_ && i < member_->parameters.size() ? &member_->parameters[i] : nullptr;
-            if (const outcome done = all_[i].take(convert, *given_[i], declared, misfit_for(declared));
-                is_failure(done))
+            const misfit otherwise =
+                declared ? misfit_for(declared->signature, may_be_null_) : misfit::refused;
+            if (is_failure(all_[i].take(convert, *given_[i], declared, otherwise)))
                 return outcome::argument_unfit;
+            if (may_be_null_) all_[i].make_room_for_null();
         }
         return outcome::ok;
     }
@@ -80,6 +88,7 @@ class sent_arguments {
   private:
     std::span<const value_record* const> given_;
     const com::member* member_;
+    const bool may_be_null_;
     std::vector<sent_argument> all_;
     std::vector<VARIANT> passed_;
 };
@@ -216,8 +225,16 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
     std::ranges::copy_if(given, std::back_inserter(arguments),
                          [](auto* each) { return !is_call_type(*each); });
     const bool wants_result = arguments.size() == given.size();
+    bool is_script = false;
+    if (!arguments.empty() && !call_outside(member.session, [&] {
+            is_script = comserver::session_behind(*member.object) != nullptr;
+        }))
+        return outcome::method_failed;
+    if (is_script)
+        member.id = comserver::function_meant(member.session, *member.object, member.id, arguments);
     const auto known = arguments.empty() ? nullptr : type();
-    sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr);
+    sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr,
+                        is_script);
     component_objects objects;
     const conversion convert(member.session, objects, decimals_for(member));
     if (const outcome done = sent.take(convert); is_failure(done)) return done;
@@ -277,11 +294,10 @@ outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subs
     const com::member* declared = known ? known->choose(member.id, assigns, sent.size()) : nullptr;
     component_objects objects;
     const conversion convert(member.session, objects, decimals_for(member));
-    const misfit otherwise = declared && !declared->signature.empty() ? misfit::passed_on : misfit::refused;
-    if (const outcome done = declared ? convert.to_variant(value, declared->type, otherwise, sent[0])
-                                      : convert.to_variant(value, sent[0]);
-        is_failure(done))
-        return declared ? outcome::wrong_written_type : done;
+    const outcome converted =
+        declared ? convert.to_variant(value, declared->type, misfit_for(declared->signature, true), sent[0])
+                 : convert.to_variant(value, sent[0]);
+    if (is_failure(converted)) return declared ? outcome::wrong_written_type : converted;
 
     std::vector<VARIANT> arguments = lent(sent);
     own_value substitute(member.session);

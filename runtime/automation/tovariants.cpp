@@ -199,7 +199,7 @@ outcome conversion::to_variant(const value_record& value, VARTYPE declared, misf
                                com::variant& result) const {
     const value_record held = value_behind(session_, value);
     if (declared == VT_VARIANT) return to_variant(held, result);
-    if (held.is_array() && !held.is_null() && declared & VT_ARRAY && otherwise == misfit::refused)
+    if (held.is_array() && !held.is_null() && declared & VT_ARRAY && otherwise != misfit::passed_on)
         return put_array(*this, held, declared & VT_TYPEMASK, result);
     com::variant sent;
     if (held.is_null() && is_class_type(held.type) && (declared == VT_DISPATCH || declared == VT_UNKNOWN)) {
@@ -210,8 +210,11 @@ outcome conversion::to_variant(const value_record& value, VARTYPE declared, misf
                                  : put_simple(session_, objects_, held, has_digits(declared), sent);
         if (is_failure(done)) return done;
     }
-    const bool is_kept = otherwise == misfit::passed_on && stays_as_it_is(sent.vt, declared);
-    if (sent.vt != declared && !is_kept && FAILED(sent.change_type(declared)) && otherwise == misfit::refused)
+    const bool is_kept = otherwise == misfit::passed_on
+                             ? stays_as_it_is(sent.vt, declared)
+                             : otherwise == misfit::refused_but_null && sent.vt == VT_NULL;
+    if (sent.vt != declared && !is_kept && FAILED(sent.change_type(declared)) &&
+        otherwise != misfit::passed_on)
         return outcome::argument_unfit;
     result = std::move(sent);
     return outcome::ok;

@@ -17,6 +17,7 @@
 #include "objmgr/fields.h"
 #include "objmgr/prototypes.h"
 #include "shr/textview.h"
+#include "sysfunc/arguments.h"
 #include "systemtypes/events.h"
 #include "win/utf8.h"
 
@@ -46,6 +47,8 @@ class own_object : public IUnknown {
 
     virtual OB_OBJECT* behind() const = 0;
     virtual COB_THIS* session() const = 0;
+    virtual DISPID function_meant(COB_THIS* caller, DISPID id,
+                                  std::span<const value_record* const> arguments) = 0;
 
   protected:
     ~own_object() = default;
@@ -84,6 +87,8 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
 
     OB_OBJECT* behind() const override { return object_; }
     COB_THIS* session() const override { return session_; }
+    DISPID function_meant(COB_THIS* caller, DISPID id,
+                          std::span<const value_record* const> arguments) override;
     bool is_alive() override { return object_ && !session_->stop_requested; }
 
     HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
@@ -138,6 +143,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     HRESULT give(const value_record& value, VARTYPE type, const request& asked);
     // Of several functions with one name that which takes such arguments best.
     const reflection::public_function* choose(const com::member& told, const DISPPARAMS& given);
+    const reflection::public_function* choose(const com::member& told, std::span<const value_record> given);
     // What was raised in a call is the caller's.
     HRESULT finish(HRESULT done, const request& asked);
 
@@ -291,11 +297,47 @@ const reflection::public_function* callable::choose(const com::member& told, con
         if (is_failure(convert.to_value(given.rgvarg[i], values.emplace_back(session_)))) return first;
         records.push_back(values.back().record());
     }
+    return choose(told, records);
+}
+
+const reflection::public_function* callable::choose(const com::member& told,
+                                                    std::span<const value_record> given) {
+    const reflection::public_function* const first = type_->function(told.id);
     const std::uint16_t slot =
-        reflection::find_public_function(session_, *object_->runtime_class, first->name.c_str(), records);
+        reflection::find_public_function(session_, *object_->runtime_class, first->name.c_str(), given);
     const auto found = std::ranges::find_if(
         type_->members.functions, [slot](const auto& each) { return each.routine.prototype().slot == slot; });
     return found == type_->members.functions.end() ? first : &*found;
+}
+
+// Simple values say what they are in any session, which their form for components does not: that has no
+// dates without a time, for example. Objects are looked at as the function gets them.
+DISPID callable::function_meant(COB_THIS* caller, DISPID id, std::span<const value_record* const> arguments) {
+    if (!object_ || !ob_is_owner_thread(session_)) return id;
+    const com::member* const told = type().description->choose(id, DISPATCH_METHOD, arguments.size());
+    if (!told || told->id == id || !type_->function(told->id)) return id;
+    const session_use using_it(session_);
+    automation::component_objects objects;
+    const automation::conversion from(caller, objects), to(session_, objects);
+    std::deque<automation::own_value> values;
+    std::deque<value_record> held;
+    std::vector<value_record> given;
+    for (const value_record* each : arguments) {
+        value_record packet = *each;
+        value_record& value =
+            held.emplace_back(each->is_packet() ? sysfunc::variable(caller, &packet).look() : *each);
+        variant sent;
+        if (is_class_type(value.type) && !is_failure(from.to_variant(value, sent)) &&
+            !is_failure(to.to_value(sent, values.emplace_back(session_))))
+            value = values.back().record();
+        given.push_back(value);
+        const rt_reference reference{refpak_variable, &value};
+        if (each->is_packet()) rtReferenceArgCreate(session_, &given.back(), &reference);
+    }
+    const reflection::public_function* const chosen = choose(*told, given);
+    for (value_record& each : given)
+        if (each.is_packet()) rtReferenceArgFree(session_, &each);
+    return static_cast<DISPID>(type_->members.variables.size() + (chosen - type_->members.functions.data()));
 }
 
 HRESULT callable::call(const reflection::public_function& function, const com::member& told,
@@ -371,6 +413,12 @@ OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component) {
     const auto own = reference(&component).as<own_object>();
     OB_OBJECT* const object = own ? own->behind() : nullptr;
     return object && object->session == session ? object : nullptr;
+}
+
+DISPID function_meant(COB_THIS* session, IUnknown& component, DISPID id,
+                      std::span<const value_record* const> arguments) {
+    const auto own = reference(&component).as<own_object>();
+    return own ? own->function_meant(session, id, arguments) : id;
 }
 
 COB_THIS* session_behind(IUnknown& component) {

@@ -17,6 +17,24 @@ outcome give(const automation::conversion& convert, const value_record& value, V
     return outcome::ok;
 }
 
+namespace {
+
+// 0 without bounds.
+std::uint64_t count_of_items(const objmgr::declared_place& place) {
+    std::uint64_t count = !place.bounds.empty();
+    for (const ob_array_bound& each : place.bounds)
+        count *= static_cast<std::uint64_t>(std::int64_t{each.upper} - each.lower + 1);
+    return count;
+}
+
+// Each as a variable of its type begins.
+void begin_items(COB_THIS* session, ob_array& array) {
+    for (std::uint32_t i = 0; i < array.size(); ++i)
+        ob_array_item_init_callback(session, &array, array_item(&array, i));
+}
+
+}  // namespace
+
 function_call::~function_call() {
     for (argument& each : arguments_) {
         rtReferenceArgFree(convert_.session(), &each.packet);
@@ -37,14 +55,21 @@ bool function_call::make(const ob_prototype_argument& declared, argument& made) 
         made.variable.flags &= ~value_flag::null;
         const ob_class_hndl items = class_handle(
             is_system_class(place.type) ? session->system_typedef_group_id : group->id, place.type);
-        std::int64_t count = place.bounds.empty() ? 0 : 1;
-        for (const ob_array_bound& each : place.bounds) count *= std::int64_t{each.upper} - each.lower + 1;
         if (!objmgr::make_received_array(session, &made.variable, items,
                                          objmgr::flags_of_received(session, items), place.bounds,
-                                         static_cast<std::uint32_t>(count)))
+                                         static_cast<std::uint32_t>(count_of_items(place))))
             return false;
+        if (!place.bounds.empty()) begin_items(session, *made.variable.pointer<ob_array>());
     }
     return objmgr::refer_to(session, &made.packet, &made.variable, group->id);
+}
+
+// An array with bounds is given whole.
+bool function_call::has_all_items(const VARIANT& given, const ob_prototype_argument& declared) const {
+    const auto place = objmgr::declared_place::of_parameter(called_.routine.group, declared);
+    const VARIANT value = com::value_in(given);
+    return place.bounds.empty() || !(value.vt & VT_ARRAY) || !value.parray ||
+           com::item_count(*value.parray) == count_of_items(place);
 }
 
 outcome function_call::take(const DISPPARAMS& given, std::uint32_t& wrong_argument) {
@@ -55,8 +80,9 @@ outcome function_call::take(const DISPPARAMS& given, std::uint32_t& wrong_argume
         wrong_argument = given.cArgs - 1 - i;
         argument& made = arguments_.emplace_back();
         if (!make(declared[i], made)) return outcome::argument_unfit;
-        const outcome done =
-            convert_.to_variable(given.rgvarg[wrong_argument], made.packet.pointer<ot_refpak>());
+        const VARIANT& value = given.rgvarg[wrong_argument];
+        if (!has_all_items(value, declared[i])) return outcome::argument_unfit;
+        const outcome done = convert_.to_variable(value, made.packet.pointer<ot_refpak>());
         if (is_failure(done)) return done;
     }
     return outcome::ok;

@@ -36,6 +36,7 @@ class function_call {
         bool by_reference;
     };
     bool make(const ob_prototype_argument& declared, argument& made) const;
+    bool has_all_items(const VARIANT& given, const ob_prototype_argument& declared) const;
 
     const automation::conversion& convert_;
     const reflection::public_function& called_;

@@ -67,6 +67,18 @@ std::u16string_view library_of(COB_THIS* session, OB_OBJECT* exception) {
     return path ? static_cast<const char16_t*>(path) : u"";
 }
 
+// What another program said of its failure; the text names the member alone.
+std::u16string reason_in(COB_THIS* session, OB_OBJECT* exception) {
+    using its_class = system_type::oleruntimeerror;
+    if (!exception->runtime_class->descends_from(its_class::id)) return {};
+    std::u16string reason;
+    for (const std::uint32_t field : {its_class::field::source, its_class::field::description}) {
+        const auto* const told = static_cast<const char16_t*>(ob_get_ptr_field(session, exception, field));
+        if (told && *told) reason.append(reason.empty() ? u"" : u": ").append(told);
+    }
+    return reason;
+}
+
 // What the pending exception tells, or the error that has none. It stays with the session.
 rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin, std::u16string& text) {
     if (!session->pending_exception) return *session->run->current_error;
@@ -80,6 +92,10 @@ rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin,
     } else if (const std::u16string_view library = library_of(session, session->pending_exception);
                !library.empty()) {
         text = std::u16string(error.text).append(u"\nLibrary: ").append(library);
+        error.text = text.c_str();
+    } else if (const std::u16string reason = reason_in(session, session->pending_exception);
+               !reason.empty()) {
+        text = std::u16string(error.text).append(u"\n").append(reason);
         error.text = text.c_str();
     }
     return error;

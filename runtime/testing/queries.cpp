@@ -193,7 +193,7 @@ std::int32_t select(HWND window, std::int32_t characters, std::int32_t further_l
 }  // namespace
 
 std::int32_t FNX_RteGetLine(HWND window, std::int32_t line, char16_t* text, std::uint32_t size) {
-    place_caret(window, line, 0);
+    if (place_caret(window, line, 1) < 0) return -1;
     return ask_text(window, rich_text::message::line_text, size, reinterpret_cast<LPARAM>(text));
 }
 std::int32_t FNX_RteGetSelection(HWND window, std::int32_t* from_line, std::int32_t* from_character,

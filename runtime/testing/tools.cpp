@@ -225,8 +225,9 @@ std::tuple<std::int32_t, bool> text_tool::line_length(std::int32_t line) {
 }
 std::tuple<std::u16string, bool> text_tool::line(std::int32_t line) {
     if (!window) return {};
-    return {text_from([&](auto* text, auto size) { return FNX_RteGetLine(window, line, text, size); }).first,
-            true};
+    auto [text, length] =
+        text_from([&](auto* room, auto size) { return FNX_RteGetLine(window, line, room, size); });
+    return {std::move(text), length >= 0};
 }
 std::tuple<std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t,
            std::u16string, bool>

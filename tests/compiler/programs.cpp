@@ -156,6 +156,11 @@ TEST_F(Programs, TellWhatIsWrong) {
               "Orvant application execution error (R0100)\nApplication terminated.\n\n"
               "Error: Error loading library containing OVNI object at line 4 in open event of object test.\n"
               "Library: ./absent.dll\nexit code 1\n");
+    EXPECT_EQ(run(application("event open\noleobject set\nset = create oleobject\n"
+                              "set.newobject(\"ADODB.Recordset\")\nset.addnew()\nend event\n")),
+              "Orvant application execution error (R0035)\nApplication terminated.\n\n"
+              "Error: Error calling external object function addnew at line 7 in open event of object test.\n"
+              "Recordset: The set of records is closed.\nexit code 1\n");
     const fs::path colours =
         application("event open\ncolour it = red\ncase it\nwhen green\nend case\nend event\n");
     std::ofstream(colours / "colour.sru") << "global type colour from enumeration\nred, green\nend type\n";

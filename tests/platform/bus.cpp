@@ -310,7 +310,10 @@ TEST_F(Bus, ReadsAndWritesProperties) {
     EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {2, u"c"}, nullptr), S_OK);
     EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {}, &value), S_OK);
     EXPECT_EQ(told(value), "8[1..2](8:a 8:c)");
-    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {3, u"c"}, nullptr), DISP_E_BADINDEX);
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {4, u"d"}, nullptr), S_OK);
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYGET, {}, &value), S_OK);
+    EXPECT_EQ(told(value), "8[1..4](8:a 8:c 8: 8:d)");
+    EXPECT_EQ(run(u"Tracks", DISPATCH_PROPERTYPUT, {0, u"c"}, nullptr), DISP_E_BADINDEX);
     EXPECT_EQ(run(u"Title", DISPATCH_PROPERTYPUT, {1, u"c"}, nullptr), DISP_E_BADPARAMCOUNT);
     EXPECT_EQ(run(u"Volume", DISPATCH_PROPERTYPUT, {9}, nullptr), S_OK);
     EXPECT_EQ(run(u"Volume", DISPATCH_METHOD | DISPATCH_PROPERTYGET, {}, &value), S_OK);

@@ -7,6 +7,7 @@
 #include "../testbus.h"
 #include "com/com.h"
 #include "com/publishing.h"
+#include "com/recordset.h"
 #include "com/registry.h"
 #include "componenthosts.h"
 #include "comserver.h"
@@ -108,6 +109,10 @@ TEST_F(ServedClasses, AnswerScriptsOverTheBus) {
         .run();
 }
 
+TEST_F(ServedClasses, AreCalledInTheirOwnProgramAsScriptsCallThem) {
+    script_program("served/near.sru").run();
+}
+
 TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
     EXPECT_EQ(gdbus("Shop.Order.add", {"2", "3"}), "(5,)\n");
     EXPECT_EQ(run({"busctl", "--user", "call", "Shop.Order", "/Shop/Order", "Shop.Order", "split", "ssi",
@@ -124,6 +129,24 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
         "org.freedesktop.DBus.Error.PropertyReadOnly\n"
         "org.freedesktop.DBus.Error.PropertyReadOnly\n"
         "org.orvant.Error.NoObject nobody\n");
+}
+
+// The bus has no null, and nobody there could call a set of records.
+TEST_F(ServedClasses, RefuseWhatTheBusHasNoFormFor) {
+    EXPECT_NE(gdbus("Shop.Order.empty", {"5", "tea"}).find("NullAmongResults: A null can't be sent: one"),
+              std::string::npos);
+    reference<IDispatch> order, records;
+    ASSERT_EQ(CoGetObject(u"dbus:Shop.Order/Shop/Order", nullptr, IDispatch::id, order.receive()), S_OK);
+    ASSERT_EQ(
+        CoCreateInstance(CLSID_Recordset, nullptr, CLSCTX_INPROC_SERVER, IDispatch::id, records.receive()),
+        S_OK);
+    DISPID echo;
+    const char16_t* const name = u"echo_any";
+    ASSERT_EQ(order->GetIDsOfNames(GUID_NULL, &name, 1, 0, &echo), S_OK);
+    variant argument(records.get());
+    DISPPARAMS given{&argument, nullptr, 1, 0};
+    EXPECT_EQ(order->Invoke(echo, GUID_NULL, 0, DISPATCH_METHOD, &given, nullptr, nullptr, nullptr),
+              DISP_E_TYPEMISMATCH);
 }
 
 // A program in C is written against the class without a server.
@@ -145,11 +168,15 @@ TEST_F(ServedClasses, TellCompilersTheirMembers) {
                "#include <stdio.h>\n#include \"order.c\"\nint main(void) {\n"
                "ShopOrder* order = shop_order_proxy_new_for_bus_sync(G_BUS_TYPE_SESSION, 0, \"Shop.Order\", "
                "\"/Shop/Order\", NULL, NULL);\ngint sum;\n"
-               "shop_order_call_add_sync(order, 2, 3, &sum, NULL, NULL);\nprintf(\"%d\\n\", sum);\n}\n");
+               "shop_order_call_add_sync(order, 2, 3, &sum, NULL, NULL);\nprintf(\"%d\\n\", sum);\n"
+               "printf(\"%d \", shop_order_get_number(order));\n"
+               "shop_order_call_count_sync(order, 2, NULL, NULL);\n"
+               "while (g_main_context_iteration(NULL, FALSE)) {}\n"
+               "printf(\"%d\\n\", shop_order_get_number(order));\n}\n");
     EXPECT_EQ(run({"sh", "-c",
                    "gcc " + source + " $(pkg-config --cflags --libs gio-2.0 gio-unix-2.0) -o " + source +
                        ".out && " + source + ".out"}),
-              "5\n");
+              "5\n7 9\n");
 
     // One in this process finds the class by its id.
     reference<ITypeLib> told;

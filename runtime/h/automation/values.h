@@ -59,7 +59,8 @@ class own_value {
 // What becomes of a value that the declared type does not take.
 enum class misfit {
     refused,
-    passed_on  // as it is: whoever gets it knows better, as the bus does
+    refused_but_null,  // which a variable of any type can hold
+    passed_on          // as it is: whoever gets it knows better, as the bus does
 };
 
 // What becomes of items for which a bounded array has no room.
@@ -103,6 +104,10 @@ class sent_argument {
     // is not converted on its way there.
     outcome take(const conversion& convert, const value_record& given, const com::parameter* declared,
                  misfit otherwise);
+    // What comes back may be null, whatever type is declared.
+    void make_room_for_null() {
+        if (way_ == way::reference) way_ = way::any_reference;
+    }
     // For the call, which owns nothing of it.
     VARIANT passed();
     // After a call that succeeded: the script's variable gets what is here now.

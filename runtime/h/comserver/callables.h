@@ -6,6 +6,8 @@
 // thread had before, and an exception that no script handles is the caller's.
 #pragma once
 
+#include <span>
+
 #include "com/com.h"
 #include "objmgr/objects.h"
 
@@ -32,5 +34,10 @@ com::reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUn
 OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component);
 // Whose object it is, or was; null for those of others, and when the session has ended.
 COB_THIS* session_behind(IUnknown& component);
+
+// Of several functions with one name that which a script's direct call with these arguments would run. The
+// number that was given for all others, and for members of other components.
+DISPID function_meant(COB_THIS* session, IUnknown& component, DISPID id,
+                      std::span<const value_record* const> arguments);
 
 }  // namespace comserver

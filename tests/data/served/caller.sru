@@ -51,6 +51,39 @@ public subroutine test_overloads ()
     order.price("tea", 5)                       // => string both
 end subroutine
 
+// Arrays with bounds are given whole.
+public subroutine test_bounds ()
+    order.sum({1, 2, 3})                        // => long 6
+    order.sum({1, 2})                           // => error 35
+    order.sum({1, 2, 3, 4})                     // => error 35
+end subroutine
+
+public subroutine test_lists ()
+    order.amounts = {1, 2}
+    order.amounts[4] = 7
+    order.amounts[4]                            // => long 7
+    order.table[3, 1] = 1                       // fails 39
+end subroutine
+
+// No code point of a text keeps the answer back.
+public subroutine test_odd_letters ()
+    Left(order.odd(65534), 4)                   // => odd 
+    Left(order.odd(64976), 4)                   // => odd 
+    try
+        order.fail_oddly(65535)
+    catch (oleruntimeerror told)
+        Pos(told.description, "odd") > 0        // => boolean true
+    end try
+end subroutine
+
+// Over the bus its path is that of the class.
+public subroutine test_itself ()
+    oleobject again
+    again = order.echo_object(order)
+    again.customer = "Eve"
+    order.customer                              // => string Eve
+end subroutine
+
 public subroutine test_variables ()
     long amounts[], before
     order.customer = "Ada"

@@ -148,6 +148,43 @@ public subroutine count (long up)
     number += up
 end subroutine
 
+public function string which (long value)
+    return "long"
+end function
+public function string which (string value)
+    return "string"
+end function
+public function string which (decimal value)
+    return "decimal"
+end function
+public function string which (date value)
+    return "date"
+end function
+public function string which (order value)
+    return "order"
+end function
+
+public function long sum (long all[3])
+    return all[1] + all[2] + all[3]
+end function
+
+public function long empty (ref long one, ref string other)
+    SetNull(one)
+    other = "changed"
+    return 1
+end function
+
+// A text that ends with this code point.
+public function string odd (long number)
+    return "odd " + Char(number)
+end function
+public subroutine fail_oddly (long number)
+    runtimeerror failure
+    failure = create runtimeerror
+    failure.text = odd(number)
+    throw failure
+end subroutine
+
 public function order make (string name)
     order made
     made = create order
