@@ -35,7 +35,7 @@ std::optional<graph> object::graph_of_summed(std::u16string_view name) {
     const row_lock lock(data_);
     calculator by(crosstab_->of, crosstab_->rows, &host_, is_from_outside_);
     return graph_of(static_cast<std::size_t>(drawn - crosstab_->of.elements.data()), crosstab_->of, by, 0,
-                    crosstab_->rows.count(buffer::main));
+                    crosstab_->rows.count(buffer::main), country());
 }
 
 std::int32_t object::crosstab_dialog() {
