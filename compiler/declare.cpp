@@ -191,8 +191,8 @@ class declaration {
             initialise(variables_of(session_, unit_.group).entry(index)->value, each, type);
         }
     }
-    // An application has some global variables in any case. Its ancestors, which are in other kinds of entries,
-    // see those.
+    // An application has some global variables in any case. Its ancestors, which are in other kinds of
+    // entries, see those.
     void declare_usual_globals() {
         if (unit_.group->system_type != system_type::application::id) return;
         auto application = std::find_if(classes_.begin(), classes_.end(), is_application);

@@ -108,9 +108,9 @@ class session {
     // Attachments become files in a folder of this session. Their names lose every folder.
     status read(std::u16string_view id, part wanted, bool marks_as_read, message& found);
     // In place of the message of that id, which then leads to the new one until the session ends; date,
-    // marks, other headers and an unchanged body stay, and so does what the record lacks, unless every reading
-    // in this session that can have given it had that.
-    // Without an id it is a new message. Nothing is lost on failure.
+    // marks, other headers and an unchanged body stay, and so does what the record lacks, unless every
+    // reading in this session that can have given it had that. Without an id it is a new message. Nothing is
+    // lost on failure.
     status save(std::u16string_view id, const message& changed);
     status remove(std::u16string_view id);
     // To all recipients, or to nobody. Who has only a name must be the only one in the address book whom it

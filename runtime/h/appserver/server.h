@@ -39,8 +39,8 @@ class hosted_program {
 // answers.
 std::unique_ptr<hosted_program> serve(COB_THIS* session, serving wanted);
 
-// The interfaces of a program's components, in the language that CORBA tools read. Empty when the application's
-// name can't be one there.
+// The interfaces of a program's components, in the language that CORBA tools read. Empty when the
+// application's name can't be one there.
 std::string write_idl(COB_THIS* session, const std::string& application);
 
 }  // namespace appserver
