@@ -211,6 +211,12 @@ class certificates final : public sslContext {
     void set_privatekey() override {}
 };
 
+// Since omniORB 4.3 a context that is made with its files has no callbacks before that, not even null ones.
+template <typename Context>
+void take_callbacks(Context& made) {
+    if constexpr (requires { made.copy_globals(false); }) made.copy_globals(false);
+}
+
 // What is missing may be asked for later.
 bool use_own(const ssl_settings& wanted) {
     const std::scoped_lock lock(known.mutex);
@@ -233,7 +239,9 @@ void prepare_ssl() {
     sslContext::verify_callback = verify;
     sslContext::full_peerdetails =
         false;  // `check_host` gets the certificate, whatever the version's default is
-    sslContext::singleton = new certificates;  // the ORB's from now on
+    auto* const ours = new certificates;
+    take_callbacks(*ours);
+    sslContext::singleton = ours;  // the ORB's from now on
 }
 
 void check_ssl_hosts() { omniORB::getInterceptors()->clientOpenConnection.add(check_host); }
