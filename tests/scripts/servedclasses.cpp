@@ -299,6 +299,15 @@ TEST(ComponentHosts, CallObjectsOfTheirSession) {
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 0), 0u);
 }
 
+TEST(ComponentHosts, GetTheSameFactoryAgain) {
+    void *first = nullptr, *second = nullptr;
+    EXPECT_EQ(DllGetClassObject(CLSID_Application, IClassFactory::id, &first), S_OK);
+    EXPECT_EQ(DllGetClassObject(CLSID_Application, IClassFactory::id, &second), S_OK);
+    EXPECT_EQ(first, second);
+    const auto one = reference<IClassFactory>::taken(static_cast<IClassFactory*>(first)),
+               other = reference<IClassFactory>::taken(static_cast<IClassFactory*>(second));
+}
+
 TEST(ComponentHosts, RegisterTheProduct) {
     const temporary_folder folder;
     test_bus::shared();
