@@ -136,8 +136,9 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
 
 // The bus has no null, and nobody there could call a set of records.
 TEST_F(ServedClasses, RefuseWhatTheBusHasNoFormFor) {
-    EXPECT_NE(gdbus("Shop.Order.empty", {"5", "tea"}).find("NullAmongResults: A null can't be sent: one"),
-              std::string::npos);
+    const std::string reason = "NullAmongResults: A null can't be sent: one";
+    EXPECT_NE(gdbus("Shop.Order.empty", {"5", "tea"}).find(reason), std::string::npos);
+    EXPECT_NE(gdbus("Shop.Order.forget", {"5"}).find(reason), std::string::npos);
     reference<IDispatch> order, records;
     ASSERT_EQ(CoGetObject(u"dbus:Shop.Order/Shop/Order", nullptr, IDispatch::id, order.receive()), S_OK);
     ASSERT_EQ(
