@@ -1,8 +1,12 @@
 # Reads the lines of a formatted text in a program that is open to tests.
 import time
+import uuid
 
 import dbus
 
+# Class ids are made of names.
+class_names = uuid.UUID("5a1d607e-33c9-4f0b-a218-9e4c71d506bf")
+text_id = "{" + str(uuid.uuid5(class_names, "Orvant.Test.RichText")) + "}"
 bus = dbus.SessionBus()
 for _ in range(100):
     if bus.name_has_owner("Orvant.Test"):
@@ -11,7 +15,7 @@ for _ in range(100):
 windows = dbus.Interface(bus.get_object("Orvant.Test", "/Orvant/Test"), "Orvant.Test")
 for _ in range(100):
     found = [path for path, is_text in
-             (windows.GetInterface(number, "Orvant.Test.RichText") for number in range(65536, 65600)) if is_text]
+             (windows.GetInterface(number, text_id) for number in range(65536, 65600)) if is_text]
     if found:
         break
     time.sleep(0.1)
