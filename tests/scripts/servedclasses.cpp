@@ -331,6 +331,15 @@ TEST(ComponentHosts, ShareObjectsAndErrors) {
     EXPECT_EQ(automation::dispatcher_of(run.session(), host)->interface(), records.get());
 }
 
+TEST(ComponentHosts, FindApplicationsInLibraries) {
+    const script_program program("extensions/served");
+    script_run run(program);
+    const std::u16string library = program.library().u16string();
+    const char16_t* const names[] = {u"nobody", u"served"};
+    EXPECT_EQ(OVOLE_ObGlobalRefInLib(run.session(), library.c_str(), names, 1), 0u);
+    EXPECT_EQ(OVOLE_ObGlobalRefInLib(run.session(), library.c_str(), names, 2), 1u);
+}
+
 TEST(ComponentHosts, GetTheSameFactoryAgain) {
     void *first = nullptr, *second = nullptr;
     EXPECT_EQ(DllGetClassObject(CLSID_Application, IClassFactory::id, &first), S_OK);
