@@ -32,6 +32,7 @@ class OV_INTERFACE IOV_ResultSet : public OVIUnknown {
     // An item of the type int, uint, long, ulong, byte, longlong, boolean, real or double.
     virtual OVRESULT GetNumber(std::uint32_t row, std::uint32_t column, double* item,
                                std::uint32_t* is_null) = 0;
+    // Also the exact number of a longlong, from results that have it.
     virtual OVRESULT GetDecimal(std::uint32_t row, std::uint32_t column, OVIDecimal** item) = 0;
     // Takes over all columns and rows. What can't change answers 0 and does nothing.
     virtual OVRESULT CopyFrom(IOV_ResultSet* source) = 0;

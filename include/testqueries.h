@@ -10,6 +10,9 @@
 
 class IUnknown;
 struct shr_datetime;
+namespace rich_text {
+struct letter_format;
+}
 
 // Whether an object of a script stands behind the window, and the name of its class.
 OV_EXPORT std::uint32_t FNX_IsKernobject(HWND window);
@@ -44,6 +47,8 @@ OV_EXPORT std::int32_t FNX_GridletSaveAs(HWND window, std::int32_t type, const c
 OV_EXPORT std::int32_t FNX_GridletSelectRow(HWND window, std::int32_t row, std::uint32_t is_selected);
 OV_EXPORT std::int32_t FNX_GridletGetSelectedRow(HWND window);  // 0 for none
 OV_EXPORT std::uint32_t FNX_GridletIsSelected(HWND window, std::int32_t row);
+// Scripts hear all events of a Gridlet anyway.
+OV_EXPORT std::int32_t FNX_GridletSetAllEvents(HWND window);
 
 // Formatted texts. -1 when there is no such place.
 OV_EXPORT std::int32_t FNX_RteLineCount(HWND window);
@@ -54,6 +59,8 @@ OV_EXPORT std::int32_t FNX_RteGetSelection(HWND window, std::int32_t* from_line,
 // Without an end it places the caret.
 OV_EXPORT std::int32_t FNX_RteSetSelection(HWND window, std::int32_t from_line, std::int32_t from_character,
                                            std::int32_t to_line, std::int32_t to_character);
+// Of the letters at the caret; the record tells its size. Answers as the control does.
+OV_EXPORT std::int32_t FNX_RteGetCharFormat(HWND window, rich_text::letter_format* format);
 // 1 header, 2 footer, 3 the text itself.
 OV_EXPORT std::int32_t FNX_RteGetCurrentBand(HWND window);
 OV_EXPORT std::int32_t FNX_RteSetCurrentBand(HWND window, std::int32_t band);

@@ -48,7 +48,11 @@ constexpr property properties[] = {
          return sd_bus_message_append(to, "s", std::setlocale(LC_MESSAGES, nullptr));
      }},
     {accessible_calls, "AccessibleId", "s",
-     [](request& r, sd_bus_message* to) { return sd_bus_message_append(to, "s", path_of(r.about).c_str()); }},
+     [](request& r, sd_bus_message* to) {
+         std::string id = path_of(r.about);
+         if (r.what.number) id += '/' + std::to_string(r.what.number);
+         return sd_bus_message_append(to, "s", id.c_str());
+     }},
     {application_calls, "ToolkitName", "s",
      [](request&, sd_bus_message* to) { return sd_bus_message_append(to, "s", "orvant"); }},
     {application_calls, "Version", "s",

@@ -54,15 +54,15 @@ HRESULT invocation::prepare_assignment(const VARIANT& given, request& sent) cons
     return to_bus(given, member_.signature, std::get<std::vector<value>>(assigned.held)[0]);
 }
 
-// Lists grow when something is written behind their end. Whether this is one the other program knows.
+// Lists grow when something is written behind their end. An array that is no list is refused by its owner.
 bool invocation::make_room(const VARIANT& property) const {
-    constexpr std::int64_t longest = 1 << 26;  // bytes in an array on the bus
+    constexpr std::int64_t most_bytes = 1 << 26;  // in an array on the bus
     SAFEARRAY& items = *property.parray;
     variant place;
     if (items.cDims != 1 || FAILED(VariantChangeType(&place, &given_.rgvarg[place_of(0)], 0, VT_I4)))
         return false;
     const std::int64_t count = std::int64_t{place.lVal} - items.rgsabound[0].lLbound + 1;
-    if (count <= items.rgsabound[0].cElements || count > longest) return false;
+    if (count <= items.rgsabound[0].cElements || count > most_bytes / items.cbElements) return false;
     const SAFEARRAYBOUND wanted{static_cast<std::uint32_t>(count), items.rgsabound[0].lLbound};
     return SUCCEEDED(SafeArrayRedim(&items, &wanted));
 }

@@ -13,7 +13,7 @@ namespace {
 constexpr const char *invalid_arguments = "org.freedesktop.DBus.Error.InvalidArgs",
                      *unknown_property = "org.freedesktop.DBus.Error.UnknownProperty",
                      *null_value = "org.orvant.Error.Null",
-                     *several_with_null = "org.orvant.Error.NullAmongResults";
+                     *null_among_results = "org.orvant.Error.NullAmongResults";
 
 constexpr struct {
     HRESULT status;
@@ -112,13 +112,13 @@ received_call::results received_call::call_method(IDispatch& called, const com::
         why = failure_of(done, told);
         return std::nullopt;
     }
-    const bool several = (method->type != VT_VOID) + std::ranges::count_if(method->parameters, comes_out) > 1;
-    // Callers take the error of a null for the whole result, so it can't stand for one of several.
+    // Callers take the error of a null for the function's result, and would leave their variables alone.
+    const bool has_variables = std::ranges::any_of(method->parameters, comes_out);
     std::vector<value> answer;
     const auto add = [&](const com::variant& one, const std::string& signature, std::u16string_view name) {
         if (to_value(one, signature, answer.emplace_back(), why)) return true;
-        if (why.error == null_value && several)
-            why = {several_with_null, u"A null can't be sent: " + std::u16string(name)};
+        if (why.error == null_value && has_variables)
+            why = {null_among_results, u"A null can't be sent: " + std::u16string(name)};
         return false;
     };
     if (method->type != VT_VOID && !add(result, method->signature, u"the result")) return std::nullopt;

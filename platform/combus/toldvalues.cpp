@@ -30,6 +30,7 @@ told_values::by_name told_values::names_in(const value& all) {
 
 void told_values::keep(const std::string& peer, const value& all) {
     by_name known = names_in(all);
+    if (known.empty()) return;  // those of another interface
     const std::scoped_lock holding(lock_);
     by_peer_[peer] = std::move(known);
 }

@@ -82,6 +82,8 @@ struct accessible {
     bool expandable = false, expanded = false, selectable = false, selected = false;
     bool modal = false, password = false, several_lines = false, read_only = false;
 
+    std::uint32_t number = 0;  // of a menu, or the command of its item
+
     std::optional<std::u16string> text;  // of what can be read letter by letter; positions count its units
     std::size_t caret = 0, anchor = 0;   // the selection lies between
     std::size_t before = 0;              // of a part: units of the window's text that stand before its own

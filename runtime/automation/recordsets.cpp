@@ -93,6 +93,7 @@ std::int32_t field_type(shr::db::type type) {
         case uint16: return adUnsignedSmallInt;
         case uint32: return adUnsignedInt;
         case int64: return adBigInt;
+        case decimal: return adNumeric;
         case byte: return adUnsignedTinyInt;
         case boolean: return adBoolean;
         case text: return adWChar;
@@ -153,7 +154,9 @@ class component_result final
         });
     }
     OVRESULT GetDecimal(std::uint32_t row, std::uint32_t column, OVIDecimal** item) override {
-        return read(row, column, type_decimal, item, [&](const variant& found) {
+        const auto read_from = field(column);
+        const bool is_whole = read_from && whole(ask(read_from, u"Type")) == adBigInt;
+        return read(row, column, is_whole ? type_longlong : type_decimal, item, [&](const variant& found) {
             variant changed;
             if (FAILED(VariantChangeType(&changed, &found, 0, VT_DECIMAL))) return OVRESULT_FAIL;
             const auto decimal = com::to_decimal(changed.decVal);
@@ -224,12 +227,23 @@ class component_result final
     reference<IDispatch> records_;
 };
 
+// One that is too large for components stays a double, which its field refuses.
+variant variant_of(const shr_dec& number) {
+    const std::optional<DECIMAL> known = com::to_automation(number);
+    if (!known) return shr_dec_to_double(&number);
+    variant result;
+    result.decVal = *known;
+    result.vt = VT_DECIMAL;
+    return result;
+}
+
 variant variant_of(const shr::db::value& item) {
     using enum shr::db::type;
     if (item.is_null) return variant::null();
     switch (item.type) {
         case text: return item.text;
-        case decimal: return shr_dec_to_double(&item.decimal);
+        case int64: return item.integer;
+        case decimal: return variant_of(item.decimal);
         case date: return variant::of_date(com::date_of(moments::date_of(item.moment)));
         case time: return variant::of_date(com::date_of(moments::time_of(item.moment)));
         case datetime: return variant::of_date(com::date_of(item.moment));

@@ -1,4 +1,7 @@
 // Who makes the objects of this server.
+#include <map>
+#include <memory>
+
 #include "application.h"
 #include "com/registry.h"
 #include "comserver.h"
@@ -14,31 +17,37 @@ namespace {
 
 using com::reference;
 
+template <class... Others>
+class factory : public com::object<IClassFactory, Others...> {
+  public:
+    HRESULT LockServer(std::int32_t is_new) override {
+        OVROI_LockServer(is_new);
+        return S_OK;
+    }
+
+    const std::shared_ptr<IClassFactory*> known = std::make_shared<IClassFactory*>(this);
+};
+
+// Who asks for a class again gets the same factory, as long as somebody on the thread has it.
+thread_local std::map<CLSID, std::weak_ptr<IClassFactory*>, com::id_order> known_here;
+
 template <auto Make>
-class plain_factory : public com::object<IClassFactory> {
+class plain_factory : public factory<> {
   public:
     HRESULT CreateInstance(IUnknown* outer, const IID& interface, void** object) override {
         if (outer) return CLASS_E_NOAGGREGATION;
         return object ? Make()->QueryInterface(interface, object) : E_POINTER;
     }
-    HRESULT LockServer(std::int32_t is_new) override {
-        OVROI_LockServer(is_new);
-        return S_OK;
-    }
 };
 
 // An object whose interface is refused ends at once.
-class deployed_factory : public com::object<IClassFactory, hosting_factory> {
+class deployed_factory : public factory<hosting_factory> {
   public:
     explicit deployed_factory(deployed_class made) : made_(std::move(made)) {}
 
     HRESULT CreateInstance(IUnknown* outer, const IID& interface, void** object) override {
         if (outer) return CLASS_E_NOAGGREGATION;
         return object ? create_hosted({}, interface, object) : E_POINTER;
-    }
-    HRESULT LockServer(std::int32_t is_new) override {
-        OVROI_LockServer(is_new);
-        return S_OK;
     }
     HRESULT create_hosted(const server_host::record& host, const IID& interface, void** object) override {
         *object = nullptr;
@@ -52,12 +61,21 @@ class deployed_factory : public com::object<IClassFactory, hosting_factory> {
 
 reference<IDispatch> make_application() { return com::make<application>(); }
 
+template <class Factory, class... Arguments>
+reference<IClassFactory> make_known(const CLSID& id, Arguments&&... arguments) {
+    const auto made = com::make<Factory>(std::forward<Arguments>(arguments)...);
+    known_here[id] = made->known;
+    return made;
+}
+
 reference<IClassFactory> factory_of(const CLSID& id) {
-    if (id == CLSID_Application) return com::make<plain_factory<make_application>>();
-    if (id == CLSID_TransactionContextEx) return com::make<plain_factory<make_transaction_context>>();
-    if (id == CLSID_PropertyPage) return com::make<plain_factory<make_property_page>>();
+    if (const auto found = known_here.find(id); found != known_here.end())
+        if (const auto known = found->second.lock()) return reference(*known);
+    if (id == CLSID_Application) return make_known<plain_factory<make_application>>(id);
+    if (id == CLSID_TransactionContextEx) return make_known<plain_factory<make_transaction_context>>(id);
+    if (id == CLSID_PropertyPage) return make_known<plain_factory<make_property_page>>(id);
     auto deployed = deployed_class::find(id);
-    return deployed ? com::make<deployed_factory>(std::move(*deployed)) : reference<IClassFactory>();
+    return deployed ? make_known<deployed_factory>(id, std::move(*deployed)) : reference<IClassFactory>();
 }
 
 }  // namespace

@@ -77,6 +77,13 @@ OVRESULT result_reader::read(std::uint32_t place, value& item) {
         case datetime:
             return take_cell<OVIDateTimeRuntime>(&IOV_ResultSet::GetDateTime, OVIID_OVIDateTimeRuntime,
                                                  column, item, item.moment);
+        case int64:  // a double has no room for the largest
+            if (take_cell<OVIDecimalRuntime>(&IOV_ResultSet::GetDecimal, OVIID_OVIDecimalRuntime, column,
+                                             item, item.decimal) < 0 ||
+                item.is_null)
+                break;
+            item.type = decimal;
+            return 0;
         case blob: item.is_null = true; return 0;
         default: break;
     }

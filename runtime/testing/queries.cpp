@@ -175,6 +175,9 @@ std::int32_t FNX_GridletGetSelectedRow(HWND window) {
 std::uint32_t FNX_GridletIsSelected(HWND window, std::int32_t row) {
     return ask_gridlet(window, 0u, [&](auto& gridlet) { return std::uint32_t{gridlet.is_selected(row)}; });
 }
+std::int32_t FNX_GridletSetAllEvents(HWND window) {
+    return ask_gridlet(window, -1, [](auto&) { return 1; });
+}
 
 // ---- formatted texts, whose windows take messages from any thread
 
@@ -217,6 +220,9 @@ std::int32_t FNX_RteSetSelection(HWND window, std::int32_t from_line, std::int32
     return place_caret(window, from_line, from_character) < 0
                ? -1
                : select(window, to_character, to_line - from_line);
+}
+std::int32_t FNX_RteGetCharFormat(HWND window, rich_text::letter_format* format) {
+    return ask_text(window, rich_text::message::get_letter_format, 0, reinterpret_cast<LPARAM>(format));
 }
 std::int32_t FNX_RteGetCurrentBand(HWND window) {
     constexpr std::int32_t told[] = {3, 1, 2};

@@ -68,9 +68,10 @@ std::tuple<component, bool> general_tool::tool_for(std::int32_t window, std::u16
         if (!std::get<0>(tool.use_window(window))) return nullptr;
         return com::make<tool_object<decltype(tool)>>(tool);
     };
+    const GUID id = com::id_of(name).value_or(com::id_of_name(name));
     component found;
-    if (name == gridlet_tool::name) found = bound(gridlet_tool());
-    if (name == text_tool::name) found = bound(text_tool());
+    if (id == com::id_of_name(gridlet_tool::name)) found = bound(gridlet_tool());
+    if (id == com::id_of_name(text_tool::name)) found = bound(text_tool());
     return {found, found != nullptr};
 }
 std::tuple<std::u16string, bool> general_tool::menu_text(std::int32_t menu, std::int32_t command) {
@@ -183,8 +184,7 @@ std::tuple<std::int32_t, bool> gridlet_tool::selected_row() {
 std::tuple<bool> gridlet_tool::is_selected(std::int32_t row) {
     return {FNX_GridletIsSelected(window, row) != 0};
 }
-// The engine tells all of them anyway.
-std::tuple<bool> gridlet_tool::tell_all_events() { return {window != nullptr}; }
+std::tuple<bool> gridlet_tool::tell_all_events() { return {FNX_GridletSetAllEvents(window) == 1}; }
 
 // ---- formatted texts
 
@@ -234,8 +234,7 @@ std::tuple<std::int32_t, std::int32_t, std::int32_t, std::int32_t, std::int32_t,
 text_tool::letter_format() {
     if (!window) return {};
     rich_text::letter_format format{sizeof format};
-    const auto answer = static_cast<std::int32_t>(
-        SendMessageW(window, rich_text::message::get_letter_format, 0, reinterpret_cast<LPARAM>(&format)));
+    const std::int32_t answer = FNX_RteGetCharFormat(window, &format);
     const std::u16string_view face(format.face, std::size(format.face));
     return {answer,
             static_cast<std::int32_t>(format.parts),

@@ -103,6 +103,8 @@ TEST(Menus, EveryWayLeadsToAnItem) {
 
     user.click(form.at(u"File"));
     EXPECT_EQ(form.open(), 1);
+    EXPECT_EQ(ask_window(open_menus()[0]).number, form.file->number());
+    EXPECT_EQ(open_item(u"Save").number, 12u);
     user.click(form.at(u"Save"));
     EXPECT_EQ(form.take(), "opens 1 chosen 12 ");
     EXPECT_EQ(form.open(), 0);

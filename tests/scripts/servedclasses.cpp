@@ -5,12 +5,15 @@
 #include <thread>
 
 #include "../testbus.h"
+#include "automation/dispatcher.h"
 #include "com/com.h"
 #include "com/publishing.h"
 #include "com/recordset.h"
 #include "com/registry.h"
 #include "componenthosts.h"
 #include "comserver.h"
+#include "engine/engine.h"
+#include "engine/runstate.h"
 #include "orvantapplication.h"
 #include "script.h"
 #include "win/registry.h"
@@ -133,8 +136,9 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
 
 // The bus has no null, and nobody there could call a set of records.
 TEST_F(ServedClasses, RefuseWhatTheBusHasNoFormFor) {
-    EXPECT_NE(gdbus("Shop.Order.empty", {"5", "tea"}).find("NullAmongResults: A null can't be sent: one"),
-              std::string::npos);
+    const std::string reason = "NullAmongResults: A null can't be sent: one";
+    EXPECT_NE(gdbus("Shop.Order.empty", {"5", "tea"}).find(reason), std::string::npos);
+    EXPECT_NE(gdbus("Shop.Order.forget", {"5"}).find(reason), std::string::npos);
     reference<IDispatch> order, records;
     ASSERT_EQ(CoGetObject(u"dbus:Shop.Order/Shop/Order", nullptr, IDispatch::id, order.receive()), S_OK);
     ASSERT_EQ(
@@ -297,6 +301,52 @@ TEST(ComponentHosts, CallObjectsOfTheirSession) {
               DISP_E_EXCEPTION);
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 1), 0xFFFFFF9F);
     EXPECT_EQ(OVOLE_SetSecureMode(run.session(), 0), 0u);
+}
+
+// An error that no script handles is told to the host; objects of the host are those of scripts.
+TEST(ComponentHosts, ShareObjectsAndErrors) {
+    const script_program program("served/order.sru");
+    script_run run(program);
+    static std::uint32_t told;
+    told = 0;
+    const ole_error_hook former = OVOLE_AccessErrCallBack(run.session(), nullptr, 0);
+    const ole_error_hook hook = [](const rt_error_record* error, std::uint32_t* answer,
+                                   std::uint32_t* action) {
+        told = error->number;
+        *answer = 0;
+        *action = 1;
+    };
+    EXPECT_EQ(OVOLE_AccessErrCallBack(run.session(), hook, 1), nullptr);
+    EXPECT_EQ(OVOLE_AccessErrCallBack(run.session(), nullptr, 0), hook);
+    rt_user_error(run.session(), 7, u"The till is open", 0);
+    EXPECT_EQ(told, 7u);
+    OVOLE_AccessErrCallBack(run.session(), former, 1);
+
+    reference<IDispatch> records;
+    ASSERT_EQ(
+        CoCreateInstance(CLSID_Recordset, nullptr, CLSCTX_INPROC_SERVER, IDispatch::id, records.receive()),
+        S_OK);
+    OB_OBJECT* host = nullptr;
+    ASSERT_EQ(OVOLE_CreateHostObject(run.session(), &host, records.get()), S_OK);
+    EXPECT_EQ(automation::dispatcher_of(run.session(), host)->interface(), records.get());
+}
+
+TEST(ComponentHosts, FindApplicationsInLibraries) {
+    const script_program program("extensions/served");
+    script_run run(program);
+    const std::u16string library = program.library().u16string();
+    const char16_t* const names[] = {u"nobody", u"served"};
+    EXPECT_EQ(OVOLE_ObGlobalRefInLib(run.session(), library.c_str(), names, 1), 0u);
+    EXPECT_EQ(OVOLE_ObGlobalRefInLib(run.session(), library.c_str(), names, 2), 1u);
+}
+
+TEST(ComponentHosts, GetTheSameFactoryAgain) {
+    void *first = nullptr, *second = nullptr;
+    EXPECT_EQ(DllGetClassObject(CLSID_Application, IClassFactory::id, &first), S_OK);
+    EXPECT_EQ(DllGetClassObject(CLSID_Application, IClassFactory::id, &second), S_OK);
+    EXPECT_EQ(first, second);
+    const auto one = reference<IClassFactory>::taken(static_cast<IClassFactory*>(first)),
+               other = reference<IClassFactory>::taken(static_cast<IClassFactory*>(second));
 }
 
 TEST(ComponentHosts, RegisterTheProduct) {

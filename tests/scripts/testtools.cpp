@@ -36,6 +36,11 @@ TEST(TestTools, SeeTheGridletsOfAProgram) {
               "list 1 0\n3 0 1 2 1\n2 Chair #,##0.00 0\n4.0\n74.95\n");
 }
 
+TEST(TestTools, ReadTheLinesOfTexts) {
+    EXPECT_EQ(told_of(test_data("/windows/lines"), "texttester.py"),
+              "second 1;first 1; 1;fourth 1;1 1 2 2 1 1\n3 1 1 1\n");
+}
+
 TEST(TestTools, CallTheObjectsInControls) {
     EXPECT_EQ(told_of(test_data("/windows/heldgauge"), "gaugetester.py"), "7 0\n");
 }

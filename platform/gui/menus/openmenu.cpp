@@ -332,6 +332,7 @@ std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std:
         accessible& what = *reinterpret_cast<accessible*>(first);
         if (second == OBJID_CLIENT) {
             what.role = accessible_role::menu;
+            what.number = shown_->number();
             what.name = shown_->look().heading;
             what.parts = static_cast<int>(rows_.size());
             const auto found = std::ranges::find(rows_, current_, &row::item);
@@ -343,6 +344,7 @@ std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std:
             what.role = item.separator ? accessible_role::separator : accessible_role::menu_item;
             for (const char16_t unit : text.name)
                 if (unit != u'&') what.name += unit;
+            what.number = item.command;
             what.shortcut = text.right;
             what.place = area_of(place);
             what.enabled = item.enabled;

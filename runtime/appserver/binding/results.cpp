@@ -285,6 +285,7 @@ class result_copier {
         const auto own_name = slots::counted<OVIString>::adopt(name),
                    own_label = slots::counted<OVIString>::adopt(label);
         const char16_t *const name_text = interop::text_of(name), *const label_text = interop::text_of(label);
+        if (type == type_longlong) type = type_decimal;
         to.name = win::to_utf8(name_text ? name_text : shr::format(u"col%u", number));
         to.label = win::to_utf8(label_text ? label_text : u"");
         to.type = std::ranges::find_if(sql_types, [type](const sql_type& each) {

@@ -21,8 +21,8 @@ class result_reader {
 
     bool is_sound() const { return is_sound_; }
     std::span<const shr::db::column> columns() const { return columns_; }
-    // One item for each column: numbers as doubles, bytes as null, for which results have no words. Texts
-    // stay until the next row. False when there is none.
+    // One item for each column: numbers as doubles or decimals, bytes as null, for which results have no
+    // words. Texts stay until the next row. False when there is none.
     bool next(std::span<shr::db::value> items);
 
   private:

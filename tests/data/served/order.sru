@@ -174,6 +174,10 @@ public function long empty (ref long one, ref string other)
     return 1
 end function
 
+public subroutine forget (ref long one)
+    SetNull(one)
+end subroutine
+
 // A text that ends with this code point.
 public function string odd (long number)
     return "odd " + Char(number)

@@ -39,6 +39,31 @@ public subroutine test_rows_go_there_and_back ()
     to.RowCount()                                       // => long 1
 end subroutine
 
+public subroutine test_numbers_keep_their_digits ()
+    datastore from = create datastore
+    datastore to = create datastore
+    adoresultset holder = create adoresultset
+    oleobject set = create oleobject
+    resultset rows
+    from.Create("longlong a~ndecimal b")
+    from.ImportString("9007199254740993~t12345678901234567890123456.789")
+    from.ImportString("9223372036854775807~t0.1")       // => long 1
+    from.GenerateResultSet_RS(rows)
+    holder.SetResultSet(rows)
+    holder.GetRecordSet(set)
+    to.Create("longlong a~ndecimal b")
+    to.Retrieve(set)                                    // => long 2
+    to.ExportJson() = from.ExportJson()                 // => boolean true
+    set.newobject("adodb.recordset")
+    set.fields.append("a", 20)
+    set.open()
+    set.addnew()
+    set.fields.item("a").value = 9223372036854775807
+    to.Create("longlong a")
+    to.Retrieve(set)                                    // => long 1
+    Pos(to.ExportJson(), "9223372036854775807") > 0     // => boolean true
+end subroutine
+
 public subroutine test_scripts_fill_a_set ()
     datastore to = create datastore
     adoresultset holder = create adoresultset
