@@ -218,7 +218,7 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
     const bool wants_result = arguments.size() == given.size();
     const auto known = arguments.empty() ? nullptr : type();
     sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr);
-    component_objects objects;
+    component_objects objects(this);
     const conversion convert(member.session, objects, decimals_for(member));
     if (const outcome done = sent.take(convert); is_failure(done)) return done;
 
@@ -261,7 +261,7 @@ outcome dispatcher::read(member_use& member, std::span<const std::int32_t> subsc
         substitute.give_as_result();
         return outcome::ok;
     }
-    component_objects objects;
+    component_objects objects(this);
     return conversion(member.session, objects).to_result(result);
 }
 

@@ -6,6 +6,7 @@
 #include "com/com.h"
 #include "com/dataobject.h"
 #include "draw/painter.h"
+#include "gui/clipboard.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/user.h"
@@ -123,6 +124,17 @@ TEST_F(OleHosts, KeepDocuments) {
 
     EXPECT_EQ(OVROI_ControlClear(control), 0U);
     EXPECT_NE(data->GetData(&text, &got), S_OK);
+}
+
+// As browsers copy one.
+TEST_F(OleHosts, TakeAPictureThatHasAnAddress) {
+    const auto png = draw::write_picture(draw::picture({5, 3}, {255, 0, 0}));
+    const std::string_view address = "https://example.org/seen.png\r\n";
+    const auto bytes = std::as_bytes(std::span(address));
+    const std::vector<std::byte> list(bytes.begin(), bytes.end());
+    gui::put_on_clipboard({{"text/uri-list", [list] { return list; }}, {"image/png", [png] { return png; }}});
+    EXPECT_EQ(OVROI_ControlClipboardPaste(control), 0U);
+    EXPECT_EQ(ask(OVROI_ControlHasBinary), 1U);
 }
 
 TEST_F(OleHosts, ShowControlsOfOthers) {
