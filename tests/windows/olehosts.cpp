@@ -168,6 +168,12 @@ TEST_F(OleHosts, ShowControlsOfOthers) {
         EXPECT_EQ(OVROI_ControlEnumSyntax(control, &wanted), 0U);
     }
     EXPECT_EQ(lines, "Reset();Changed(long);Clicking(REF long);long Value;");
+    // Whatever is to be done with one that nobody works on in place, its properties are shown.
+    for (const std::uint32_t kind : {0, 2, 5}) {
+        user.then([this] { user.press("Escape"); });
+        const ole_activation how{.kind = kind};
+        EXPECT_EQ(OVROI_ControlActivate(control, &how), 0U) << kind;
+    }
     char16_t name[8];
     EXPECT_EQ(OVROI_ControlUserClassName(control, name, std::size(name)), 0U);
     EXPECT_EQ(std::u16string_view(name), u"Orvant.");

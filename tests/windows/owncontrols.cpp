@@ -8,6 +8,7 @@
 #include "embed/controlobject.h"
 #include "embed/records.h"
 #include "embed/storedfile.h"
+#include "gui/controls/treeview/treeview.h"
 #include "gui/user.h"
 #include "ole/classmembers.h"
 #include "printserver.h"
@@ -288,7 +289,9 @@ TEST_F(OwnControls, TellWhatScriptsWrite) {
 TEST_F(OwnControls, AreBrowsed) {
     tests::user user;
     user.then([&] {
-        const HWND script = GetWindow(GetFocus(), GW_HWNDNEXT);
+        const HWND tree = GetFocus(), script = GetWindow(tree, GW_HWNDNEXT);
+        namespace shown = gui::tree_view;
+        EXPECT_EQ(shown::next(tree, gui::TVGN_NEXT, shown::next(tree, gui::TVGN_ROOT)), 0) << "alone";
         EXPECT_EQ(tests::text_of(script), u"Orvant.Gauge");
         user.type(u"Clicking");
         EXPECT_EQ(tests::text_of(script), u"event Clicking (ref long value)");
