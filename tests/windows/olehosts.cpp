@@ -193,6 +193,37 @@ TEST_F(OleHosts, DeclareTheEventsOfAControl) {
     EXPECT_NE(ob_find_first_event(run.session(), &holder, u"clicking"), no_index);
 }
 
+TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
+    const script_program program("windows/gauges");
+    script_run run(program);
+    COB_THIS* const session = run.session();
+    OB_OBJECT* members = nullptr;
+    EXPECT_NE(OVROI_ControlGetDispatchObInst(control, session, &members), 0U) << "holds nothing";
+    EXPECT_EQ(OVROI_ControlGetPropertyForGT(control, session, u"ClassLongName"), 0U);
+    ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
+    EXPECT_EQ(OVROI_ControlGetDispatchObInst(control, session, &members), 0U);
+    EXPECT_TRUE(members);
+    EXPECT_EQ(OVROI_ControlGetPropertyForGT(control, session, u"classlongname"), 1U);
+    EXPECT_EQ(OVROI_ControlGetPropertyForGT(control, session, u"Missing"), 0U);
+
+    const HWND box =
+        CreateWindowExW(0, u"listbox", u"", 0, 0, 0, 100, 100, nullptr, nullptr, nullptr, nullptr);
+    ole_members_box where{};
+    where.box = box;
+    where.kind = 2;
+    EXPECT_EQ(OVROI_ControlListBox(control, &where), 0U);
+    EXPECT_EQ(SendMessageW(box, LB_GETCOUNT, 0, 0), 2);
+    DestroyWindow(box);
+
+    // What its own window tells comes back to it; colours are asked only of those who know some.
+    const std::pair<std::uint32_t, std::uint32_t> messages[] = {{WM_COMMAND, 1}, {0x138, 0}, {WM_CHAR, 0}};
+    for (const auto& [message, is_taken] : messages) {
+        std::intptr_t answer = 7;
+        EXPECT_EQ(OVROI_ControlReflectMessage(control, host.window, message, 0, 0, &answer), is_taken);
+        EXPECT_EQ(answer, 0);
+    }
+}
+
 TEST_F(OleHosts, SetHowItIsShown) {
     using get = std::uint32_t(ole::control*, std::uint32_t*);
     using set = std::uint32_t(ole::control*, std::uint32_t);
