@@ -1,10 +1,14 @@
+#include <unicode/uloc.h>
+
 #include <algorithm>
+#include <array>
 #include <charconv>
 
 #include "com/describedtype.h"
 #include "com/registry.h"
 #include "shr/textview.h"
 #include "win/file.h"
+#include "win/icu.h"
 #include "win/registry.h"
 #include "win/utf8.h"
 
@@ -113,6 +117,18 @@ std::optional<std::uint16_t> newest_minor(const std::u16string& library, std::ui
     return newest;
 }
 
+// As which a library may be registered, the best first: the language as it is named, that of a country, the
+// same for all countries, and none.
+std::array<LCID, 4> languages_for(LCID wanted) {
+    constexpr LCID without_country = 0x3FF, of_no_desktop = 0x7F, english = 0x409;
+    LCID language = wanted;
+    if (wanted == LOCALE_USER_DEFAULT || wanted == LOCALE_SYSTEM_DEFAULT) {
+        language = ICU(uloc_getLCID)(ICU(uloc_getDefault)());
+        if (language == of_no_desktop) language = english;
+    }
+    return {wanted, language, language & without_country, 0};
+}
+
 std::u16string hexadecimal(std::uint32_t number) {
     char digits[8];
     return win::from_utf8({digits, std::to_chars(digits, std::end(digits), number, 16).ptr});
@@ -144,7 +160,7 @@ HRESULT LoadRegTypeLib(const GUID& library_id, std::uint16_t major, std::uint16_
     if (!newest) return TYPE_E_LIBNOTREGISTERED;
     const std::u16string version =
         key + u'\\' + com::hexadecimal(major) + u'.' + com::hexadecimal(*newest) + u'\\';
-    for (const LCID each : {locale, LCID{0}})
+    for (const LCID each : com::languages_for(locale))
         for (const char16_t* const system : {u"\\win64", u"\\win32"}) {
             const std::u16string file = com::registered_text(version + com::hexadecimal(each) + system);
             if (!file.empty()) return LoadTypeLib(file.c_str(), library);

@@ -1,12 +1,14 @@
 #include "embed/controlbase.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "com/registrationtext.h"
 #include "com/registry.h"
 #include "embed/records.h"
 #include "gui/theme/theme.h"
 #include "win/module.h"
+#include "win/utf8.h"
 
 namespace embed {
 
@@ -28,6 +30,36 @@ std::vector<com::parameter> parameters_of(std::span<const VARTYPE> types) {
         all.push_back({u"", static_cast<VARTYPE>(each & ~VT_BYREF), flags});
     }
     return all;
+}
+
+// Fractions with all their digits, and also those that are no numbers. False for any other type.
+bool write_fraction(const com::variant& value, std::u16string& text) {
+    char digits[32];
+    char* const end = std::end(digits);
+    const char* const last = value.vt == VT_R8   ? std::to_chars(digits, end, value.dblVal).ptr
+                             : value.vt == VT_R4 ? std::to_chars(digits, end, value.fltVal).ptr
+                                                 : digits;
+    text = win::from_utf8({digits, last});
+    return last != digits;
+}
+
+// And back. Other texts become values as they do everywhere.
+HRESULT read_value(std::u16string_view text, VARTYPE type, com::variant& value) {
+    const std::string digits = win::to_utf8(text);
+    const char* const end = digits.data() + digits.size();
+    const auto reads = [&](auto& number) {
+        const auto [last, failure] = std::from_chars(digits.data(), end, number);
+        return failure == std::errc() && last == end;
+    };
+    double wide = 0;
+    float narrow = 0;
+    if (type == VT_R8 && reads(wide))
+        value = com::variant(wide);
+    else if (type == VT_R4 && reads(narrow))
+        value = com::variant(narrow);
+    else
+        value = com::variant(text);
+    return value.change_type(type);
 }
 
 template <class Table>
@@ -186,14 +218,18 @@ std::string control_base::state() {
     std::string all;
     for (const property& each : class_->properties) {
         com::variant value = each.get(*this);
-        if (FAILED(value.change_type(VT_BSTR))) continue;  // no type of a property fails
+        std::u16string text;
+        if (!write_fraction(value, text)) {
+            if (FAILED(value.change_type(VT_BSTR))) continue;  // no type of a property fails
+            text = com::view(value.bstrVal);
+        }
         put_number(all, static_cast<std::uint32_t>(each.id));
-        put_wide_text(all, com::view(value.bstrVal));
+        put_wide_text(all, text);
     }
     return all;
 }
 
-// Properties of other versions are left out.
+// Properties of other versions are left out, and so are those whose values can't be read.
 bool control_base::set_state(std::string_view bytes) {
     struct kept_value {
         const property* whose;
@@ -202,11 +238,11 @@ bool control_base::set_state(std::string_view bytes) {
     std::vector<kept_value> read;
     for (record_reader from(bytes); !from.rest().empty();) {
         const property* const found = row_of(class_->properties, static_cast<DISPID>(from.number()));
-        com::variant value(from.wide_text());
+        const std::u16string text = from.wide_text();
+        com::variant value;
         if (from.failed()) return false;
-        if (!found) continue;
-        if (FAILED(value.change_type(found->type))) return false;
-        read.push_back({found, std::move(value)});
+        if (found && SUCCEEDED(read_value(text, found->type, value)))
+            read.push_back({found, std::move(value)});
     }
     // A control may well be without a file that it names, but not with half of its own data.
     for (const kept_value& each : read)

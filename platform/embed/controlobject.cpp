@@ -26,8 +26,18 @@ CLSID class_in(const shr::compound_member& place) {
     return id;
 }
 
+void put_class(const shr::compound_member& place, const CLSID& id) {
+    if (const auto control = control_folder(place)) std::memcpy(control->class_id.data(), &id, sizeof id);
+}
+
 bool is_registered(const CLSID& id) {
     return RegOpenKeyExW(HKEY_CLASSES_ROOT, com::class_key(id) + u"\\Control").has_value();
+}
+
+// A class may name another one that is to be made in its place, and reads what it has stored.
+CLSID successor_of(const CLSID& id) {
+    const auto named = com::id_of(com::registered_text(com::class_key(id) + u"\\AutoConvertTo"));
+    return named && (is_registered(*named) || built_in_control(*named)) ? *named : id;
 }
 
 HRESULT create(const CLSID& id, com::reference<window_control>& made) {
@@ -76,16 +86,31 @@ bool control_object::settle() {
     return true;
 }
 
+// Null when it crashes.
+std::shared_ptr<const draw::picture> control_object::picture(const view& as) const {
+    const auto shown = std::make_shared<draw::picture>(as.area, draw::white);
+    draw::painter on(*shown);
+    const bool is_painted = guarded([&] {
+        control_->paint(on, {0, 0, as.area.width, as.area.height}, as.look);
+    });
+    return is_painted ? shown : nullptr;
+}
+
 // For those who don't have the control.
 void control_object::store_picture() {
     constexpr int inch = 2540, pixels = 96;
-    if (!seen_) return;
-    const draw::size area = seen_->area;
-    const auto shown = std::make_shared<draw::picture>(area, draw::white);
-    draw::painter on(*shown);
-    if (guarded([&] { control_->paint(on, {0, 0, area.width, area.height}, seen_->look); }))
-        (void)put_picture(  // one that is too large is left out
-            *place_, {shown, area.width * inch / pixels, area.height * inch / pixels, false});
+    const auto shown = seen_ ? picture(*seen_) : nullptr;
+    if (!shown) return;
+    const auto [width, height] = shown->area();
+    (void)put_picture(  // one that is too large is left out
+        *place_, {shown, width * inch / pixels, height * inch / pixels, false});
+}
+
+std::optional<std::string> control_object::data(const std::string& media_type) {
+    if (!media_type.starts_with("image/")) return {};
+    const view unseen{{200, 100}, {gui::theme::usual_font(), {}, draw::white}};
+    const auto shown = picture(seen_.value_or(unseen));
+    return shown ? picture_file(*shown, media_type) : std::nullopt;
 }
 
 void control_object::paint(draw::painter& on, const draw::rectangle& area, const gui::look& its_look,
@@ -108,7 +133,7 @@ CLSID control_object::class_id() const { return class_in(*place_); }
 
 std::optional<CLSID> control_named(const std::u16string& prog_id) {
     const auto id = com::id_of(com::registered_text(prog_id + u"\\CLSID"));
-    if (id && is_registered(*id)) return id;
+    if (id && is_registered(successor_of(*id))) return successor_of(*id);
     const control_class* const built_in = built_in_control(prog_id);
     return built_in ? com::id_of(built_in->class_id) : std::nullopt;
 }
@@ -117,26 +142,28 @@ folder folder_of_control(const CLSID& id) {
     auto made = std::make_shared<shr::compound_member>(), control = std::make_shared<shr::compound_member>();
     made->is_folder = control->is_folder = true;
     control->name = control_folder_name;
-    std::memcpy(control->class_id.data(), &id, sizeof id);
     made->members.push_back(std::move(control));
+    put_class(*made, id);
     return made;
 }
 
 bool is_control(const shr::compound_member& place) {
-    const CLSID id = class_in(place);
+    const CLSID id = successor_of(class_in(place));
     return id != GUID_NULL && (is_registered(id) || built_in_control(id));
 }
 
 // One that can't read its state is not made: it would be stored over by an empty one.
 std::unique_ptr<control_object> control_in(const folder& place) {
-    const CLSID id = class_in(*place);
+    const CLSID id = successor_of(class_in(*place));
     com::reference<window_control> made;
     bool is_ready = false;
     const auto state = place->find(state_stream);
     const bool returned =
         guarded([&] { is_ready = SUCCEEDED(create(id, made)) && (!state || made->set_state(state->bytes)); });
     if (!returned) (void)made.release();  // nobody knows what is left of it
-    return returned && is_ready ? std::make_unique<control_object>(place, std::move(made)) : nullptr;
+    if (!returned || !is_ready) return nullptr;
+    put_class(*place, id);
+    return std::make_unique<control_object>(place, std::move(made));
 }
 
 }  // namespace embed

@@ -28,19 +28,21 @@ class control_object : public held_object {
     std::optional<stored_file> file() const override { return {}; }
     IUnknown* identity() const override { return control_.get(); }
     in_place_object* in_place() const override { return in_place_.get(); }
-    std::optional<std::string> data(const std::string&) override { return {}; }
+    // A picture of what it shows. What else it has is asked of itself.
+    std::optional<std::string> data(const std::string& media_type) override;
     bool set_data(const std::string&, std::string) override { return false; }
 
   private:
+    struct view {
+        draw::size area;
+        gui::look look;
+    };
+    std::shared_ptr<const draw::picture> picture(const view& as) const;
     void store_picture();
 
     folder place_;
     com::reference<window_control> control_;
     com::reference<in_place_object> in_place_;
-    struct view {
-        draw::size area;
-        gui::look look;
-    };
     std::optional<view> seen_;  // as it was painted last
 };
 

@@ -34,10 +34,6 @@ std::u16string in_upper_case(std::u16string text) {
     return text;
 }
 
-std::string bytes_of(const std::vector<std::byte>& from) {
-    return {reinterpret_cast<const char*>(from.data()), from.size()};
-}
-
 }  // namespace
 
 const document::kind& document::its_kind() const {
@@ -183,12 +179,9 @@ std::optional<std::string> document::data(const std::string& media_type) {
     auto shown = file();
     if (shown && media_type == type) return std::move(shown->bytes);
     if (shown && media_type == plain_text && is_text(type)) return in_utf8(shown->bytes);
-    if (media_type != "image/png" && media_type != "image/bmp") return {};
+    if (!media_type.starts_with("image/")) return {};
     const stored_picture* const picture = page();
-    if (!picture) return {};
-    if (media_type == "image/png") return bytes_of(draw::write_picture(*picture->shown));
-    const std::string bitmap = bitmap_of(*picture->shown);
-    return bytes_of(draw::bitmap_file(std::as_bytes(std::span(bitmap))));
+    return picture ? picture_file(*picture->shown, media_type) : std::nullopt;
 }
 
 bool document::set_data(const std::string& media_type, std::string bytes) {
@@ -223,7 +216,12 @@ folder folder_of_data(const std::string& media_type, std::string bytes) {
 
 folder read_stored(std::string_view bytes, stored_form& form) {
     form = stored_form::folder;
-    if (folder found = shr::read_compound(bytes)) return found;
+    if (folder found = shr::read_compound(bytes)) {
+        const std::u16string_view own_name = name_of_plain_document(*found);
+        if (own_name.empty()) return found;
+        form = stored_form::document;
+        return folder_of({std::u16string(own_name), std::string(bytes)});
+    }
     form = stored_form::older_object;
     if (folder found = read_older_object(bytes)) return found;
     form = stored_form::document;

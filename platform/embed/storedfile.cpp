@@ -247,6 +247,10 @@ bool has_file(const shr::compound_member& storage) {
     return document_in(storage) || !whole_document_name(storage).empty();
 }
 
+std::u16string_view name_of_plain_document(const shr::compound_member& storage) {
+    return document_in(storage) || has_picture(storage) ? u"" : whole_document_name(storage);
+}
+
 std::optional<stored_file> file_in(const shr::compound_member& storage) {
     const auto found = document_in(storage);
     return found ? stored_file{found->name, std::string(found->bytes)} : whole_document(storage);

@@ -30,6 +30,9 @@ std::u16string_view name_by_content(std::string_view bytes);
 // when there is none, or it is damaged.
 std::optional<stored_file> file_in(const shr::compound_member& storage);
 bool has_file(const shr::compound_member& storage);
+// Of a storage that is nothing but the document of an office program of old; empty for all others. Such an
+// object in a form has a picture as well.
+std::u16string_view name_of_plain_document(const shr::compound_member& storage);
 
 // What the object's own program calls it; empty where nothing tells.
 std::u16string class_name_in(const shr::compound_member& storage);

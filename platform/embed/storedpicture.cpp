@@ -91,6 +91,15 @@ std::shared_ptr<shr::compound_member> control_folder(const shr::compound_member&
     return found && found->is_folder ? found : nullptr;
 }
 
+std::optional<std::string> picture_file(const draw::picture& from, std::string_view media_type) {
+    const std::string bitmap = media_type == "image/bmp" ? bitmap_of(from) : "";
+    const auto file = media_type == "image/png" ? draw::write_picture(from)
+                      : !bitmap.empty()         ? draw::bitmap_file(std::as_bytes(std::span(bitmap)))
+                                                : std::vector<std::byte>();
+    if (file.empty()) return {};
+    return std::string(reinterpret_cast<const char*>(file.data()), file.size());
+}
+
 // Rows from below, each a multiple of four bytes.
 std::string bitmap_of(const draw::picture& from) {
     const auto [width, height] = from.area();

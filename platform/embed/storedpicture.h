@@ -31,6 +31,9 @@ std::optional<stored_picture> picture_in(const shr::compound_member& storage);
 // Pixels as bitmaps of 24 bits have them, behind their header; on white paper.
 std::string bitmap_of(const draw::picture& from);
 
+// As the file that the media type names, `image/png` or `image/bmp`. Nothing for others.
+std::optional<std::string> picture_file(const draw::picture& from, std::string_view media_type);
+
 // The same as a metafile of 16 bits, as it is stored.
 struct metafile {
     std::string bytes;

@@ -21,10 +21,16 @@ enum ambient : DISPID {
     ambient_display_name = -702,
     ambient_text_colour = -704,
     ambient_locale = -705,
-    ambient_font = -703,            // comes with each call that paints
-    ambient_text_alignment = -708,  // 1 left, 2 centre, 3 right
-    ambient_user_mode = -709,       // the program runs
-    ambient_is_default = -713       // the Enter key presses it now
+    ambient_font = -703,               // comes with each call that paints
+    ambient_reflects_messages = -706,  // `take` also gets what a window inside of it tells
+    ambient_text_alignment = -708,     // 1 left, 2 centre, 3 right
+    ambient_user_mode = -709,          // the program runs
+    ambient_ui_dead = -710,            // nobody is to use it
+    ambient_grab_handles = -711,
+    ambient_hatching = -712,
+    ambient_is_default = -713,  // the Enter key presses it now
+    ambient_letters = -714,     // underlined letters choose controls
+    ambient_auto_clip = -715
 };
 
 class control_host {
@@ -40,6 +46,9 @@ class control_host {
     virtual void has_changed(std::u16string_view property) = 0;
     // Of all such controls that stand beside each other, the own one among them; in their order.
     virtual std::vector<com::reference<IUnknown>> objects_around() = 0;
+    // The same as `form_value` with its own type. Also `name`, the class of its object in the form, `hwnd`,
+    // and `parent`, which is null.
+    [[nodiscard]] virtual HRESULT form_property(std::u16string_view name, com::variant& value) = 0;
 
   protected:
     ~control_host() = default;

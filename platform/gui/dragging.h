@@ -3,6 +3,7 @@
 // What is dragged is offered in several kinds, as on the clipboard.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
@@ -32,7 +33,9 @@ std::vector<std::string> dragged_kinds();
 std::optional<std::vector<std::byte>> fetch_dragged(const std::string& media_type);
 
 // Drags from a window until the user releases the left button, and runs messages meanwhile. `none` when he
-// has cancelled it or nobody has taken it; nothing when it could not begin.
-std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds);
+// has cancelled it or nobody has taken it; nothing when it could not begin. `show_taken` shows the pointer
+// over what would take it; else that is the arrow.
+std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds,
+                                std::function<void()> show_taken = {});
 
 }  // namespace gui

@@ -287,6 +287,9 @@ OV_EXPORT std::uint32_t fnDrag(COB_THIS* session, std::uint32_t count) {
         };
         return sysfunc::give_int(session, held ? code() : no_control);
     }
+    constexpr std::int16_t never_dragged = -9;
+    if (control->class_id() == system_type::olecustomcontrol::id)
+        return sysfunc::give_int(session, never_dragged);
     switch (wanted) {
         case mode::dragend: return sysfunc::give_success(session, app::drop_dragged(*control));
         case mode::dragcancel: return sysfunc::give_success(session, app::cancel_drag(*control));

@@ -62,9 +62,9 @@ received_argument::~received_argument() {
     if (packet_.bits) rtReferenceArgFree(session_, &packet_);
 }
 
-outcome received_argument::take(const conversion& convert, const VARIANT& given) {
+outcome received_argument::take(const conversion& convert, const VARIANT& given, rows with) {
     given_ = given;
-    const outcome done = convert.to_value(given, value_);
+    const outcome done = convert.to_value(given, value_, with);
     if (is_failure(done) || !(given.vt & VT_BYREF)) return done;
     if (given.vt == (VT_BYREF | VT_VARIANT)) value_.record().flags |= value_flag::takes_any;
     const rt_reference reference{refpak_variable, &value_.record()};

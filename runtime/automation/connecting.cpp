@@ -98,6 +98,7 @@ void dispatcher::disconnect() {
     ids_.clear();
     type_.reset();
     is_described_ = false;
+    giver_ = nullptr;
     const bool was_active = static_cast<bool>(interface_);
     IUnknown* const identity = identity_.release();
     let_go(interface_.release());

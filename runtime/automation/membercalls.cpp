@@ -235,7 +235,7 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
     const auto known = arguments.empty() ? nullptr : type();
     sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr,
                         is_script);
-    component_objects objects;
+    component_objects objects(this);
     const conversion convert(member.session, objects, decimals_for(member));
     if (const outcome done = sent.take(convert); is_failure(done)) return done;
 
@@ -278,7 +278,7 @@ outcome dispatcher::read(member_use& member, std::span<const std::int32_t> subsc
         substitute.give_as_result();
         return outcome::ok;
     }
-    component_objects objects;
+    component_objects objects(this);
     return conversion(member.session, objects).to_result(result);
 }
 

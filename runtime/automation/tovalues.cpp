@@ -56,7 +56,9 @@ std::uint16_t natural_type(const VARIANT& value) {
     }
 }
 
-// The same for a variable or an item, which may get any other value of its type.
+}  // namespace
+
+// A variable or an item may get any other value of its type.
 std::uint16_t type_of_variable(VARTYPE type) {
     switch (type) {
         case VT_VARIANT: return type_any;
@@ -73,6 +75,8 @@ std::uint16_t type_of_variable(VARTYPE type) {
         }
     }
 }
+
+namespace {
 
 std::uint16_t type_of_items(SAFEARRAY& array) {
     const VARTYPE type = com::item_type(array);
@@ -150,7 +154,8 @@ outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_reco
 
 class reader {
   public:
-    reader(COB_THIS* session, object_gate& objects) : session_(session), objects_(objects) {}
+    reader(COB_THIS* session, object_gate& objects, rows with = rows::bounded)
+        : session_(session), objects_(objects), rows_(with) {}
 
     outcome read(const VARIANT& given, value_record& place, bool is_item, OB_OBJECT* present = nullptr) {
         const VARIANT value = com::value_in(given);
@@ -159,9 +164,12 @@ class reader {
             place = {0, value_word::inline32 | value_flag::null, type_any};
             return outcome::ok;
         }
-        if (value.vt == VT_DISPATCH || value.vt == VT_UNKNOWN)
-            return put_object(session_, objects_, value.punkVal, place, is_item, present);
         const bool is_variable = given.vt & VT_BYREF && given.vt != (VT_BYREF | VT_VARIANT);
+        if (value.vt == VT_DISPATCH || value.vt == VT_UNKNOWN) {
+            const outcome done = put_object(session_, objects_, value.punkVal, place, is_item, present);
+            if (is_variable && !value.punkVal) place.type = type_of_variable(value.vt);
+            return done;
+        }
         const std::uint16_t type = is_variable ? type_of_variable(value.vt) : natural_type(value);
         if (type == type_void) return outcome::type_unsupported;
         return change_and_put(session_, value, {0, value_word::inline16, type}, place);
@@ -205,7 +213,8 @@ class reader {
     ob_array* make_array(const SAFEARRAY& given, std::uint16_t type, value_record& place) {
         const std::size_t count = com::item_count(given);
         if (count > largest_item_count) return nullptr;
-        std::vector<ob_array_bound> bounds(count ? given.cDims : 0);
+        const bool has_bounds = count && (given.cDims > 1 || rows_ == rows::bounded);
+        std::vector<ob_array_bound> bounds(has_bounds ? given.cDims : 0);
         for (std::uint32_t i = 0; i < bounds.size(); ++i)
             if (FAILED(SafeArrayGetLBound(&given, i + 1, &bounds[i].lower)) ||
                 FAILED(SafeArrayGetUBound(&given, i + 1, &bounds[i].upper)))
@@ -220,6 +229,7 @@ class reader {
 
     COB_THIS* session_;
     object_gate& objects_;
+    const rows rows_;
 };
 
 // ---- a variable or an item, which keeps its type
@@ -332,9 +342,9 @@ void own_value::give_as_result() {
     clear();
 }
 
-outcome conversion::to_value(const VARIANT& given, own_value& result) const {
+outcome conversion::to_value(const VARIANT& given, own_value& result, rows with) const {
     result.clear();
-    const outcome done = reader(session_, objects_).read(given, result.record(), false);
+    const outcome done = reader(session_, objects_, with).read(given, result.record(), false);
     if (is_failure(done)) result.clear();
     return done;
 }

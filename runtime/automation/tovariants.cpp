@@ -170,12 +170,23 @@ bool stays_as_it_is(VARTYPE type, VARTYPE declared) {
            (may_have_fraction(type) && is_whole(declared));
 }
 
+// A status is a number that no other value becomes.
+HRESULT change_type(com::variant& value, VARTYPE declared) {
+    const HRESULT changed = value.change_type(declared == VT_ERROR ? VARTYPE{VT_I4} : declared);
+    if (SUCCEEDED(changed)) value.vt = declared;
+    return changed;
+}
+
 // A letter is no number to those who want text, and the other way round.
 bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, com::variant& result) {
     if (value.is_null() || value.is_array()) return false;
     if (value.type == type_char && declared == VT_BSTR) {
         const char16_t letter = value.as_uint();
         result = com::variant(std::u16string_view(&letter, letter ? 1 : 0));
+        return true;
+    }
+    if (value.type == type_char && declared == VT_I1) {
+        result = com::variant(static_cast<std::int16_t>(value.as_uint()));  // it may be below 0 there
         return true;
     }
     if (value.type != type_string || (declared != VT_I1 && declared != VT_UI1)) return false;
@@ -213,7 +224,7 @@ outcome conversion::to_variant(const value_record& value, VARTYPE declared, misf
     const bool is_kept = otherwise == misfit::passed_on
                              ? stays_as_it_is(sent.vt, declared)
                              : otherwise == misfit::refused_but_null && sent.vt == VT_NULL;
-    if (sent.vt != declared && !is_kept && FAILED(sent.change_type(declared)) &&
+    if (sent.vt != declared && !is_kept && FAILED(change_type(sent, declared)) &&
         otherwise != misfit::passed_on)
         return outcome::argument_unfit;
     result = std::move(sent);

@@ -60,7 +60,7 @@ class class_browser final : public gui::dialog {
     void load_members(int item, const com::class_entry& its_class, class_kind kind);
     void add_group(int parent, std::u16string_view title, const std::vector<shown_member>& lines);
     void show_script(int item);
-    bool open_class(int root, const std::u16string& name);
+    bool show_class(class_kind kind, const std::u16string& name);
     entry* entry_of(int item);
 
     std::vector<entry> entries_;
@@ -77,13 +77,11 @@ class_browser::class_browser(HWND owner, const std::u16string& name)
         {u"Insertable Objects", class_kind::insertable},
         {u"OLE Custom Controls", class_kind::control},
         {u"Programmable Objects", class_kind::programmable}};
-    bool is_open = false;
-    for (const auto& [title, kind] : roots) {
-        const int root = add_line(0, title, {kind}, true);
-        is_open = is_open || open_class(root, name);
-    }
+    const bool is_open =
+        std::ranges::any_of(roots, [&](const auto& root) { return show_class(root.second, name); });
     if (!is_open)
-        SendMessageW(tree_, TVM_SELECTITEM, gui::TVGN_CARET, gui::tree_view::next(tree_, gui::TVGN_ROOT));
+        for (const auto& [title, kind] : roots) add_line(0, title, {kind}, true);
+    SendMessageW(tree_, TVM_SELECTITEM, gui::TVGN_CARET, gui::tree_view::next(tree_, gui::TVGN_ROOT));
     show_script(gui::tree_view::next(tree_, gui::TVGN_CARET));
     SetFocus(tree_);
 }
@@ -138,19 +136,15 @@ void class_browser::add_group(int parent, std::u16string_view title, const std::
     for (const shown_member& each : lines) add_line(group, each.line, {.script = each.script}, false);
 }
 
-// Opens it with all its groups. False when it is not of the root's kind.
-bool class_browser::open_class(int root, const std::u16string& name) {
-    namespace tree = gui::tree_view;
-    const auto all = com::classes(entry_of(root)->kind);
-    if (std::ranges::find(all, name, &com::class_entry::prog_id) == all.end()) return false;
-    load(root);
-    int item = tree::next(tree_, gui::TVGN_CHILD, root);
-    while (item && entry_of(item)->its_class->prog_id != name) item = tree::next(tree_, gui::TVGN_NEXT, item);
+// That class alone, with all its groups open. False when it is not of the kind.
+bool class_browser::show_class(class_kind kind, const std::u16string& name) {
+    const auto all = com::classes(kind);
+    const auto found = std::ranges::find(all, name, &com::class_entry::prog_id);
+    if (found == all.end()) return false;
+    const int item = add_line(0, found->name, {kind, *found, found->prog_id}, true);
     load(item);
-    tree::expand(tree_, root, true);
-    tree::expand_all(tree_, item);
-    SendMessageW(tree_, TVM_SELECTITEM, gui::TVGN_CARET, item);
-    return item != 0;
+    gui::tree_view::expand_all(tree_, item);
+    return true;
 }
 
 void class_browser::show_script(int item) {

@@ -4,12 +4,14 @@
 
 #include "automation/outsidecall.h"
 #include "automation/typenames.h"
+#include "automation/valuetypes.h"
 #include "com/com.h"
 #include "com/describedtype.h"
 #include "com/registry.h"
 #include "objmgr/prototypes.h"
 #include "shr/dynlib.h"
 #include "shr/textview.h"
+#include "systemtypes/ole.h"
 #include "win/module.h"
 #include "win/utf8.h"
 
@@ -44,6 +46,31 @@ constexpr std::u16string_view own_events[] = {u"clicked",
                                               u"externalexception",
                                               u"propertychanged",
                                               u"propertyrequestedit"};
+// Fields that a parameter of that name would hide.
+constexpr std::u16string_view own_fields[] = {u"taborder",
+                                              u"dragicon",
+                                              u"dragauto",
+                                              u"bringtotop",
+                                              u"hscrollbar",
+                                              u"vscrollbar",
+                                              u"border",
+                                              u"objecttype",
+                                              u"control",
+                                              u"pointer",
+                                              u"classname",
+                                              u"libraryname",
+                                              u"style",
+                                              u"unitsperline",
+                                              u"linesperpage",
+                                              u"unitspercolumn",
+                                              u"columnsperpage",
+                                              u"borderstyle",
+                                              u"x",
+                                              u"y",
+                                              u"width",
+                                              u"height",
+                                              u"enabled",
+                                              u"visible"};
 // Of every component, and not for scripts.
 constexpr std::u16string_view plumbing[] = {u"getidsofnames",  u"gettypeinfo", u"addref", u"gettypeinfocount",
                                             u"queryinterface", u"invoke",      u"release"};
@@ -65,30 +92,28 @@ std::u16string declared(std::u16string name, bool is_taken) {
     return name;
 }
 
-// The type of a variable that takes such values.
-std::u16string_view script_type(VARTYPE type) {
-    switch (type & VT_TYPEMASK) {
-        case VT_I2:
-        case VT_I1: return u"int";
-        case VT_UI2: return u"uint";
-        case VT_I4:
-        case VT_INT:
-        case VT_ERROR: return u"long";
-        case VT_UI4:
-        case VT_UINT: return u"ulong";
-        case VT_I8:
-        case VT_UI8: return u"longlong";
-        case VT_UI1: return u"byte";
-        case VT_R4: return u"real";
-        case VT_R8: return u"double";
-        case VT_CY:
-        case VT_DECIMAL: return u"decimal";
-        case VT_DATE: return u"datetime";
-        case VT_BSTR: return u"string";
-        case VT_BOOL: return u"boolean";
-        case VT_DISPATCH:
-        case VT_UNKNOWN: return u"oleobject";
-        default: return u"any";
+bool is_variable(const com::parameter& each) { return each.flags & PARAMFLAG_FOUT; }
+
+// How a script declares what arrives.
+struct script_type {
+    std::u16string_view name;
+    bool is_array = false;
+};
+script_type type_in_script(const com::parameter& of) {
+    const VARTYPE type = of.type & VT_TYPEMASK;
+    if (of.type & VT_ARRAY) {
+        if (type == VT_UI1) return {u"blob"};
+        if (type == VT_UI8) return {u"longlong", true};  // those that fit, which most do
+    }
+    const bool is_array = of.type & VT_ARRAY;
+    switch (const std::uint16_t arrives = automation::type_of_variable(type)) {
+        case type_void: return {u"any", is_array};
+        case type_int: return {u"int", is_array};
+        case type_uint: return {u"uint", is_array};
+        case type_ulong: return {u"ulong", is_array};
+        case type_char: return {u"char", is_array};
+        case system_type::oleobject::id: return {u"oleobject", is_array};
+        default: return {ot_get_class_name(nullptr, nullptr, arrives), is_array};
     }
 }
 
@@ -101,7 +126,7 @@ std::u16string type_name(VARTYPE type, std::uint16_t flags = 0) {
 // Some have no names.
 std::u16string name_of(const member& of, std::size_t place) {
     const std::u16string& name = of.parameters[place].name;
-    if (!name.empty()) return declared(name, false);
+    if (!name.empty()) return declared(name, is_among(own_fields, name));
     std::u16string made = u"value";
     if (of.parameters.size() > 1) made += win::from_utf8(std::to_string(place + 1));
     return made;
@@ -127,14 +152,13 @@ std::u16string line_of(const member& of, bool is_property) {
 }
 
 std::u16string event_name(const member& of) { return declared(of.name, is_among(own_events, of.name)); }
-bool is_variable(const com::parameter& each) { return each.flags & PARAMFLAG_FOUT; }
-
 std::u16string event_script(const member& of) {
     return u"event " + event_name(of) + u' ' + parameters_of(of, [&of](std::size_t place) {
                const com::parameter& each = of.parameters[place];
                std::u16string text = is_variable(each) ? u"ref " : u"";
-               text.append(script_type(each.type)).append(u" ") += name_of(of, place);
-               return each.type & VT_ARRAY ? text + u"[]" : text;
+               const script_type type = type_in_script(each);
+               text.append(type.name).append(u" ") += name_of(of, place);
+               return type.is_array ? text + u"[]" : text;
            });
 }
 
@@ -178,12 +202,13 @@ com::reference<ITypeInfo> registered_type(const CLSID& id) {
     const std::size_t dot = std::min(version.find(u'.'), version.size());
     com::reference<ITypeLib> library;
     com::reference<ITypeInfo> type;
-    if (library_id &&
-        SUCCEEDED(LoadRegTypeLib(*library_id, number(version.substr(0, dot)), number(version.substr(dot)),
-                                 LOCALE_SYSTEM_DEFAULT, library.receive())) &&
-        FAILED(library->GetTypeInfoOfGuid(id, type.receive())) &&
-        FAILED(library->GetTypeInfo(0, type.receive())))  // the interface of its only class
-        return nullptr;
+    const std::uint16_t major = number(version.substr(0, dot)), minor = number(version.substr(dot));
+    constexpr LCID english = 9;
+    for (const LCID language : {LOCALE_USER_DEFAULT, LOCALE_SYSTEM_DEFAULT, LCID{0}, english})
+        if (library_id && !library)
+            (void)LoadRegTypeLib(*library_id, major, minor, language, library.receive());  // or the next
+    if (library && FAILED(library->GetTypeInfoOfGuid(id, type.receive())))
+        (void)library->GetTypeInfo(0, type.receive());  // the interface of its only class
     return type;
 }
 
@@ -236,9 +261,10 @@ bool declare(COB_THIS* session, ob_class_hndl handle, const member& event) {
     for (std::size_t i = 0; i < event.parameters.size(); ++i) {
         const com::parameter& each = event.parameters[i];
         names.push_back(name_of(event, i));
-        types.emplace_back(script_type(each.type));
+        const script_type type = type_in_script(each);
+        types.emplace_back(type.name);
         modes.push_back(is_variable(each) ? pass_reference : pass_value);
-        arrays.push_back((each.type & VT_ARRAY) != 0);
+        arrays.push_back(type.is_array);
     }
     std::vector<const char16_t*> given_names, given_types;
     for (const std::u16string& each : names) given_names.push_back(each.c_str());

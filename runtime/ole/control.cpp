@@ -150,6 +150,9 @@ outcome control::take(std::unique_ptr<home> where, std::u16string_view source) {
     object_ = std::move(object);
     source_ = source;
     object_->follow(settings_.link_update == 0);
+    const std::u16string linked = object_->source();
+    lacks_source_ = !linked.empty() && !win::is_plain_file(linked);
+    if (lacks_source_) site_->wake();
     site_->object_changes(object_.get());
     if (members_) members_->connect();
     site_->repaint();
@@ -396,7 +399,9 @@ outcome control::activate(int kind) {
     constexpr int deactivate = std::size(verbs);  // only what works in place
     if (!object_) return outcome::no_object;
     if (kind == deactivate) return end_work();
-    return kind >= 0 && kind < deactivate ? run(verbs[kind]) : outcome::unknown_activation;
+    if (kind < 0 || kind > deactivate) return outcome::unknown_activation;
+    // Of a control that nobody works on in place all of them show the properties.
+    return run(is_component() && !can_be_worked_on() ? embed::verb_properties : verbs[kind]);
 }
 
 outcome control::run(int verb) {
@@ -413,13 +418,17 @@ outcome control::run(int verb) {
 
 std::optional<std::string> control::data(const std::string& media_type) {
     if (!settle()) return {};
-    return media_type == stored_object ? shr::write_compound(*home_->folder) : object_->data(media_type);
+    if (media_type == stored_object) return shr::write_compound(*home_->folder);
+    auto told = is_component() ? data_of_component(media_type) : std::nullopt;
+    return told ? told : object_->data(media_type);
 }
 
 outcome control::set_data(const std::string& media_type, std::string bytes) {
     if (media_type == stored_object) return load(bytes);
     if (!object_) return put(embed::folder_of_data(media_type, std::move(bytes)));
-    if (!settle() || !object_->set_data(media_type, std::move(bytes))) return outcome::data_not_taken;
+    const bool is_taken = settle() && (is_component() ? give_to_component(media_type, bytes)
+                                                      : object_->set_data(media_type, std::move(bytes)));
+    if (!is_taken) return outcome::data_not_taken;
     home_->has_changed();
     site_->repaint();
     return outcome::ok;
@@ -449,6 +458,9 @@ void control::take_news() {
     if (told.saved && tell(notice::save_object) && store() == outcome::ok) tell(notice::save);
     if (told.content) tell(notice::data_change);
     if (told.view) tell(notice::view_change);
+    // A link that would follow its file. The user may lead it to another one.
+    if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))
+        (void)check_link();  // he has been told
 }
 
 }  // namespace ole

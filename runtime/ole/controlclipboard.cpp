@@ -9,6 +9,7 @@
 #include "embed/privatefolder.h"
 #include "gui/clipboard.h"
 #include "ole/control.h"
+#include "ole/dataformat.h"
 #include "shr/fileaddress.h"
 #include "win/utf8.h"
 
@@ -47,23 +48,30 @@ struct exchange {
         }
         return {};
     }
-    // The best kind that a control can hold; null when there is none.
+    // What a control can hold, the best first; null when there is nothing.
     const char* best() const {
-        for (const char* const kind :
-             {stored_object, files, "application/pdf", "image/png", "image/jpeg", "image/bmp"})
-            if (has(kind)) return kind;
-        return nullptr;
+        const auto* const found = std::ranges::find_if(held, [this](const char* kind) { return has(kind); });
+        return found == std::end(held) ? nullptr : *found;
     }
+    static constexpr const char* held[] = {stored_object, files,        "application/pdf",
+                                           "image/png",   "image/jpeg", "image/bmp"};
 };
 constexpr exchange clipboard{gui::kinds_on_clipboard, gui::fetch_from_clipboard};
 constexpr exchange dragged{gui::dragged_kinds, gui::fetch_dragged};
 
+// The first kind that can be had: an address may lead to no file here.
 outcome take_from(control& own, const exchange& source) {
-    const char* const kind = source.best();
-    if (!kind) return outcome::nothing_to_embed;
-    if (kind != files) return own.insert_data(kind, source.fetch(kind));
-    const std::u16string path = source.file();
-    return path.empty() ? outcome::nothing_to_embed : own.insert_file(path, {});
+    outcome first = outcome::nothing_to_embed;
+    for (const char* const kind : exchange::held) {
+        if (!source.has(kind)) continue;
+        const std::u16string path = kind == files ? source.file() : u"";
+        if (kind == files && path.empty()) continue;
+        const outcome taken =
+            kind == files ? own.insert_file(path, {}) : own.insert_data(kind, source.fetch(kind));
+        if (taken == outcome::ok) return taken;
+        if (first == outcome::nothing_to_embed) first = taken;
+    }
+    return first;
 }
 
 outcome link_from(control& own, const exchange& source) {
@@ -75,10 +83,13 @@ auto giver_of(std::string bytes) {
     return [shared = std::make_shared<const std::string>(std::move(bytes))] { return as_bytes(*shared); };
 }
 
+gui::clipboard_kind as_link(const std::u16string& path) {
+    return {files, giver_of(shr::file_address(win::to_utf8(path)) + "\r\n")};
+}
+
 // For programs that open files. Theirs is a copy, which goes when something else is dragged.
 gui::clipboard_kind as_file(const embed::held_object& object, const embed::stored_file& document) {
-    if (const std::u16string linked = object.source(); !linked.empty())
-        return {files, giver_of(shr::file_address(win::to_utf8(linked)) + "\r\n")};
+    if (const std::u16string linked = object.source(); !linked.empty()) return as_link(linked);
     struct copy {
         embed::stored_file document;
         std::unique_ptr<embed::private_folder> folder;
@@ -106,12 +117,15 @@ std::string document_on_clipboard() {
 
 std::vector<gui::clipboard_kind> control::offered(std::string whole) {
     std::vector<gui::clipboard_kind> kinds{{stored_object, giver_of(std::move(whole))}};
+    const auto add_text = [&kinds](const std::optional<std::string>& text) {
+        if (text) kinds.push_back(gui::text_for_clipboard(data_format::text_in(*text)));
+    };
     if (auto document = object_->file()) {
         const std::string type = com::media_type(document->name, document->bytes);
-        if (const auto text = object_->data("text/plain"))
-            kinds.push_back(gui::text_for_clipboard(win::from_utf8(*text)));
+        add_text(object_->data("text/plain"));
         if (!type.empty()) kinds.push_back({type, giver_of(std::move(document->bytes))});
     }
+    if (is_component()) add_text(data_of_component("text/plain"));
     if (auto picture = object_->data("image/png"); picture && kinds.back().media_type != "image/png")
         kinds.push_back({"image/png", giver_of(std::move(*picture))});
     return kinds;
@@ -120,7 +134,9 @@ std::vector<gui::clipboard_kind> control::offered(std::string whole) {
 outcome control::copy() {
     auto whole = stored();
     if (!whole) return outcome::no_object;
-    gui::put_on_clipboard(offered(std::move(*whole)));
+    auto kinds = offered(std::move(*whole));
+    if (const std::u16string linked = object_->source(); !linked.empty()) kinds.push_back(as_link(linked));
+    gui::put_on_clipboard(std::move(kinds));
     return outcome::ok;
 }
 
@@ -154,7 +170,8 @@ outcome control::drag() {
     };
     if (document) kinds.insert(kinds.begin() + 1, as_file(*object, *document));
     is_dragged_ = true;
-    const auto effect = gui::drag(site_->window(), std::move(kinds));
+    const auto effect =
+        gui::drag(site_->window(), std::move(kinds), [self] { self->site().show_taken_drag(); });
     is_dragged_ = false;
     if (!effect) return outcome::not_dragged;
     if (*effect == gui::drop_effect::none) return outcome::drag_cancelled;

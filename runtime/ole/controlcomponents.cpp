@@ -106,6 +106,12 @@ HRESULT control::ambient(DISPID which, com::variant& value) const {
             value = com::variant(static_cast<std::int32_t>(members() ? members()->locale : 0));
             return S_OK;
         case embed::ambient_is_default: value = com::variant(is_default_); return S_OK;
+        case embed::ambient_reflects_messages:
+        case embed::ambient_letters:
+        case embed::ambient_auto_clip: value = com::variant(true); return S_OK;
+        case embed::ambient_ui_dead:
+        case embed::ambient_grab_handles:
+        case embed::ambient_hatching: value = com::variant(false); return S_OK;
         default: return DISP_E_MEMBERNOTFOUND;
     }
 }

@@ -20,12 +20,19 @@ data_format::data_format(std::int16_t number)
                                                        : ""),
       number_(number) {}
 
+// Files may begin with a mark that tells how they are written.
+static std::u16string decoded(std::string_view bytes) {
+    const shr::encoding which = shr::encoding_by_mark(bytes, shr::encoding::utf8);
+    const std::string_view mark = shr::byte_order_mark(which);
+    return shr::decode(which, bytes.substr(bytes.starts_with(mark) ? mark.size() : 0));
+}
+
 std::string data_format::from_object(std::string bytes) const {
     constexpr std::size_t file_header = 14;  // of a bitmap in a file
-    if (number_ == ansi_text) return shr::to_ansi_replacing(win::from_utf8(bytes));
+    if (number_ == ansi_text) return shr::to_ansi_replacing(decoded(bytes));
     if (number_ == bare_bitmap) return bytes.substr(std::min(bytes.size(), file_header));
     if (number_ != text) return bytes;
-    const std::u16string wide = win::from_utf8(bytes);
+    const std::u16string wide = decoded(bytes);
     return {reinterpret_cast<const char*>(wide.data()), wide.size() * sizeof(char16_t)};
 }
 
@@ -37,8 +44,6 @@ std::string data_format::to_object(std::string_view bytes) const {
     return {reinterpret_cast<const char*>(file.data()), file.size()};
 }
 
-std::u16string data_format::text_in(std::string_view bytes) {
-    return to_zero(shr::decode(shr::encoding_by_mark(bytes, shr::encoding::utf8), bytes));
-}
+std::u16string data_format::text_in(std::string_view bytes) { return to_zero(decoded(bytes)); }
 
 }  // namespace ole

@@ -145,6 +145,7 @@ HRESULT host_site::ambient(DISPID which, com::variant& value) {
         case embed::ambient_text_alignment:
             if (!ask(&IROIControlSite::GetAmbientTextAlign, &told)) break;
             return give(told_alignment(static_cast<std::int32_t>(told)));
+        case embed::ambient_ui_dead: return give(ask(&IROIControlSite::GetDesignMode, &told) && told != 0);
         case embed::ambient_user_mode: return give(!ask(&IROIControlSite::GetDesignMode, &told) || told == 0);
         default: return own ? own->ambient(which, value) : DISP_E_MEMBERNOTFOUND;
     }

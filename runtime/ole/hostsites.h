@@ -28,6 +28,7 @@ class host_site final : public control_site, public embed::control_host {
     HRESULT ambient(DISPID which, com::variant& value) override;
     HRESULT form_value(std::u16string_view, std::int32_t&) override { return DISP_E_MEMBERNOTFOUND; }
     HRESULT set_form_value(std::u16string_view, std::int32_t) override { return DISP_E_MEMBERNOTFOUND; }
+    HRESULT form_property(std::u16string_view, com::variant&) override { return DISP_E_MEMBERNOTFOUND; }
     bool may_change(std::u16string_view) override { return true; }
     void has_changed(std::u16string_view property) override;
     std::vector<com::reference<IUnknown>> objects_around() override;

@@ -1,4 +1,6 @@
 // The object of a control as native code gets it: a component is itself, a document tells its data.
+#include <algorithm>
+
 #include "automation/outsidecall.h"
 #include "com/dataobject.h"
 #include "com/objects.h"
@@ -80,6 +82,54 @@ com::reference<IUnknown> control::identity() {
     }
     if (!document_) document_ = com::make<document_data>(*this);
     return document_;
+}
+
+namespace {
+
+// The formats of the system that have such data, the best first, until one will do.
+template <class Step>
+bool try_formats(const std::string& media_type, Step step) {
+    constexpr std::uint16_t numbers[] = {CF_UNICODETEXT, CF_TEXT, CF_DIB, CF_BITMAP};
+    return std::ranges::any_of(numbers, [&](std::uint16_t number) {
+        const data_format format(static_cast<std::int16_t>(number));
+        return format.type == media_type &&
+               step(format, FORMATETC{number, nullptr, DVASPECT_CONTENT, -1, TYMED_ISTREAM});
+    });
+}
+
+}  // namespace
+
+// Nothing for what it does not tell. After a crash nobody knows what is left of it.
+std::optional<std::string> control::data_of_component(const std::string& media_type) {
+    com::reference<IDataObject> its = data_object();
+    std::optional<std::string> told;
+    const auto ask = [&](const data_format& format, const FORMATETC& wanted) {
+        const bool has_answered = automation::call_outside(site_->session(), [&] {
+            STGMEDIUM got{};
+            if (FAILED(its->GetData(&wanted, &got)) || !got.pstm) return;
+            const com::reference<ISequentialStream> stream =
+                com::reference<ISequentialStream>::taken(got.pstm);
+            if (got.tymed == TYMED_ISTREAM) told = format.to_object(com::read_all(*stream));
+        });
+        if (!has_answered) (void)its.release();
+        return told || !has_answered;
+    };
+    if (its) try_formats(media_type, ask);
+    return told;
+}
+
+bool control::give_to_component(const std::string& media_type, const std::string& bytes) {
+    com::reference<IDataObject> its = data_object();
+    const auto give = [&](const data_format& format, const FORMATETC& given) {
+        HRESULT taken = E_FAIL;
+        const com::reference<ISequentialStream> stream = com::stream_of(format.from_object(bytes));
+        STGMEDIUM medium{TYMED_ISTREAM, stream.get(), nullptr};
+        const bool has_answered =
+            automation::call_outside(site_->session(), [&] { taken = its->SetData(&given, &medium, 0); });
+        if (!has_answered) (void)its.release();
+        return SUCCEEDED(taken) || !has_answered;
+    };
+    return its && try_formats(media_type, give) && its;
 }
 
 com::reference<IDataObject> control::data_object() {

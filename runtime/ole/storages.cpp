@@ -131,22 +131,47 @@ int storage::save_as(std::u16string_view name, storage* within) {
         in = path ? compound_file::create(*path, 0, copy) : nullptr;
         if (!in) return refused;
     }
-    // Storages within this one belong to what was there before, its lodgers don't.
-    const std::vector<lodging> lodgers = std::exchange(lodgers_, {});
-    references_ -= static_cast<int>(lodgers.size());
-    for (const lodging& each : lodgers) document_->give_back(each.folder.get());
-    leave();
     access_ = access::read_write;
     name_ = name;
     if (within) {
         copy->name = name;
         within->folder_->members.push_back(copy);
         in->has_changed();
-        in->take(copy.get());
     }
+    hold();  // its streams may be the last that need it
+    move_to(in, copy);
+    storage* const former = std::exchange(parent_, nullptr);
+    if (former) std::erase(former->inner_, this);
     settle(std::move(in), std::move(copy), within);
-    for (const lodging& each : lodgers) each.who->moves_to(take_in(*each.who, each.folder->name));
+    if (former) former->release();
+    release();
     return done;
+}
+
+bool storage::has_lodgers() const {
+    return !lodgers_.empty() || std::ranges::any_of(inner_, &storage::has_lodgers);
+}
+
+// With its lodgers, and with those storages within it that have some. All else belongs to what was there
+// before, and closes.
+void storage::move_to(const std::shared_ptr<compound_file>& in,
+                      const std::shared_ptr<shr::compound_member>& copy) {
+    close_streams();
+    for (storage* const each : std::vector(inner_))
+        if (each->has_lodgers())
+            each->move_to(in, copy->find(each->folder_->name));
+        else
+            each->leave();
+    for (lodging& each : lodgers_) {
+        document_->give_back(each.folder.get());
+        each.folder = copy->find(each.folder->name);
+        in->take(each.folder.get());
+        each.who->moves_to(each.folder);
+    }
+    document_->give_back(folder_.get());
+    document_ = in;
+    folder_ = copy;
+    in->take(copy.get());
 }
 
 void storage::close_streams() {

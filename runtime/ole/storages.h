@@ -91,6 +91,9 @@ class storage {
 
     std::shared_ptr<compound_file> document_;
     std::shared_ptr<shr::compound_member> folder_;  // null while it is closed
+    bool has_lodgers() const;                       // also in storages within it
+    void move_to(const std::shared_ptr<compound_file>& in, const std::shared_ptr<shr::compound_member>& copy);
+
     storage* parent_ = nullptr;
     std::vector<storage*> inner_;
     std::vector<stream*> streams_;

@@ -272,6 +272,11 @@ TEST_F(Classes, HaveTypeLibrariesInTheRegistry) {
     ASSERT_EQ(colours->GetVarDesc(0, &red), S_OK);
     EXPECT_EQ(red->lpvarValue->lVal, -3);
     colours->ReleaseVarDesc(red);
+    write(u"TypeLib\\" + id_text + u"\\4.0\\9\\win64", win::from_utf8(file));
+    write(u"TypeLib\\" + id_text + u"\\5.0\\409\\win64", win::from_utf8(file));
+    EXPECT_EQ(LoadRegTypeLib(id, 4, 0, LOCALE_USER_DEFAULT, library.receive()), S_OK);
+    EXPECT_EQ(LoadRegTypeLib(id, 5, 0, LOCALE_SYSTEM_DEFAULT, library.receive()), S_OK);
+    EXPECT_EQ(LoadRegTypeLib(id, 5, 0, 0, library.receive()), TYPE_E_LIBNOTREGISTERED);
     std::filesystem::remove(file);
 }
 

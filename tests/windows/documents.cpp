@@ -98,6 +98,13 @@ TEST(Documents, AreChosenInDialogs) {
         user.press("Alt+L");
     });
     EXPECT_EQ(run.call("update_a_broken_link"), "string 0 PDF true true");
+    bool is_told = false;
+    user.then([&] {
+        is_told = user.find(u"Link Connection Invalid") != nullptr;
+        user.press("Escape");
+    });
+    EXPECT_EQ(run.call("load_a_broken_link"), "string TXT");
+    EXPECT_TRUE(is_told);
     user.then([&] { DestroyWindow(user.find(u"Documents")); });
     EXPECT_EQ(run.call("lose_the_form"), "integer 1");
 }
@@ -239,6 +246,7 @@ TEST(Documents, AreDraggedBetweenProgramsAndControls) {
 
         drag_object(user, {note, {20, 20}}, [&] {
             user.point_at(target);
+            EXPECT_EQ(screen.windows().front().pointer, IDC_CROSS);
             user.press("Escape");
             user.let_go();
         });

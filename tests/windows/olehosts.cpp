@@ -6,6 +6,7 @@
 #include "com/com.h"
 #include "com/dataobject.h"
 #include "draw/painter.h"
+#include "gui/clipboard.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/user.h"
@@ -125,6 +126,17 @@ TEST_F(OleHosts, KeepDocuments) {
     EXPECT_NE(data->GetData(&text, &got), S_OK);
 }
 
+// As browsers copy one.
+TEST_F(OleHosts, TakeAPictureThatHasAnAddress) {
+    const auto png = draw::write_picture(draw::picture({5, 3}, {255, 0, 0}));
+    const std::string_view address = "https://example.org/seen.png\r\n";
+    const auto bytes = std::as_bytes(std::span(address));
+    const std::vector<std::byte> list(bytes.begin(), bytes.end());
+    gui::put_on_clipboard({{"text/uri-list", [list] { return list; }}, {"image/png", [png] { return png; }}});
+    EXPECT_EQ(OVROI_ControlClipboardPaste(control), 0U);
+    EXPECT_EQ(ask(OVROI_ControlHasBinary), 1U);
+}
+
 TEST_F(OleHosts, ShowControlsOfOthers) {
     EXPECT_EQ(insert(u"Missing.Gauge"), 0xEFFBFFFF);
     ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
@@ -156,6 +168,12 @@ TEST_F(OleHosts, ShowControlsOfOthers) {
         EXPECT_EQ(OVROI_ControlEnumSyntax(control, &wanted), 0U);
     }
     EXPECT_EQ(lines, "Reset();Changed(long);Clicking(REF long);long Value;");
+    // Whatever is to be done with one that nobody works on in place, its properties are shown.
+    for (const std::uint32_t kind : {0, 2, 5}) {
+        user.then([this] { user.press("Escape"); });
+        const ole_activation how{.kind = kind};
+        EXPECT_EQ(OVROI_ControlActivate(control, &how), 0U) << kind;
+    }
     char16_t name[8];
     EXPECT_EQ(OVROI_ControlUserClassName(control, name, std::size(name)), 0U);
     EXPECT_EQ(std::u16string_view(name), u"Orvant.");
@@ -173,6 +191,37 @@ TEST_F(OleHosts, DeclareTheEventsOfAControl) {
     ole_members_listing wanted{.kind = 6, .context = &target};
     EXPECT_EQ(OVROI_ControlEnumSyntax(control, &wanted), 0U);
     EXPECT_NE(ob_find_first_event(run.session(), &holder, u"clicking"), no_index);
+}
+
+TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
+    const script_program program("windows/gauges");
+    script_run run(program);
+    COB_THIS* const session = run.session();
+    OB_OBJECT* members = nullptr;
+    EXPECT_NE(OVROI_ControlGetDispatchObInst(control, session, &members), 0U) << "holds nothing";
+    EXPECT_EQ(OVROI_ControlGetPropertyForGT(control, session, u"ClassLongName"), 0U);
+    ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
+    EXPECT_EQ(OVROI_ControlGetDispatchObInst(control, session, &members), 0U);
+    EXPECT_TRUE(members);
+    EXPECT_EQ(OVROI_ControlGetPropertyForGT(control, session, u"classlongname"), 1U);
+    EXPECT_EQ(OVROI_ControlGetPropertyForGT(control, session, u"Missing"), 0U);
+
+    const HWND box =
+        CreateWindowExW(0, u"listbox", u"", 0, 0, 0, 100, 100, nullptr, nullptr, nullptr, nullptr);
+    ole_members_box where{};
+    where.box = box;
+    where.kind = 2;
+    EXPECT_EQ(OVROI_ControlListBox(control, &where), 0U);
+    EXPECT_EQ(SendMessageW(box, LB_GETCOUNT, 0, 0), 2);
+    DestroyWindow(box);
+
+    // What its own window tells comes back to it; colours are asked only of those who know some.
+    const std::pair<std::uint32_t, std::uint32_t> messages[] = {{WM_COMMAND, 1}, {0x138, 0}, {WM_CHAR, 0}};
+    for (const auto& [message, is_taken] : messages) {
+        std::intptr_t answer = 7;
+        EXPECT_EQ(OVROI_ControlReflectMessage(control, host.window, message, 0, 0, &answer), is_taken);
+        EXPECT_EQ(answer, 0);
+    }
 }
 
 TEST_F(OleHosts, SetHowItIsShown) {

@@ -1,7 +1,14 @@
 // Controls that others have written, in forms.
+#include <cmath>
+#include <cstring>
+
+#include "com/ids.h"
+#include "com/registrationtext.h"
+#include "com/registry.h"
 #include "embed/controlobject.h"
 #include "embed/records.h"
 #include "embed/storedfile.h"
+#include "gui/controls/treeview/treeview.h"
 #include "gui/user.h"
 #include "ole/classmembers.h"
 #include "printserver.h"
@@ -182,11 +189,75 @@ TEST_F(OwnControls, AreNotMadeOfADamagedState) {
     std::string text;
     embed::put_number(text, 1);
     embed::put_wide_text(text, u"many");
-    EXPECT_FALSE(stored(state + text));
+    EXPECT_TRUE(stored(state + text));  // only that value is lost
     std::string later;
     embed::put_number(later, 99);
     embed::put_wide_text(later, u"of another version");
     EXPECT_TRUE(stored(later + state));
+}
+
+TEST_F(OwnControls, KeepNumbersWhole) {
+    change(u"tellertest.dll", "DllRegisterServer");
+    constexpr double infinite = std::numeric_limits<double>::infinity();
+    for (const double size : {infinite, -infinite, std::nan(""), 0.1, 1 / 3.0, 1e300, -0.0}) {
+        const auto place = embed::folder_of_control(*embed::control_named(u"Test.Teller"));
+        const auto first = embed::control_in(place);
+        ASSERT_TRUE(first);
+        com::variant value(size);
+        DISPID named = DISPID_PROPERTYPUT;
+        DISPPARAMS given{&value, &named, 1, 1}, none{};
+        const auto members = com::reference<IUnknown>(first->identity()).as<IDispatch>();
+        EXPECT_EQ(members->Invoke(1, GUID_NULL, 0, DISPATCH_PROPERTYPUT, &given, nullptr, nullptr, nullptr),
+                  S_OK);
+        EXPECT_TRUE(first->settle());
+        const auto second = embed::control_in(place);
+        ASSERT_TRUE(second) << size;
+        com::variant kept;
+        const auto again = com::reference<IUnknown>(second->identity()).as<IDispatch>();
+        EXPECT_EQ(again->Invoke(1, GUID_NULL, 0, DISPATCH_PROPERTYGET, &none, &kept, nullptr, nullptr), S_OK);
+        EXPECT_EQ(std::memcmp(&kept.dblVal, &size, sizeof size), 0) << size;
+    }
+}
+
+// The scripts are those that the object browser writes.
+TEST_F(OwnControls, TellScriptsAllThatTheyHave) {
+    change(u"tellertest.dll", "DllRegisterServer");
+    const auto id = embed::control_named(u"Test.Teller");
+    ASSERT_TRUE(id);
+    std::string events;
+    for (const auto& each : ole::members_of(*id, com::class_kind::control).events) {
+        if (each.name == u"Error") continue;  // externalexception hears of it
+        const std::string name = win::to_utf8(each.name);
+        events += win::to_utf8(each.script) + "\nran = ran + \"" + name + " \"\n";
+        if (name == "Numbers") events += "long other[] = {7, 8, 9}\nvalue = other\n";
+        if (name == "Money") events += "value = value + 0.5\n";
+        if (name == "Large") events += "value = value + 1\n";
+        events += "end event\n";
+    }
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Tellers");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)),
+                  u" 30000 2 3 3;Letter Bytes Money Large Numbers Nobody Status Open ");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)), u"true Broken,No such part, 0 told set");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1003)), u"true -9 true level -1 100011");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/tellers", {{"@EVENTS@", events}}), 0) << events;
+}
+
+// A class that has a successor is made as that one, and so is what it has stored.
+TEST_F(OwnControls, GiveWayToTheirSuccessors) {
+    const auto old = embed::control_named(u"Test.Fragile"), next = embed::control_named(u"Orvant.Gauge");
+    ASSERT_TRUE(old && next);
+    const auto place = embed::folder_of_control(*old);
+    com::registration_text text;
+    text.lines = {{com::class_key(*old) + u"\\AutoConvertTo", u"", com::text_of(*next)}};
+    ASSERT_TRUE(text.add());
+    change(u"fragiletest.dll", "DllUnregisterServer");
+    const auto made = embed::control_in(place);
+    ASSERT_TRUE(made);
+    EXPECT_EQ(made->class_id(), *next);
 }
 
 TEST_F(OwnControls, TellWhatScriptsWrite) {
@@ -218,7 +289,9 @@ TEST_F(OwnControls, TellWhatScriptsWrite) {
 TEST_F(OwnControls, AreBrowsed) {
     tests::user user;
     user.then([&] {
-        const HWND script = GetWindow(GetFocus(), GW_HWNDNEXT);
+        const HWND tree = GetFocus(), script = GetWindow(tree, GW_HWNDNEXT);
+        namespace shown = gui::tree_view;
+        EXPECT_EQ(shown::next(tree, gui::TVGN_NEXT, shown::next(tree, gui::TVGN_ROOT)), 0) << "alone";
         EXPECT_EQ(tests::text_of(script), u"Orvant.Gauge");
         user.type(u"Clicking");
         EXPECT_EQ(tests::text_of(script), u"event Clicking (ref long value)");

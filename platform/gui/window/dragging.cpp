@@ -84,8 +84,9 @@ void take_drag(const input& what) {
         case input_kind::dragged_away: return leave_target(std::exchange(mine().dragged_over, nullptr));
         case input_kind::dropped: return the_screen()->answer_drag(what.window, drop_on_target(what), true);
         case input_kind::drag_answered:
-            if (mine().drags) show_pointer_now(what.effect == drop_effect::none ? IDC_NO : IDC_ARROW);
-            return;
+            if (!mine().drags) return;
+            if (what.effect != drop_effect::none && mine().show_taken_drag) return mine().show_taken_drag();
+            return show_pointer_now(what.effect == drop_effect::none ? IDC_NO : IDC_ARROW);
         default: mine().drag_result = what.effect;
     }
 }
@@ -104,13 +105,15 @@ std::optional<std::vector<std::byte>> fetch_dragged(const std::string& media_typ
     return shown_on ? shown_on->fetch_dragged(media_type) : std::nullopt;
 }
 
-std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds) {
+std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds,
+                                std::function<void()> show_taken) {
     thread_state& state = mine();
     if (!the_screen() || !IsWindow(from) || std::exchange(state.drags, true)) return std::nullopt;
     ReleaseCapture();
     const auto taker = std::make_shared<drag_input>(from);
     state.taker = taker;
     state.drag_result.reset();
+    state.show_taken_drag = std::move(show_taken);
     the_screen()->drag(top_of(from), dragged_from_here().replace(std::move(kinds)));
     const auto has_ended = [](void* window) {
         return mine().drag_result || !IsWindow(static_cast<HWND>(window));
@@ -119,6 +122,7 @@ std::optional<drop_effect> drag(HWND from, std::vector<clipboard_kind> kinds) {
     if (!state.drag_result) the_screen()->cancel_drag();
     taker->close();
     state.drags = false;
+    state.show_taken_drag = {};
     if (top_part_of(state.pointer_top)) show_pointer(state.pointer_top, HTCLIENT);
     look_under_pointer_again();
     return state.drag_result.value_or(drop_effect::none);

@@ -177,6 +177,7 @@ struct thread_state final : win::thread_part {
     drop_effect drop_answer = drop_effect::none;
     bool drags = false;
     std::optional<drop_effect> drag_result;
+    std::function<void()> show_taken_drag;  // in place of the arrow
 
     HWND sized = nullptr;  // by its frame, which the user still holds
     std::uintptr_t sizing_timer = 0;

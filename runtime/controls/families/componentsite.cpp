@@ -115,9 +115,40 @@ HRESULT component_site::form_value(std::u16string_view name, std::int32_t& value
     return S_OK;
 }
 
+HRESULT component_site::form_property(std::u16string_view name, com::variant& value) {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    if (!record) return E_FAIL;
+    if (shr::same_name(name, u"name")) {
+        const OB_RUNTIME_CLASS* const its = record->object ? ob_get_obinst_record(record->object) : nullptr;
+        const char16_t* const told =
+            its ? ot_get_class_name(record->session, its->group, its->class_id) : nullptr;
+        value = com::variant(std::u16string_view(told ? told : u""));
+        return S_OK;
+    }
+    if (shr::same_name(name, u"parent")) {
+        value = com::variant(static_cast<IDispatch*>(nullptr));
+        return S_OK;
+    }
+    if (shr::same_name(name, u"hwnd")) {
+        value = com::variant(static_cast<std::int32_t>(reinterpret_cast<std::intptr_t>(window_)));
+        return S_OK;
+    }
+    std::int32_t number = 0;
+    const HRESULT found = form_value(name, number);
+    const attribute which = form_attribute(name);
+    const bool is_truth =
+        which == attribute::visible || which == attribute::default_ || which == attribute::cancel;
+    if (SUCCEEDED(found))
+        value = is_truth ? com::variant(number != 0) : com::variant(static_cast<float>(number));
+    return found;
+}
+
 HRESULT component_site::set_form_value(std::u16string_view name, std::int32_t value) {
     const attribute which = form_attribute(name);
     const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    constexpr std::u16string_view only_read[] = {u"name", u"parent", u"hwnd"};
+    if (record && std::ranges::any_of(only_read, [name](auto each) { return shr::same_name(each, name); }))
+        return DISP_E_MEMBERNOTFOUND;
     if (!record || which == attribute::none_) return record ? DISP_E_UNKNOWNNAME : E_FAIL;
     visible_fields(*record).set(which, value);
     FN_FieldUpdate(record->session, record->object, record->its_class.field_of(which), 0);

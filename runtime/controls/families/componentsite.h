@@ -18,6 +18,7 @@ class component_site : public window_site, public embed::control_host {
     HRESULT ambient(DISPID which, com::variant& value) override;
     HRESULT form_value(std::u16string_view name, std::int32_t& value) override;
     HRESULT set_form_value(std::u16string_view name, std::int32_t value) override;
+    HRESULT form_property(std::u16string_view name, com::variant& value) override;
     bool may_change(std::u16string_view property) override;
     void has_changed(std::u16string_view property) override;
     std::vector<com::reference<IUnknown>> objects_around() override;

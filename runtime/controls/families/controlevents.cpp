@@ -133,15 +133,42 @@ class event_receiver : public com::object<IDispatch> {
         if (const held_control held = held_by(*record); held && held->are_events_frozen()) return S_OK;
         const std::span<const VARIANT> reversed(given->rgvarg, given->cArgs);
         const auto found = events_.names.find(event);
-        if (found == events_.names.end())
-            return event == stock_error ? tell_error(*record, reversed) : DISP_E_MEMBERNOTFOUND;
         const std::vector<VARIANT> arguments(reversed.rbegin(), reversed.rend());
-        return run_event(*record, found->second, arguments, result);
+        const HRESULT done = found == events_.names.end()
+                                 ? DISP_E_MEMBERNOTFOUND
+                                 : run_event(*record, found->second, arguments, result);
+        return done == DISP_E_MEMBERNOTFOUND && event == stock_error ? tell_error(*record, reversed) : done;
     }
 
   private:
     const HWND window_;
     const told_events events_;
+};
+
+// The arguments of one event, and the script that takes them.
+struct event_call {
+    event_call(COB_THIS* in_session, std::span<const VARIANT> all) : session(in_session), given(all) {}
+
+    // DISP_E_MEMBERNOTFOUND when there is no such script.
+    HRESULT find(const rt_call_target& target, const std::u16string& name,
+                 const automation::conversion& convert, automation::rows with) {
+        taken.clear();
+        values.clear();
+        for (const VARIANT& each : given) {
+            if (is_failure(taken.emplace_back(session).take(convert, each, with))) return DISP_E_TYPEMISMATCH;
+            values.push_back(taken.back().look());
+        }
+        const auto count = static_cast<std::uint32_t>(values.size());
+        for (const std::u16string& each : {name, std::u16string(win::find_string(prefix_of_events)) + name})
+            if (rtRoutineSearch(session, &target, each.c_str(), values.data(), count, 1, &slot)) return S_OK;
+        return DISP_E_MEMBERNOTFOUND;
+    }
+
+    COB_THIS* session;
+    std::span<const VARIANT> given;
+    std::deque<automation::received_argument> taken;
+    std::vector<value_record> values;
+    std::uint16_t slot = no_index;
 };
 
 }  // namespace
@@ -154,28 +181,22 @@ HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const
     automation::component_objects objects;
     const automation::conversion convert(session, objects);
     objmgr::nesting_scope nesting(session);
-    std::deque<automation::received_argument> taken;
-    std::vector<value_record> values;
-    for (const VARIANT& each : arguments) {
-        if (is_failure(taken.emplace_back(session).take(convert, each))) return DISP_E_TYPEMISMATCH;
-        values.push_back(taken.back().look());
-    }
-    std::uint16_t slot;
+    event_call call(session, arguments);
     shr::make_lower(name);
-    if (!rtRoutineSearch(session, &target, name.c_str(), values.data(), count, 1, &slot)) {
-        name.insert(0, win::find_string(prefix_of_events));
-        if (!rtRoutineSearch(session, &target, name.c_str(), values.data(), count, 1, &slot))
-            return DISP_E_MEMBERNOTFOUND;
-    }
-    for (std::size_t i = 0; i < values.size(); ++i) values[i] = taken[i].pass();
-    const std::uint32_t ran = rtRoutineExec(session, &target, values.data(), count, slot, 1, 1);
+    HRESULT found = call.find(target, name, convert, automation::rows::bounded);
+    const auto is_array = [](const VARIANT& each) { return each.vt & VT_BYREF && each.vt & VT_ARRAY; };
+    if (found == DISP_E_MEMBERNOTFOUND && std::ranges::any_of(arguments, is_array))
+        found = call.find(target, name, convert, automation::rows::open);
+    if (FAILED(found)) return found;
+    for (std::size_t i = 0; i < call.values.size(); ++i) call.values[i] = call.taken[i].pass();
+    const std::uint32_t ran = rtRoutineExec(session, &target, call.values.data(), count, call.slot, 1, 1);
     if (const expr_stack_slot* const told = rtReturnValGet(session); ran == routine_ran && told && result) {
         com::variant value;
         if (!is_failure(convert.to_variant(told->value, value))) *result = value.release();
     }
     rtReturnValFree(session);
     bool is_told = ran == routine_ran;
-    for (auto& each : taken) is_told &= !is_failure(each.write_back(convert));
+    for (auto& each : call.taken) is_told &= !is_failure(each.write_back(convert));
     return is_told ? S_OK : DISP_E_EXCEPTION;
 }
 

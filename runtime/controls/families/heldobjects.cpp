@@ -4,11 +4,23 @@
 #include "com/calls.h"
 #include "embed/records.h"
 #include "gui/controls/button/button.h"
+#include "gui/pointers.h"
+#include "windows/namedpointer.h"
 #include "windows/windows.h"
 
 controls::held_control controls::held_by(const FN_CTLDATA& record) {
     const held_control* const held = record.attached.find<held_control>();
     return held ? *held : nullptr;
+}
+
+void controls::window_site::show_taken_drag() const {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    const std::u16string name = record ? visible_fields(*record).text(attribute::dragicon) : u"";
+    const named_pointer wanted = name.empty() ? named_pointer{} : FN_ResPointer(record->session, name);
+    if (wanted.picture)
+        gui::show_pointer_now(wanted.picture, wanted.picture->hot_spot().value_or(draw::point()));
+    else
+        gui::show_pointer_now(wanted.stock ? wanted.stock : IDC_ARROW);
 }
 
 void controls::show_object(FN_CTLDATA& record) {

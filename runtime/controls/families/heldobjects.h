@@ -29,6 +29,7 @@ class window_site : public ole::control_site {
                                 nullptr);
     }
     void wake() override { PostMessageW(window_, has_news, 0, 0); }
+    void show_taken_drag() const override;
     HWND window() const override { return window_; }
     COB_THIS* session() const override {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);

@@ -112,6 +112,8 @@ std::string letters_of(std::u16string_view factoid) {
 void set_ink_edit(FN_CTLDATA& control) {
     using namespace gui::ink_edit;
     const visible_fields fields(control);
+    if (const std::int32_t how = fields.number(attribute::alignment); how < 0 || how > 2)
+        fields.set(attribute::alignment, 0);
     settings to;
     to.pen = pen_of(fields);
     to.takes = choice(fields, attribute::inkmode, takes::ink_and_gestures);
@@ -132,11 +134,7 @@ const struct : edit_family {
     void assigned(FN_CTLDATA& control, attribute changed) const override {
         const kept_control kept(&control);
         edit_family::assigned(control, changed);
-        if (!kept) return;
-        const visible_fields fields(control);
-        if (const std::int32_t how = fields.number(attribute::alignment); how < 0 || how > 2)
-            fields.set(attribute::alignment, 0);
-        set_ink_edit(control);
+        if (kept) set_ink_edit(control);
     }
     std::uint16_t tells(FN_CTLDATA& control, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {

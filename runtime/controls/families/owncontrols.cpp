@@ -18,6 +18,14 @@ void begin(const FN_CTLDATA& record, ole::control& held) {
     if (fresh) (void)held.load(*fresh);  // one that can't be made leaves the place empty
 }
 
+// Justified text is nothing that a control knows.
+void limit_alignment(const FN_CTLDATA& record) {
+    constexpr std::int32_t last = 2;
+    const visible_fields fields(record);
+    if (const std::int32_t how = fields.number(attribute::alignment); how < 0 || how > last)
+        fields.set(attribute::alignment, 0);
+}
+
 const struct : control_family {
     void made(FN_CTLDATA& record) const override {
         auto& held = record.attached.get<held_control>();
@@ -27,6 +35,7 @@ const struct : control_family {
                                                   ole::members_for(record.session, record.object));
         ob_set_longptr_field(record.session, record.object, olecustomcontrol::field::site,
                              reinterpret_cast<std::intptr_t>(held.get()));
+        limit_alignment(record);
         controls::show_object(record);
         const held_control its = held;
         const kept_control kept(&record);
@@ -43,6 +52,7 @@ const struct : control_family {
     void assigned(FN_CTLDATA& record, attribute changed) const override {
         const held_control held = held_by(record);
         const kept_control kept(&record);
+        limit_alignment(record);
         window_buttons::assigned(record, changed);
         if (changed == attribute::displayname)
             held->set_name(visible_fields(record).text(attribute::displayname));

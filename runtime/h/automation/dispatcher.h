@@ -68,7 +68,12 @@ class dispatcher {
     // Whether something answers there. Calls it.
     bool is_alive();
     // Whose events tell of failures; null for none.
-    OB_OBJECT* told_object() const { return owner ? owner->object() : object_; }
+    OB_OBJECT* told_object() const {
+        dispatcher_owner* const its = giver_ ? giver_->owner : owner;
+        return its ? its->object() : object_;
+    }
+    // A member of that one's object has given this object. So a control hears of their failures, too.
+    void comes_from(dispatcher& giver) { giver_ = giver.owner ? com::reference(&giver) : giver.giver_; }
     // It has ended; a call may still run.
     void forget_object() { object_ = nullptr; }
 
@@ -111,6 +116,7 @@ class dispatcher {
     OB_OBJECT* object_;
     com::reference<IUnknown> identity_;
     com::reference<IDispatch> interface_;
+    com::reference<dispatcher> giver_;  // whose owner is its owner
     // Of the connected object. Another one may number its members otherwise.
     std::map<std::u16string, DISPID, std::less<>> ids_;
     std::shared_ptr<const com::type_description> type_;

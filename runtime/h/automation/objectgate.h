@@ -6,10 +6,19 @@
 
 namespace automation {
 
-struct component_objects : object_gate {
+class dispatcher;
+
+class component_objects : public object_gate {
+  public:
+    // Whose member gives the objects; null when nobody's does.
+    explicit component_objects(dispatcher* giver = nullptr) : giver_(giver) {}
+
     // None for a structure.
     com::reference<IDispatch> to_component(COB_THIS* session, OB_OBJECT* object) override;
     OB_OBJECT* to_script(COB_THIS* session, IUnknown& object, OB_OBJECT* present) override;
+
+  private:
+    dispatcher* const giver_;
 };
 
 }  // namespace automation

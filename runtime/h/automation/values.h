@@ -69,6 +69,9 @@ enum class surplus { refused, left_out };
 // Most components expect a double where they take anything. .NET has decimals of its own.
 enum class decimals { as_doubles, kept };
 
+// A script that changes an array declares it with the same bounds, or with none.
+enum class rows { bounded, open };
+
 class conversion {
   public:
     conversion(COB_THIS* session, object_gate& objects, decimals undeclared = decimals::as_doubles)
@@ -83,8 +86,8 @@ class conversion {
     outcome to_variant(const value_record& value, VARTYPE declared, misfit otherwise,
                        com::variant& result) const;
 
-    // Bytes in one row become a blob, other arrays keep their bounds.
-    outcome to_value(const VARIANT& given, own_value& result) const;
+    // Bytes in one row become a blob. Other arrays keep their bounds, or one in a single row has none.
+    outcome to_value(const VARIANT& given, own_value& result, rows with = rows::bounded) const;
     // Converted to the variable's type. Bounded arrays take as many items as they have room for, others
     // exactly those that are given.
     outcome to_variable(const VARIANT& given, ot_refpak* variable, surplus items = surplus::refused) const;
@@ -128,7 +131,7 @@ class received_argument {
     received_argument(const received_argument&) = delete;
     received_argument& operator=(const received_argument&) = delete;
 
-    outcome take(const conversion& convert, const VARIANT& given);
+    outcome take(const conversion& convert, const VARIANT& given, rows with = rows::bounded);
     // For one call of rtRoutineExec.
     value_record pass();
     // For whoever owns nothing of it.

@@ -34,4 +34,7 @@ constexpr VARTYPE component_type(const value_record& declared) {
     }
 }
 
+// The other way round, for a script's variable; type_void for what the language can't hold.
+std::uint16_t type_of_variable(VARTYPE type);
+
 }  // namespace automation

@@ -20,6 +20,7 @@
 #include "embed/heldobject.h"
 #include "embed/windowcontrol.h"
 #include "gui/dragging.h"
+#include "gui/pointers.h"
 #include "gui/window.h"
 #include "objmgr/attachments.h"
 
@@ -95,6 +96,9 @@ class control_site {
     virtual void leaves_storage() = 0;
     // The object has news: the control's `take_news` is to be called on its thread. Comes on any.
     virtual void wake() = 0;
+
+    // The pointer while the object is dragged over something that takes it.
+    virtual void show_taken_drag() const { gui::show_pointer_now(IDC_ARROW); }
 
     virtual HWND window() const = 0;
     virtual COB_THIS* session() const { return nullptr; }
@@ -278,6 +282,8 @@ class control : public std::enable_shared_from_this<control> {
     bool keep_changes();
     bool settle();
     std::vector<gui::clipboard_kind> offered(std::string whole);
+    std::optional<std::string> data_of_component(const std::string& media_type);
+    bool give_to_component(const std::string& media_type, const std::string& bytes);
     void finish();
     bool can_be_worked_on() const;
     outcome work_by(int verb);
@@ -292,6 +298,7 @@ class control : public std::enable_shared_from_this<control> {
     com::reference<IUnknown> document_;  // as native code has it
     control_settings settings_;
     bool is_dragged_ = false, takes_drops_ = false, has_drop_ = false, is_default_ = false;
+    bool lacks_source_ = false;  // it has just come with a link whose file is not there
     int frozen_ = 0;
     std::u16string name_;    // of the control, for people
     std::u16string source_;  // the file that it was inserted from or lies in

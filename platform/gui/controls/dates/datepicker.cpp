@@ -193,7 +193,8 @@ void picker_control::type(char16_t letter) {
     }
     if (letter < u'0' || letter > u'9') {
         // What stands behind the field leads to the next one.
-        const std::u16string_view behind = has(current_ + 1) ? at(current_ + 1).text : u"";
+        std::u16string_view behind;
+        if (has(current_ + 1)) behind = at(current_ + 1).text;
         const bool is_sign =
             behind.starts_with(letter) || (parts_dates(letter) && !behind.empty() && parts_dates(behind[0]));
         if (!typed_.empty() && is_sign) go_to(next(current_, 1));

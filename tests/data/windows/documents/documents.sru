@@ -176,6 +176,76 @@ public subroutine test_storages ()
     destroy closed
 end subroutine
 
+public subroutine test_a_document_in_an_inner_storage ()
+    olestorage file, inner
+    file = create olestorage
+    inner = create olestorage
+    file.open("outer.ole")                             // => 0
+    inner.open("part", storagereadwrite, storageexclusive, file)    // => 0
+    other.insertfile("note.txt", inner, "note")        // => 0
+    file.saveas("outer2.ole")                          // => 0
+    other.classshortname                               // => TXT
+    other.setdata(13, "changed since")                 // => 0
+    file.close()                                       // => 0
+    file.open("outer2.ole")                            // => 0
+    inner.open("part", storagereadwrite, storageexclusive, file)    // => 0
+    other.open(inner, "note")                          // => 0
+    other.saveasdirect("note2.txt")                    // => 0
+    read_file("note2.txt")                             // => changed since
+    file.close()                                       // => 0
+    destroy inner
+    destroy file
+end subroutine
+
+public subroutine test_texts_with_a_mark ()
+    string text
+    blob bytes
+    write_file("marked.txt", Char(65279) + "Ada")
+    other.insertfile("marked.txt")                     // => 0
+    other.getdata(13, text)                            // => 0
+    text                                               // => Ada
+    other.getdata(1, bytes)                            // => 0
+    Len(bytes)                                         // => 3
+    other.getdata("text/plain", bytes)                 // => 0
+    Len(bytes)                                         // => 6
+end subroutine
+
+// An office program of old writes compound files.
+public subroutine test_a_document_that_is_a_storage ()
+    olestorage file
+    olestream text
+    file = create olestorage
+    text = create olestream
+    file.open("letter.doc")                            // => 0
+    text.open(file, "WordDocument", storagereadwrite)      // => 0
+    text.write("Dear Ada")                             // => 16
+    text.close()                                       // => 0
+    file.close()                                       // => 0
+    other.objectdata = read_bytes("letter.doc")
+    other.saveasdirect("letter2.doc")                  // => 0
+    read_bytes("letter2.doc") = read_bytes("letter.doc")    // => true
+    destroy text
+    destroy file
+end subroutine
+
+public function blob read_bytes (string name)
+    blob bytes
+    int file = FileOpen(name, filestream)
+    FileReadEx(file, bytes)
+    FileClose(file)
+    return bytes
+end function
+
+public subroutine test_a_copied_link ()
+    shown.linkto("note.txt")                           // => 0
+    shown.copy()                                       // => 0
+    other.pastelink()                                  // => 0
+    Right(other.linkitem, 9)                           // => /note.txt
+    shown.insertfile("note.txt")                       // => 0
+    shown.copy()                                       // => 0
+    other.pastelink()                                  // => -1
+end subroutine
+
 public subroutine test_links ()
     blob data
     shown.linkto("note.txt")                           // => 0
@@ -246,6 +316,17 @@ end function
 public function string insert_where_only_links_may_be ()
     shown.contentsallowed = olecontentslinked
     return is_shown(shown.insertobject()) + " " + String(Right(shown.linkitem, 9) = "/note.txt")
+end function
+
+public function string load_a_broken_link ()
+    write_file("gone.txt", "Ada")
+    shown.linkto("gone.txt")
+    blob kept = shown.objectdata
+    FileDelete("gone.txt")
+    other.linkupdateoption = olelinkautomatic
+    other.objectdata = kept
+    Yield()
+    return other.classshortname
 end function
 
 public function string update_a_broken_link ()

@@ -18,6 +18,7 @@ type note from olecontrol within form
     x = 40, y = 40, width = 1200, height = 1000
     displaytype = oledisplayicon
     dragauto = true
+    dragicon = "Cross!"
 end type
 
 type target from olecontrol within form
