@@ -93,7 +93,7 @@ public subroutine test_computed_texts_have_a_limit ()
     made.SetItem(1, "id", 3)
     made.GetItemString(1, "much")                       // => xxx
     made.SetItem(1, "id", 2000000)
-    made.GetItemString(1, "much")                       // => error 108
+    made.GetItemString(1, "much")                       // => null string
 end subroutine
 
 public subroutine test_what_others_have_changed_is_not_overwritten ()
