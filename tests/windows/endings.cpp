@@ -131,10 +131,7 @@ TEST(Endings, AQuestionThatClosesItselfHasNoAnswer) {
     const std::pair<const char16_t*, int> cases[]{{u"Yes or no", 9}, {u"Or cancel", 13}};
     for (const auto& [button, code] : cases) {
         tests::user user;
-        user.then([&, button = button] {
-            user.then([&] { user.wait_for([&] { return !user.sees(u"Save?"); }); });
-            user.click(button);
-        });
+        user.then([&, button = button] { user.click(button); });
         EXPECT_EQ(tests::run("windows/interrupted"), code);
     }
 }
