@@ -48,7 +48,7 @@ std::u16string date_in(const char16_t* text, const country& there) {
 
 // "~" is the space at which no line breaks.
 TEST(Countries, WriteAndReadTheirNumbersAndDates) {
-    const char* const names[] = {"C", "de_DE.UTF-8", "en-US", "fr_CH", "sv_SE"};
+    static constexpr const char* names[] = {"C", "de_DE.UTF-8", "en-US", "fr_CH", "sv_SE"};
     const auto number = [](const char16_t* mask, double value) {
         return [=](const country& by) { return number_through(mask, value, by); };
     };
