@@ -265,7 +265,9 @@ TEST(AppServer, TheApplicationDecidesWhoIsServed) {
         ASSERT_TRUE(adapter.find("iiop://0:0", manager, {}));
         for (const auto& [user, answer] :
              {std::pair("thief", orb::failure::no_permission), std::pair("ada", orb::failure::none)}) {
-            const auto log_in = [&](orb::stream& to) { to.write_string(user), to.write_string(""); };
+            const auto log_in = [&, user = user](orb::stream& to) {
+                to.write_string(user), to.write_string("");
+            };
             const auto take = [&](const orb::outcome&, orb::stream& from) {
                 adapter.release(from.read_object());
             };
