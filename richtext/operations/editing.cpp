@@ -96,7 +96,10 @@ std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number,
             control.choose({control.end_of_text(), control.end_of_text()});
             control.paragraph_has_ended(has_ended);
         } else {
-            if (control.has_ended_paragraph() && control.selected() == end) control.put(u"\r\n");
+            // Where an empty line waits, as behind what was put in later, it takes the text.
+            if (*rtf && control.has_ended_paragraph() && control.selected() == end &&
+                !is_empty({control.edited().of(*in).back()}))
+                control.put(u"\r\n");
             control.put(read_stored(rtf, as_read_here(control, extent::piece)).of(band::body));
             control.edited().forget_steps();
         }
