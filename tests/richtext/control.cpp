@@ -242,6 +242,10 @@ TEST(RichControl, ScriptsPutParagraphsBehindEachOther) {
                      reinterpret_cast<LPARAM>(kept.data()));
     }
     EXPECT_EQ(text_of(text.control), u"day\r\nday\r\nday\r\n");
+    RTC_ClearAll(text.control);
+    paste(u"{\\rtf1 Dear Ada,\\par\\par}");
+    paste(u"{\\rtf1 thank you}");
+    EXPECT_EQ(text_of(text.control), u"Dear Ada,\r\n\r\nthank you");
     for (const char16_t* const pages : {u"{\\rtf1 a\\page b}", u"{\\rtf1 a\\sect b}"}) {
         RTC_ClearAll(text.control);
         paste(pages);
