@@ -242,6 +242,8 @@ class rows : public std::enable_shared_from_this<rows> {
     virtual bool has_changed() = 0;
     // The control gets message::rows_may_differ from now on, as long as it is open.
     virtual void tell(HWND control) = 0;
+    // Of the row, wherever others that come and go push it; 0 for none.
+    virtual std::uint32_t id(std::int32_t row) = 0;
 };
 
 // A stored text as people read it, where nobody edits it. It never changes, and belongs to one thread.

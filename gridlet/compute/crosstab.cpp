@@ -9,7 +9,10 @@ namespace {
 class crosstab_maker {
   public:
     crosstab_maker(crosstab_source& from, host* session, bool only_computing)
-        : from_(from), by_(from.of, from.rows, session, only_computing) {
+        : from_(from),
+          session_(session),
+          only_computing_(only_computing),
+          by_(from.of, from.rows, session, only_computing) {
         quillon::report mistakes;
         const scope names{from.of, session, only_computing};
         const std::u16string& text = from.of.crosstab->expression;
@@ -89,7 +92,8 @@ class crosstab_maker {
         return item.is_null ? u"" : u"=" + comparable_text(item);
     }
 
-    // What stands around the rows, such as titles and graphs, but for columns, which are others here.
+    // What stands around the rows, such as titles and graphs, but for what names columns, which are others
+    // here. A graph goes without its expressions: it is drawn of the rows that are summed.
     void take_bands(definition& made) const {
         for (const band& each : from_.of.bands) {
             if (!each.group.empty() || each.kind == u"detail") continue;
@@ -97,6 +101,9 @@ class crosstab_maker {
             for (const std::size_t place : each.shown) {
                 element shown = from_.of.elements[place];
                 if (shown.kind & (kinds::column | kinds::document)) continue;
+                if (shown.kind == kinds::computed && !can_compute(shown, made)) continue;
+                for (const property one : {property::category, property::series, property::amount})
+                    shown.set.erase(one);
                 while (!shown.name.empty() && made.find(shown.name)) shown.name += u'_';
                 taken.shown.push_back(made.elements.size());
                 made.elements.push_back(std::move(shown));
@@ -104,6 +111,12 @@ class crosstab_maker {
             made.bands.push_back(std::move(taken));
         }
         if (!made.bands.empty()) made.whole.set[property::style] = u"crosstab";
+    }
+
+    bool can_compute(const element& field, const definition& in) const {
+        quillon::report mistakes;
+        return analyser({in, session_, only_computing_}, mistakes).analyse(field[property::value], 1) !=
+               nullptr;
     }
 
     static element column_for(const element& like, std::u16string name, type type) {
@@ -154,6 +167,8 @@ class crosstab_maker {
     }
 
     crosstab_source& from_;
+    host* const session_;
+    const bool only_computing_;
     calculator by_;
     std::optional<element> summed_;
     std::size_t cell_ = 0;  // in the definition, while this lasts

@@ -72,6 +72,7 @@ std::int32_t object::show_retrieved() {
 std::int32_t object::set_sql_select(std::u16string_view select) {
     if (!is_movable()) return answer::failed;
     definition_.select = select;
+    if (crosstab_) crosstab_->of.select = select;
     return answer::done;
 }
 

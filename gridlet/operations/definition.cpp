@@ -5,6 +5,33 @@
 
 namespace gridlet {
 
+namespace {
+
+void take_properties(const element& changed, element& to, std::initializer_list<property> but) {
+    std::map<property, std::u16string> taken = changed.set;
+    for (const property each : but) {
+        taken.erase(each);
+        if (const auto own = to.set.find(each); own != to.set.end()) taken.insert(*own);
+    }
+    to.set = std::move(taken);
+}
+
+// A crosstab is made anew with each retrieval, from the definition of the rows that it sums. What has been
+// changed of its paper, titles and graphs is to stay.
+void change_summed(const definition& shown, definition& summed) {
+    take_properties(shown.whole, summed.whole, {property::sort, property::filter, property::style});
+    for (const element& each : shown.elements) {
+        element* const own = each.name.empty() ? nullptr : summed.find(each.name);
+        if (!own || own->kind != each.kind) continue;
+        if (shown.crosstab)
+            own->set = each.set;
+        else if (each.kind != kinds::column)
+            take_properties(each, *own, {property::category, property::series, property::amount});
+    }
+}
+
+}  // namespace
+
 std::u16string object::describe(std::u16string_view what) {
     return gridlet::describe(definition_, what).value_or(u"");
 }
@@ -19,6 +46,7 @@ std::u16string object::modify(std::u16string_view lines) {
     if (!found.is_empty()) return text_of(found, false);
     const bool has_other_margin = changed.whole[property::margin] != definition_.whole[property::margin];
     definition_ = std::move(changed);
+    if (crosstab_) change_summed(definition_, crosstab_->of);
     definition_has_changed();
     if (has_other_margin) notify(event::printmarginchange, {});
     return {};
@@ -117,6 +145,6 @@ std::int32_t object::set_position(std::u16string_view name, std::u16string_view 
     return answer::done;
 }
 
-std::u16string object::get_sql_select() { return definition_.select; }
+std::u16string object::get_sql_select() { return crosstab_ ? crosstab_->of.select : definition_.select; }
 
 }  // namespace gridlet

@@ -119,6 +119,8 @@ bool is_equal(const value& a, const value& b) {
     if (a.type == type::text) return a.text == b.text;
     if (a.type == type::decimal) return shr_dec_compare(&a.decimal, &b.decimal) == 0;
     if (a.type >= type::date) return pack_moment(a.moment) == pack_moment(b.moment);
+    // A database gives 1.1, where a column holds the nearest number of 32 bits.
+    if (a.type == type::real) return static_cast<float>(a.number) == static_cast<float>(b.number);
     return is_whole(a.type) ? a.integer == b.integer : a.number == b.number;
 }
 

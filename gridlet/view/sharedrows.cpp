@@ -17,7 +17,7 @@ class shared_rows final : public rich_text::rows {
   public:
     explicit shared_rows(std::shared_ptr<object> of) : of_(std::move(of)) {}
 
-    std::int32_t count() override { return of_->row_count(); }
+    std::int32_t count() override { return of_->has_ended() ? 0 : of_->row_count(); }
     std::int32_t current() override { return of_->get_row(); }
     bool go_to(std::int32_t row) override {
         const bool is_there = row >= 1 && row <= count() && of_->scroll_to_row(row) == row;
@@ -37,6 +37,11 @@ class shared_rows final : public rich_text::rows {
     }
     void tell(HWND control) override {
         if (!std::ranges::count(documents(), control)) documents().push_back(control);
+    }
+    std::uint32_t id(std::int32_t row) override {
+        if (row < 1 || row > count()) return 0;
+        const gridlet::rows& all = of_->shown_rows();
+        return all.id_of(all.at(buffer::main, static_cast<std::size_t>(row) - 1));
     }
 
   private:

@@ -86,9 +86,15 @@ std::int32_t letter_printing::print(const print_choice& how) {
     if (letters == 0) return answer::nothing;
     work on(how, of_.page, letters);
     if (!on.has_job()) return answer::failed;
-    // The scripts between may take rows away.
-    for (std::int32_t row = 1; row <= letters && (!rows_ || row <= rows_->count()); ++row)
+    // The scripts between may take rows away, also that of the letter.
+    std::int32_t row = 1;
+    for (std::int32_t letter = 1; letter <= letters && (!rows_ || row <= rows_->count()); ++letter) {
+        const std::uint32_t next = rows_ ? rows_->id(row + 1) : 0;
         if (!print_letter(row, on)) return on.end(false);
+        std::int32_t place = next ? row + 1 : 0;
+        while (place > 0 && rows_->id(place) != next) --place;
+        row = place > 0 ? place : row + 1;
+    }
     return on.end(true);
 }
 

@@ -80,8 +80,12 @@ bool take_end(story& body) {
     return has_ended;
 }
 
+// Pieces say nothing of pages.
+bool is_document(std::u16string_view rtf) { return rtf.find(u"\\margl") != rtf.npos; }
+
 // An empty document gets everything, so that a stored one comes back with its paper, header and footer. What
-// a script puts behind it later begins a paragraph where that text has ended one.
+// a script puts behind it later begins a paragraph where that text has ended one, but goes into the empty one
+// that a stored document may end with.
 std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number, std::int32_t) {
     const auto in = band_of(number);
     if (!rtf || !in) return answer::failed;
@@ -91,12 +95,13 @@ std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number,
         const range end{control.end_of_text(), control.end_of_text()};
         if (takes_all) {
             contents all = read_stored(rtf, as_read_here(control, extent::piece));
-            const bool has_ended = is_rtf(rtf) && take_end(all.of(band::body));
+            const bool has_ended = is_rtf(rtf) && take_end(all.of(band::body)) &&
+                                   !(is_document(rtf) && is_empty({all.of(band::body).back()}));
             control.replace_all(std::move(all));
             control.choose({control.end_of_text(), control.end_of_text()});
             control.paragraph_has_ended(has_ended);
         } else {
-            if (control.has_ended_paragraph() && control.selected() == end) control.put(u"\r\n");
+            if (*rtf && control.has_ended_paragraph() && control.selected() == end) control.put(u"\r\n");
             control.put(read_stored(rtf, as_read_here(control, extent::piece)).of(band::body));
             control.edited().forget_steps();
         }

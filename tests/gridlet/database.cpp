@@ -305,12 +305,14 @@ TEST_P(GridletDatabase, TakesNothingOfOtherRowsWithoutAKey) {
 }
 
 TEST_P(GridletDatabase, WritesColumnsThatCannotBeCompared) {
-    run(u"create table notes (id int primary key, body json)");
-    run(u"insert into notes values (1, '{\"a\": 1}')");
-    opened it(
-        db, u"update notes\nretrieve\nselect id, body from notes\nend retrieve\nlong id key\nstring body\n");
+    run(u"create table notes (id int primary key, body json, rate real)");
+    run(u"insert into notes values (1, '{\"a\": 1}', 1.1)");
+    opened it(db,
+              u"update notes\nretrieve\nselect id, body, rate from notes\nend retrieve\nlong id key\n"
+              u"string body\nreal rate\n");
     ASSERT_EQ(it.retrieve(), 1);
     it.set(0, 1, text(u"[2]"));
+    it.set(0, 2, decimal("2.2"));
     ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
     EXPECT_EQ(ask(u"select body from notes"), "[2] ");
     it.given.rows.erase(buffer::main, 0);

@@ -292,6 +292,14 @@ TEST(GridletCrosstab, KeepsWhatStandsAroundIt) {
     EXPECT_EQ(it.it->set_filter(u"city <> 'Bern'"), 1);
     EXPECT_EQ(it.it->retrieve({}), 2);
     expect_picture(page_of(it, 1, {340, 400}), "gridlet-crosstab-bands");
+
+    EXPECT_EQ(narrow(it.it->modify(u"title text 'Sold' bold no\nall type 10\ngridlet landscape")), "");
+    EXPECT_EQ(it.it->retrieve({}), 2);
+    EXPECT_EQ(narrow(it.it->describe(u"title text") + it.it->describe(u"all type")), "Sold10");
+    EXPECT_EQ(narrow(it.it->describe(u"gridlet landscape")), "yes");
+    std::u16string mistakes;
+    EXPECT_TRUE(opened(u"long id").it->define(it.it->describe(u"definition"), mistakes, {}))
+        << narrow(mistakes);
 }
 
 std::string words_of(const std::string& pdf) {

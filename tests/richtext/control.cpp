@@ -231,6 +231,21 @@ TEST(RichControl, ScriptsPutParagraphsBehindEachOther) {
     paste(u"{\\rtf1 line 2}");
     paste(u"{\\rtf1 , more}");
     EXPECT_EQ(text_of(text.control), u"line 1\r\nline 2, more");
+    std::u16string kept;
+    for (int day = 0; day < 3; ++day) {
+        RTC_ClearAll(text.control);
+        paste(kept.c_str());
+        paste(u"{\\rtf1 day\\par}");
+        paste(u"");
+        kept.assign(5000, u'\0');
+        SendMessageW(text.control, message::copy_document, kept.size(),
+                     reinterpret_cast<LPARAM>(kept.data()));
+    }
+    EXPECT_EQ(text_of(text.control), u"day\r\nday\r\nday\r\n");
+    RTC_ClearAll(text.control);
+    paste(u"{\\rtf1 Dear Ada,\\par\\par}");
+    paste(u"{\\rtf1 thank you}");
+    EXPECT_EQ(text_of(text.control), u"Dear Ada,\r\n\r\nthank you");
     for (const char16_t* const pages : {u"{\\rtf1 a\\page b}", u"{\\rtf1 a\\sect b}"}) {
         RTC_ClearAll(text.control);
         paste(pages);

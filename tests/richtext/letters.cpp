@@ -29,6 +29,7 @@ struct customers : rows {
     }
     bool has_changed() override { return std::exchange(seen, now) != now; }
     void tell(HWND) override {}
+    std::uint32_t id(std::int32_t row) override { return row > 0 && row <= count() ? all[row - 1][0][0] : 0; }
 
     std::int32_t seen = 0;
 };
@@ -116,6 +117,19 @@ TEST(Letters, AreThereForRowsAlone) {
     ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .pages = *page_choice::read(u"1")}), answer::done);
     EXPECT_EQ(text_of_bytes(pdf),
               "Header\nDear Ada\nYou owe 12.50\n1\n\fHeader\nDear Grace\nNavy\nYou owe 7.00\n1\n\f");
+}
+
+TEST(Letters, LeaveNobodyOutWhenTheirRowsGo) {
+    const auto from = std::make_shared<customers>();
+    std::string pdf;
+    letter_printing printing(letter(), from, [&](band which, const told_page& page) {
+        if (which == band::header) from->all.erase(from->all.begin() + page.row - 1);
+        return true;
+    });
+    ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}, .pages = *page_choice::read(u"1")}), answer::done);
+    EXPECT_EQ(text_of_bytes(pdf),
+              "Header\nDear Ada\nYou owe 12.50\n1\n\fHeader\nDear Grace\nNavy\nYou owe "
+              "7.00\n1\n\fHeader\nDear Mary\nYou owe 1,000.00\n1\n\f");
 }
 
 // Whoever has chosen a size keeps it.
