@@ -312,6 +312,9 @@ void view_control::place_editor() {
 void view_control::typed() {
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->get_row();
+    // An editor that is left writes in full what may have been accepted already.
+    const HWND now = GetFocus();
+    if (text == text_ && now != editor_.window() && !IsChild(editor_.window(), now)) return;
     of_->edited().set(text, editor_.is_offered());
     text_ = of_->get_text();
     invalidate();

@@ -97,6 +97,10 @@ TEST(TextMasks, ShowValues) {
         EXPECT_EQ(euros->replaced({}, 0, 0, pasted).text, u"1\u00A0234,50 €");
     EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"31.02.2026");
     EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"05.03.26__"), u"05.03.2026");
+    for (const auto& [typed, moment] : {std::pair(u"05/03/2026 __:__:__ _M", u"2026-03-05 00:00:00"),
+                                        std::pair(u"05/03/2026 02:1_:__ _M", u"2026-03-05 02:01:00"),
+                                        std::pair(u"05/__/____ __:__:__ _M", u"")})
+        EXPECT_EQ(make(datetime, u"dd/mm/yyyy hh:mm:ss am/pm")->begun_value(typed), moment);
     EXPECT_EQ(make(text, u"##-##")->seen(u"12-3_"), u"12-3");
     EXPECT_EQ(make(text, u"##-##")->seen(u"__-__"), u"");
 }

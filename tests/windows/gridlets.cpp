@@ -98,6 +98,21 @@ TEST(Gridlets, ShowOnTheirPageWhyAWindowStays) {
     tests::run("windows/cards");
 }
 
+TEST(Gridlets, TellOnceOfADateThatIsWrittenInFullLater) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Orders");
+        user.press("Tab");
+        user.close(user.find(u"Aside"));
+        user.press("Right");
+        user.type(u"26-3-5");
+        user.press("F9 F6");
+        EXPECT_TRUE(user.sees(u"row1 ordered1=2026-03-05 accepted1 left "));
+        user.close(window);
+    });
+    tests::run("windows/ledger");
+}
+
 TEST(Gridlets, AreReadCellByCell) {
     tests::user user;
     user.then([&] {

@@ -78,7 +78,7 @@ class masked_kind final : public item_kind {
 
     // A part of a date is no value, and still no reason to forget what was there.
     std::u16string text_in(HWND editor, const typed_form& form) const override {
-        if (std::u16string value = gui::edit_mask::value(editor); !value.empty()) return value;
+        if (std::u16string value = gui::edit_mask::begun_value(editor); !value.empty()) return value;
         std::u16string text = item_kind::text_in(editor, form);
         return text.find_first_of(u"0123456789") == text.npos ? u"" : text;
     }

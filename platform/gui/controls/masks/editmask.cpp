@@ -27,6 +27,7 @@ class masked_edit final : public edit_control {
     mask_kind kind() const { return kind_; }
     bool has_open_calendar() const { return calendar_; }
     std::u16string value() const { return mask_->value(own_text()); }
+    std::u16string begun_value() const { return mask_->begun_value(own_text()); }
     void set_steps(std::optional<double> increment) {
         increment_ = increment;
         buttons_changed();
@@ -306,6 +307,10 @@ mask_kind kind_of(HWND window) {
 std::u16string value(HWND window) {
     const auto* const own = control_of<masked_edit>(window);
     return own ? own->value() : std::u16string();
+}
+std::u16string begun_value(HWND window) {
+    const auto* const own = control_of<masked_edit>(window);
+    return own ? own->begun_value() : std::u16string();
 }
 void set_steps(HWND window, std::optional<double> increment) {
     if (auto* const own = control_of<masked_edit>(window)) own->set_steps(increment);

@@ -25,6 +25,7 @@ bool set_mask(HWND window, mask_kind kind, std::u16string_view mask,
 mask_kind kind_of(HWND window);
 // As text_mask::value gives it.
 std::u16string value(HWND window);
+std::u16string begun_value(HWND window);
 
 // Without an increment the buttons go. A date steps the field with the caret.
 void set_steps(HWND window, std::optional<double> increment);

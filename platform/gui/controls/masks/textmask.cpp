@@ -151,6 +151,7 @@ class date_mask final : public place_mask {
                          std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override;
+    std::u16string begun_value(const std::u16string& text) const override;
     masked_text stepped(const std::u16string& text, std::size_t caret, int by, double) const override;
     std::u16string finished(const std::u16string& text) const override;
 
@@ -397,6 +398,21 @@ std::u16string date_mask::value(const std::u16string& text) const {
     std::array<char16_t, shr_datetime_text_size> usual;
     return date ? std::u16string(usual.data(), shr_datetime_format(usual.data(), &*date, kind_))
                 : std::u16string();
+}
+
+std::u16string date_mask::begun_value(const std::u16string& text) const {
+    if (kind_ != shr_kind_datetime || text.size() != places_.size()) return value(text);
+    const std::u16string midnight = text_with({.year = 100, .month = 0, .day = 1});
+    std::u16string whole = text;
+    for (int field = 0; field < static_cast<int>(fields_.size()); ++field) {
+        const date_field& each = fields_[static_cast<std::size_t>(field)];
+        if (!is_typed(each) || is_part_of_day(each)) continue;
+        const span place = places_of(field);
+        const std::size_t length = place.end - place.begin;
+        end_field(whole, place.end);
+        if (whole[place.begin] == gap) whole.replace(place.begin, length, midnight, place.begin, length);
+    }
+    return value(whole);
 }
 
 std::u16string date_mask::finished(const std::u16string& text) const {

@@ -41,6 +41,8 @@ class text_mask {
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
     // part of a date.
     virtual std::u16string value(const std::u16string& text) const = 0;
+    // The same for a date and time of which people may have typed the date alone, or no seconds.
+    virtual std::u16string begun_value(const std::u16string& text) const { return value(text); }
     // What people see, without empty places at the end.
     virtual std::u16string seen(const std::u16string& text) const { return text; }
     virtual masked_text stepped(const std::u16string& text, std::size_t caret, int by,
