@@ -91,7 +91,7 @@ class idl_writer {
           application_(application),
           module_(identifier(application)),
           hosted_(hosted_classes(session)) {
-        for (const char* const taken : {"Rbx", "SessionManager", "TabularResults"})
+        for (const char* const taken : {"CORBA", "Rbx", "SessionManager", "TabularResults"})
             if (is_same(module_, taken)) module_ += "_";
     }
 
