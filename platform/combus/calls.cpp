@@ -75,12 +75,16 @@ void read_error(const sd_bus_error& error, bool is_by_bus, answer& received) {
 int receive(sd_bus_message* message, void* data, sd_bus_error*) {
     exchange& call = ***static_cast<std::shared_ptr<expected_answer>*>(data);
     server& served = call.object.bus->served();
+    constexpr std::string_view bus = "org.freedesktop.DBus";
     const char* const sender = sd_bus_message_get_sender(message);
-    const bool is_by_bus = !sender || std::string_view(sender) == "org.freedesktop.DBus";
+    const bool is_by_bus = !sender || sender == bus;
     if (!is_by_bus) served.pass_on(call.object.service, sender);
     if (const sd_bus_error* const error = sd_bus_message_get_error(message)) {
-        read_error(*error, is_by_bus, call.received);
-        if (is_by_bus && call.received.status == RPC_E_DISCONNECTED) served.forget(call.object.service);
+        // Of its own calls the bus tells that others are missing.
+        const bool is_about_peer =
+            is_by_bus && (call.object.service != bus || sd_bus_error_has_name(error, SD_BUS_ERROR_NO_REPLY));
+        read_error(*error, is_about_peer, call.received);
+        if (is_about_peer && call.received.status == RPC_E_DISCONNECTED) served.forget(call.object.service);
         return 1;
     }
     const auto make_object = [&](std::string path) {

@@ -226,6 +226,13 @@ TEST_F(Folders, TellWhatIsTooLarge) {
     EXPECT_EQ(compile(), "failed wide.sru:1 wide has too many parts; let some of them hold the others\n");
 }
 
+TEST_F(Folders, HaveApplicationsWithAncestorsOfTheirOwn) {
+    put("shop.sra", "global type shop from store\nend type\n");
+    put("store.sru", "global type store from common\nend type\n");
+    put("common.sru", "global type common from application\nend type\n");
+    EXPECT_EQ(compile(), "");
+}
+
 TEST_F(Folders, RunOnAnotherThreadWithVariablesOfTheirOwn) {
     put("counter.sra",
         "global type counter from application\nend type\nglobal long count = 5\n"

@@ -343,6 +343,9 @@ TEST_F(Bus, TellsWhyACallFailed) {
         EXPECT_EQ(com::view(failure.bstrSource), error);
         EXPECT_EQ(com::view(failure.bstrDescription), u"It is late");
     }
+    ASSERT_EQ(CoGetObject(u"dbus:org.freedesktop.DBus", nullptr, IDispatch::id, object.receive()), S_OK);
+    EXPECT_EQ(call(u"GetNameOwner", {u"org.test.Nobody"}), DISP_E_EXCEPTION);
+    EXPECT_EQ(com::view(failure.bstrSource), u"org.freedesktop.DBus.Error.NameHasNoOwner");
 }
 
 TEST_F(Bus, GivesUpWhenTheTimeIsOver) {

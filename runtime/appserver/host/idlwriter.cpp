@@ -2,6 +2,7 @@
 // comment.
 #include <algorithm>
 #include <set>
+#include <vector>
 
 #include "../binding/exceptions.h"
 #include "../binding/operations.h"
@@ -90,7 +91,7 @@ class idl_writer {
           application_(application),
           module_(identifier(application)),
           hosted_(hosted_classes(session)) {
-        for (const char* const taken : {"Rbx", "SessionManager", "TabularResults"})
+        for (const char* const taken : {"CORBA", "Rbx", "SessionManager", "TabularResults"})
             if (is_same(module_, taken)) module_ += "_";
     }
 
@@ -206,13 +207,13 @@ class idl_writer {
     std::string define(const std::string& kind, const OB_RUNTIME_CLASS& its_class, std::uint32_t first) {
         const std::string name = identifier(win::to_utf8(its_class.class_name));
         if (const auto found = defined_.find(name); found != defined_.end()) {
-            if (found->second.empty() && begun_.contains(name) && known_.insert("struct " + name).second)
-                types_ += "    struct " + name + ";\n";
-            return begun_.contains(name) ? scoped(name) : found->second;
+            if (begun_.empty() || begun_.back() != name) return found->second;
+            if (known_.insert("struct " + name).second) types_ += "    struct " + name + ";\n";
+            return scoped(name);
         }
         const auto former = std::tuple(types_, known_, defined_);
         defined_[name] = {};
-        begun_.insert(name);  // it may have a list of its own kind
+        begun_.push_back(name);  // it may have a list of its own kind, but others no list of it yet
         std::string members;
         bool is_whole = !name.empty();
         each_own_field(session_, its_class, [&](std::uint16_t number, const ob_field_info& field) {
@@ -222,7 +223,7 @@ class idl_writer {
             is_whole = is_whole && !type.empty() && !called.empty();
             members += " " + type + " " + called + (called == name ? "_;" : ";");
         });
-        begun_.erase(name);
+        begun_.pop_back();
         if (!is_whole || (members.empty() && kind == "struct")) {
             std::tie(types_, known_, defined_) = former;
             defined_[name] = {};
@@ -305,7 +306,8 @@ class idl_writer {
     std::string module_;
     const std::map<ob_class_hndl, std::u16string> hosted_;
     std::string types_;
-    std::set<std::string> known_, begun_;
+    std::set<std::string> known_;
+    std::vector<std::string> begun_;
     std::set<std::u16string> members_;  // of the present interface
     std::map<std::string, std::string> defined_;
 };

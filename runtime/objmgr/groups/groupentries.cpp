@@ -2,6 +2,7 @@
 //
 // What the group doesn't hold in memory is unchanged: such a source stays as it is, and comes along when the
 // group is saved under another name or in another library than it was read from. So do the resources.
+#include "groups.h"
 #include "objmgr/companions.h"
 #include "objmgr/compilercontext.h"
 #include "objmgr/editing.h"
@@ -35,16 +36,25 @@ entry_content read_entry(COB_THIS* session, const std::u16string& library, const
     return content;
 }
 
-std::uint32_t write_compiled(COB_THIS* session, ob_group* group, const char16_t* entry) {
-    std::uint32_t failure = ob_open_entry_for_write(session, entry, nullptr);
-    if (failure) {
-        trace_line(session, trace::io, "Error %d opening group entry %s\n", failure, entry);
+// In memory, before the library is open for writing: what the group tells of its ancestors may have to be
+// read from there.
+std::uint32_t write_image(COB_THIS* session, ob_group* group, entry_content& image) {
+    objmgr::library_aside aside(session);
+    session->entry->image = &image.bytes;
+    const std::uint32_t failure = ob_group_write(session, group);
+    if (failure) trace_line(session, trace::io, "Error %d writing group entry %s\n", failure, group->name());
+    return failure;
+}
+
+std::uint32_t write_entry(COB_THIS* session, const char16_t* name, const char16_t* comment,
+                          const entry_content& content) {
+    if (std::uint32_t failure = ob_open_entry_for_write(session, name, comment)) {
+        trace_line(session, trace::io, "Error %d opening entry %s\n", failure, name);
         return failure;
     }
-    failure = ob_group_write(session, group);
-    if (failure) trace_line(session, trace::io, "Error %d writing group entry %s\n", failure, entry);
-    std::uint32_t stored = ob_close_entry(session);
-    return failure ? failure : stored;
+    if (!content.bytes.empty())
+        ob_write(session, content.bytes.data(), static_cast<std::uint32_t>(content.bytes.size()));
+    return ob_close_entry(session);
 }
 
 class group_saving {
@@ -65,14 +75,24 @@ class group_saving {
         if (with_source) prepare_source();
         if (moves_) resources_ = read_entry(session_, former_.library, former_others_.resources);
 
+        const std::uint32_t unsaved = group_->unsaved;
+        entry_content compiled;
+        std::uint32_t failure = write_image(session_, group_, compiled);
+        if (!failure) failure = store(compiled, properties, with_source, comment, displaced);
+        if (failure) group_->unsaved = unsaved;
+        return failure;
+    }
+
+  private:
+    std::uint32_t store(const entry_content& compiled, ob_group_properties* properties, bool with_source,
+                        const char16_t* comment, const char16_t* displaced) {
         if (std::uint32_t failure = ob_open_lib_for_write(session_, library_)) {
             trace_line(session_, trace::io, "Error %d opening library %s\n", failure, library_);
             return failure;
         }
-        std::uint32_t unsaved = group_->unsaved;
         std::uint32_t failure = group_not_opened;
         if (shr_lib_begin(session_->entry->library) == SHR_LIB_OK) {
-            failure = write_compiled(session_, group_, entry_.c_str());
+            failure = write_entry(session_, entry_.c_str(), nullptr, compiled);
             if (!failure && with_source) failure = write_source(comment);
             if (!failure) failure = write_resources();
             if (!failure) failure = write_properties(properties);
@@ -81,11 +101,9 @@ class group_saving {
                 failure = group_short_write;
         }
         ob_close_lib(session_);
-        if (failure) group_->unsaved = unsaved;
         return failure;
     }
 
-  private:
     void prepare_source() {
         if (session_->group_table[group_->id].compile_result == 0) {
             source_ = read_entry(session_, former_.library, former_others_.source);
@@ -96,18 +114,9 @@ class group_saving {
         source_ = {{start, start + text.size() * sizeof(char16_t)}, !text.empty()};
     }
 
-    std::uint32_t write_entry(const std::u16string& name, const char16_t* comment,
-                              const entry_content& content) {
-        std::uint32_t failure = ob_open_entry_for_write(session_, name.c_str(), comment);
-        if (failure) return failure;
-        if (!content.bytes.empty())
-            ob_write(session_, content.bytes.data(), static_cast<std::uint32_t>(content.bytes.size()));
-        return ob_close_entry(session_);
-    }
-
     std::uint32_t write_source(const char16_t* comment) {
         if (others_.source.empty() || !source_.is_there) return 0;
-        std::uint32_t failure = write_entry(others_.source, comment, source_);
+        std::uint32_t failure = write_entry(session_, others_.source.c_str(), comment, source_);
         if (failure)
             trace_line(session_, trace::io, "Error writing source entry %s\n", others_.source.c_str());
         return failure;
@@ -118,7 +127,7 @@ class group_saving {
         if (others_.resources.empty() || !resources_.is_there ||
             !shr_lib_entry_missing(session_->entry->library, others_.resources.c_str()))
             return 0;
-        return write_entry(others_.resources, nullptr, resources_);
+        return write_entry(session_, others_.resources.c_str(), nullptr, resources_);
     }
 
     std::uint32_t write_properties(ob_group_properties* properties) {
@@ -174,8 +183,12 @@ std::uint32_t ob_write_group_entries(COB_THIS* session, const char16_t* library,
     ob_group* group = find_group(session, group_id);
     if (!group) return session->last_status ? session->last_status : std::uint32_t{group_absent};
     // Into the program that is being built.
-    if (session->run_mode == mode_build)
-        return write_compiled(session, group, session->group_table[group_id].entry_name);
+    if (session->run_mode == mode_build) {
+        entry_content compiled;
+        const std::uint32_t failure = write_image(session, group, compiled);
+        return failure ? failure
+                       : write_entry(session, session->group_table[group_id].entry_name, nullptr, compiled);
+    }
 
     std::u16string former = session->group_table[group_id].entry_name;
     std::u16string entry = with_source ? saved_entry(session, group) : former;

@@ -292,6 +292,10 @@ public function adoresultset same_records (adoresultset given)
     return given
 end function
 
+public function family related (family given)
+    return given
+end function
+
 public subroutine run_short (boolean tells) throws corbauserexception
     shortage silent = create shortage
     told_shortage loud = create told_shortage
