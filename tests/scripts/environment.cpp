@@ -60,6 +60,9 @@ TEST(Libraries, FitTheClassesThatTheyDescendFrom) {
         };
         EXPECT_EQ(run.call("monthly"), monthly_fits ? seen : misfit("monthly"));
         EXPECT_EQ(run.call("yearly"), yearly_fits ? whole : misfit("yearly"));
+        if (!monthly_fits) {
+            EXPECT_NE(run.call("opened").find("another version of sheet"), std::string::npos);
+        }
     }
 }
 

@@ -9,6 +9,7 @@
 #include "groups.h"
 #include "objmgr/attachments.h"
 #include "objmgr/fields.h"
+#include "objmgr/libraryfault.h"
 #include "objmgr/librarylist.h"
 #include "shr/format.h"
 #include "tables/section.h"
@@ -153,4 +154,9 @@ std::u16string objmgr::library_fault(COB_THIS* session) {
     misfit* const found = session->attached ? session->attached->find<misfit>() : nullptr;
     if (found && !found->text.empty()) return std::exchange(found->text, {});
     return session->group_loader ? session->group_loader->library_fault() : std::u16string();
+}
+
+std::u16string objmgr::missing_class(COB_THIS* session, std::u16string name) {
+    const std::u16string fault = library_fault(session);
+    return fault.empty() ? name : name + u": " + fault;
 }
