@@ -31,3 +31,14 @@ public function string opened ()
         return e.text
     end try
 end function
+
+public function string read ()
+    nonvisualobject reader
+    AddToLibraryList("reports.ovl")
+    try
+        reader = create using "reader"
+        return reader.dynamic read()
+    catch (runtimeerror e)
+        return e.text
+    end try
+end function
