@@ -2,6 +2,7 @@
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/classes.h"
+#include "objmgr/libraryfault.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
@@ -41,7 +42,7 @@ OB_OBJECT* ot_create_obinst_with_name(COB_THIS* session, ot_refpak** packet, std
         group = find_group(session, class_group);
     }
     if (class_id != no_class) return create_at(session, *packet, group, class_id, parent);
-    rt_formatted_error(session, error::unknown_type, class_name);
+    rt_formatted_error(session, error::unknown_type, objmgr::missing_class(session, class_name).c_str());
     return nullptr;
 }
 

@@ -32,8 +32,8 @@ std::string boxes_in(const std::string& shown) {
     return boxes;
 }
 
-// They name inherited functions and fields by number. One more function is no matter to who has none himself.
-TEST(Libraries, FitTheClassesThatTheyDescendFrom) {
+// They name functions and fields by number. One more function is no matter to who has none himself.
+TEST(Libraries, FitTheClassesThatTheyDescendFromOrUse) {
     const script_program reports("environment/reports");
     ASSERT_TRUE(reports);
     const std::string first = "public function string erase", last = "    return \"seen\"\nend function\n",
@@ -41,13 +41,14 @@ TEST(Libraries, FitTheClassesThatTheyDescendFrom) {
                       seen = "string monthly seen", whole = "string yearly sum seen";
     const struct {
         script_program::replacements change;
-        bool monthly_fits, yearly_fits;
-    } cases[] = {{{}, true, true},
-                 {{{first, more + first}}, false, false},
-                 {{{last, last + "\n" + more}}, true, false},
-                 {{{"long rows", "long rows, pages"}}, false, false},
-                 {{{"string erase ()", "string erase (long row)"}}, false, false}};
-    for (const auto& [change, monthly_fits, yearly_fits] : cases) {
+        bool monthly_fits, yearly_fits, reader_fits;
+    } cases[] = {{{}, true, true, true},
+                 {{{first, more + first}}, false, false, false},
+                 {{{last, last + "\n" + more}}, true, false, true},
+                 {{{"long rows", "long rows, pages"}}, false, false, true},
+                 {{{"long rows", "long pages, rows"}}, false, false, false},
+                 {{{"string erase ()", "string erase (long row)"}}, false, false, false}};
+    for (const auto& [change, monthly_fits, yearly_fits, reader_fits] : cases) {
         const script_program program("environment/sheets", change);
         ASSERT_TRUE(program);
         script_run run(program);
@@ -60,6 +61,15 @@ TEST(Libraries, FitTheClassesThatTheyDescendFrom) {
         };
         EXPECT_EQ(run.call("monthly"), monthly_fits ? seen : misfit("monthly"));
         EXPECT_EQ(run.call("yearly"), yearly_fits ? whole : misfit("yearly"));
+        const std::string read = run.call("read");
+        EXPECT_EQ(read == "string read seen", reader_fits) << read;
+        EXPECT_EQ(read.find("reader in reports.ovl was compiled with another version of sheet") !=
+                      std::string::npos,
+                  !reader_fits)
+            << read;
+        if (!monthly_fits) {
+            EXPECT_NE(run.call("opened").find("another version of sheet"), std::string::npos);
+        }
     }
 }
 

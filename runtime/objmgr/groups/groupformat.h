@@ -30,12 +30,13 @@ inline constexpr std::uint32_t oldest_group_version = 0x10000;
 // The part that a group has of which only the global symbols were read.
 [[nodiscard]] bool check_global_symbols(const ob_group* group);
 
-// What a class had from its nearest ancestor of another entry when it was compiled.
+// What a class had from its nearest ancestor of another entry when it was compiled; or what a class of
+// another entry was like that this one uses.
 struct class_inheritance {
     std::uint64_t digest;
-    std::uint16_t class_id;  // 0 behind the last one
+    std::uint16_t class_id;  // 0 behind the last one; of a class that is used its global symbol, from 1
     std::uint16_t slots, own_slots;
-    std::uint16_t spare;
+    std::uint16_t used_fields;  // from 1, as the class itself declares them; 0 for an ancestor
 };
 static_assert(sizeof(class_inheritance) == 16);
 
@@ -46,5 +47,8 @@ std::uint32_t write_inheritances(COB_THIS* session, const ob_group* group);
 [[nodiscard]] bool read_inheritances(COB_THIS* session, ob_group* group);
 // False when one does not fit its ancestor in another library, which library_fault tells then.
 [[nodiscard]] bool fits_ancestors(COB_THIS* session, ob_group* group, const char16_t* library);
+// The same for a class that the group uses, by the global symbol that has just been resolved.
+[[nodiscard]] bool fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t symbol,
+                                   const ob_glbsym_entry& found);
 
 }  // namespace objmgr

@@ -41,8 +41,6 @@ ob_group_slot* name_slot(COB_THIS* session, std::uint16_t group_id, const char16
 void free_shared_variables(COB_THIS* session, ob_group_slot& slot);
 // Ends the objects of all unlocked groups, or of all, with those that their destructors make in any of them.
 void destroy_instances(COB_THIS* session, bool of_locked_groups);
-// What is wrong with a library, when something in it can't be had; else empty. A misfit is told once.
-std::u16string library_fault(COB_THIS* session);
 // Takes the group of a slot out of the session; the slot keeps its name and id.
 void leave_group(COB_THIS* session, std::uint16_t group_id);
 

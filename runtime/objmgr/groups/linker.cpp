@@ -14,7 +14,7 @@
 
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "groups.h"
+#include "objmgr/libraryfault.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "shr/format.h"

@@ -2,11 +2,11 @@
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "groups/foundclasses.h"
-#include "groups/groups.h"
 #include "groups/sessiongroups.h"
 #include "objectparts.h"
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
+#include "objmgr/libraryfault.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/localsession.h"
@@ -69,9 +69,7 @@ ob_status choose_class(COB_THIS* session, OB_OBJECT* context, const char16_t* na
 }
 
 void tell_missing(COB_THIS* session, std::u16string name) {
-    const std::u16string fault = objmgr::library_fault(session);
-    if (!fault.empty()) name += u": " + fault;
-    rt_formatted_error(session, error::no_such_type, name.c_str());
+    rt_formatted_error(session, error::no_such_type, objmgr::missing_class(session, std::move(name)).c_str());
 }
 
 void make_object(COB_THIS* session, ob_group* group, value_record& value) {

@@ -4,6 +4,8 @@
 // group, or leads on: through the group's global symbols to a class of another group, or, for a nested type
 // that was inherited, through the ancestor's group. The first look along a global symbol searches the
 // libraries; what it finds is stored for all sessions that share the group.
+#include "engine/errornumbers.h"
+#include "groups/groupformat.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
@@ -22,10 +24,16 @@ std::uint32_t not_found(ob_group** group, ob_class_id* class_id) {
 }
 
 // The symbol is looked up in a copy: other threads may be reading it, or resolving it too.
-std::uint32_t resolve(COB_THIS* session, ob_group* group, ob_glbsym_entry* symbol, ob_glbsym_entry* found) {
+std::uint32_t resolve(COB_THIS* session, ob_group* group, std::uint32_t index, ob_glbsym_entry* symbol,
+                      ob_glbsym_entry* found) {
     *found = symbol->snapshot();
     session->linking->has_failed = 0;
     std::uint32_t result = ob_resolve_indirect_reference(session, group, found);
+    if (result && session->runtime_flag && found->kind() == glbsym_class && found->is_resolved() &&
+        !objmgr::fits_used_class(session, group, index, *found)) {
+        ob_report_link_error(session, error::unresolved_class, group, group->pool->text(found->name_offset));
+        return 0;
+    }
     if (result && found->is_resolved() && session->group_loader)
         session->group_loader->publish_link(symbol, *found);
     return result;
@@ -38,7 +46,7 @@ std::uint32_t follow_symbol(COB_THIS* session, ob_group** group, ob_class_id* cl
     if (symbol->is_resolved()) {
         found = {symbol->name_offset, symbol->group_id, symbol->type, symbol->symbol_id, 0};
     } else {
-        std::uint32_t result = resolve(session, *group, symbol, &found);
+        std::uint32_t result = resolve(session, *group, index, symbol, &found);
         if (result && session->runtime_flag && !session->linking->has_failed && session->development_env)
             result = ob_validate_class_reference(session, *group, *class_id);
         if (result == 0) return not_found(group, class_id);
@@ -96,7 +104,7 @@ std::uint32_t ob_follow_symbol(COB_THIS* session, ob_group* group, std::uint32_t
                                ob_glbsym_entry* found) {
     ob_glbsym_entry* entry = linked_symbol(session, group, symbol);
     if (!entry) return 0;
-    if (!entry->is_resolved()) return resolve(session, group, entry, found);
+    if (!entry->is_resolved()) return resolve(session, group, symbol, entry, found);
     *found = {entry->name_offset, entry->group_id, entry->type, entry->symbol_id, 0};
     return 1;
 }

@@ -20,3 +20,25 @@ end function
 public function string monthly ()
     return show("monthly")
 end function
+
+public function string opened ()
+    window shown
+    AddToLibraryList("reports.ovl")
+    try
+        Open(shown, "monthly")
+        return "opened"
+    catch (runtimeerror e)
+        return e.text
+    end try
+end function
+
+public function string read ()
+    nonvisualobject reader
+    AddToLibraryList("reports.ovl")
+    try
+        reader = create using "reader"
+        return reader.dynamic read()
+    catch (runtimeerror e)
+        return e.text
+    end try
+end function

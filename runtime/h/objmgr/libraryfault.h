@@ -1,0 +1,15 @@
+// Why a class can't be had, though a library has it.
+#pragma once
+
+#include <string>
+
+#include "objmgr/session.h"
+
+namespace objmgr {
+
+// What is wrong with a library, when something in it can't be had; else empty. A misfit is told once.
+std::u16string library_fault(COB_THIS* session);
+// The name of a class that is missing, with that reason behind it if there is one.
+std::u16string missing_class(COB_THIS* session, std::u16string name);
+
+}  // namespace objmgr
