@@ -6,6 +6,8 @@ namespace {
 
 class ExtensionValues : public testing::Test {
   protected:
+    ~ExtensionValues() override { ob_free_extension_sessions(session); }
+
     bool is_wide = true;
     object_session session;
     value_texts values{session};

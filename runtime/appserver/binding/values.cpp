@@ -198,7 +198,10 @@ std::vector<value_record*> parts_of(COB_THIS* session, value_record& value) {
 void make_null(COB_THIS* session, value_record& value) {
     if (value.is_array()) {
         if (value.bits) ob_remove_array_data(session, value.pointer<ob_array>(), 1);
-    } else if (!holds_object(value)) {
+    } else if (holds_object(value)) {
+        ot_free_out_node(session, &value);  // what is null is not released later
+        value.bits = 0;
+    } else {
         ot_free_val_ptr(session, &value);
     }
     value.flags |= value_flag::null;
