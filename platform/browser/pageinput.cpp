@@ -64,11 +64,13 @@ void remote_page::press_key(const gui::input& what) {
 void remote_page::send_key(const char* type, const gui::input& what, std::uint16_t number) {
     // Who releases a key may no longer hold what gave it its meaning.
     const page_key& key = keys_.try_emplace(number, page_key_of(what)).first->second;
+    const bool is_in_pad = key.side == 3;  // the engine knows only left and right as sides
     json told{{"type", type},
               {"windowsVirtualKeyCode", number},
               {"key", key.meaning},
               {"code", key.place},
-              {"location", key.side},
+              {"location", is_in_pad ? 0 : key.side},
+              {"isKeypad", is_in_pad},
               {"autoRepeat", what.repeated},
               {"modifiers", engine_modifiers(what)}};
     if (what.kind == gui::input_kind::text) told["text"] = to_utf8(what.text);

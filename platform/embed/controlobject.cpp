@@ -132,8 +132,10 @@ std::u16string control_object::type_name() const {
 CLSID control_object::class_id() const { return class_in(*place_); }
 
 std::optional<CLSID> control_named(const std::u16string& prog_id) {
-    const auto id = com::id_of(com::registered_text(prog_id + u"\\CLSID"));
-    if (id && is_registered(successor_of(*id))) return successor_of(*id);
+    if (const auto registered = com::id_of(com::registered_text(prog_id + u"\\CLSID"))) {
+        const CLSID id = successor_of(*registered);
+        if (is_registered(id) || built_in_control(id)) return id;
+    }
     const control_class* const built_in = built_in_control(prog_id);
     return built_in ? com::id_of(built_in->class_id) : std::nullopt;
 }

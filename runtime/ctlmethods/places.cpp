@@ -94,14 +94,18 @@ std::optional<POINT> pointer_in(HWND window) {
     return POINT{FN_ConvertUnits(place.x, x_pixels_to_units), FN_ConvertUnits(place.y, y_pixels_to_units)};
 }
 
-// The room that toolbars leave in a frame; else the inner area, which stands somewhere on the screen.
+// The room that toolbars leave in a frame, if there are any or its scripts place controls beside them; else
+// the inner area, which stands somewhere on the screen.
 draw::rectangle work_space(FN_CTLDATA& record) {
     RECT inner{};
     POINT corner{};
     GetClientRect(record.window, &inner);
-    const toolbar_room room =
-        record.as_window && record.as_window->is_frame() ? FN_WndToolbarRoom(record) : toolbar_room{};
-    const bool overlaps = room.left || room.top || room.right || room.bottom;
+    const bool is_frame = record.as_window && record.as_window->is_frame();
+    const toolbar_room room = is_frame ? FN_WndToolbarRoom(record) : toolbar_room{};
+    const bool overlaps = room.left || room.top || room.right || room.bottom ||
+                          (is_frame && std::ranges::any_of(record.parts, [](const FN_CTLDATA* each) {
+                               return each->class_id() != mdiclient::id;
+                           }));
     if (overlaps)
         corner = {room.left, room.top};
     else

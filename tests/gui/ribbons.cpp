@@ -235,6 +235,15 @@ TEST(Ribbons, FieldsTellWhenTheUserHasDone) {
     EXPECT_EQ(shown.take(), "");
     EXPECT_EQ(GetFocus(), before);
     EXPECT_EQ(shown.bar->items.find(face)->text, u"Arial");
+    shown.user.click(shown.at(face, 20));
+    const HWND writing = GetFocus();
+    shown.user.press("Down");
+    const std::u16string row = text_of(writing);
+    shown.user.type(u"x");
+    EXPECT_NE(text_of(writing), row);
+    shown.user.press("Escape");
+    EXPECT_EQ(text_of(writing), row);
+    shown.take();
     shown.user.click(shown.at(order));
     shown.save("list");
     shown.user.press("Down Enter");

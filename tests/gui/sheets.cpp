@@ -114,6 +114,21 @@ TEST(Sheets, MaximisedOneFillsTheFrame) {
     EXPECT_EQ(frame.bar->items().size(), 1u);
 }
 
+TEST(Sheets, MadeBeforeThereIsRoomGetTheirPlaceWithIt) {
+    sheet_frame frame;
+    MoveWindow(frame.client, 0, 0, 0, 0, true);
+    const HWND usual = frame.add(u"A");
+    const MDICREATESTRUCTW filling{u"Sheet", u"B", nullptr, 0, 0, 0, 0, 0, 0};
+    const auto filler = reinterpret_cast<HWND>(
+        SendMessageW(frame.client, WM_MDICREATE, 0, reinterpret_cast<LPARAM>(&filling)));
+    MoveWindow(frame.client, 0, 0, 400, 300, true);
+    RECT area{};
+    GetWindowRect(usual, &area);
+    EXPECT_EQ((draw::size{area.right - area.left, area.bottom - area.top}), (draw::size{300, 225}));
+    GetWindowRect(filler, &area);
+    EXPECT_EQ((draw::size{area.right - area.left, area.bottom - area.top}), (draw::size{400, 300}));
+}
+
 TEST(Sheets, AreArranged) {
     sheet_frame frame;
     user user;

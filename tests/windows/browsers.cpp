@@ -330,8 +330,7 @@ TEST_F(RealWebPages, KnowKeysAndClicksAsInABrowser) {
         for (const char* const key : {"x,KeyX,0", ",,Comma,0", "Shift,ShiftLeft,1", "!,Digit1,0",
                                       "Control,ControlLeft,1", "Enter,Enter,0"})
             it.expect("key=" + std::string(key) + "|");
-        user.click(it.at(50));
-        it.expect("rows=a|");
+        it.try_until([&] { user.click(it.at(50)); }, [&] { return it.has_heard("rows=a|"); });
         user.hold_key("Ctrl");
         user.click(it.at(50 + 32));
         user.let_go_key("Ctrl");

@@ -248,12 +248,16 @@ TEST_F(OwnControls, TellScriptsAllThatTheyHave) {
 
 // A class that has a successor is made as that one, and so is what it has stored.
 TEST_F(OwnControls, GiveWayToTheirSuccessors) {
-    const auto old = embed::control_named(u"Test.Fragile"), next = embed::control_named(u"Orvant.Gauge");
-    ASSERT_TRUE(old && next);
+    const auto old = embed::control_named(u"Test.Fragile"), next = embed::control_named(u"Orvant.Gauge"),
+               built_in = embed::control_named(u"Orvant.XPSDocument");
+    ASSERT_TRUE(old && next && built_in);
     const auto place = embed::folder_of_control(*old);
-    com::registration_text text;
-    text.lines = {{com::class_key(*old) + u"\\AutoConvertTo", u"", com::text_of(*next)}};
-    ASSERT_TRUE(text.add());
+    for (const CLSID& each : {*built_in, *next}) {
+        com::registration_text text;
+        text.lines = {{com::class_key(*old) + u"\\AutoConvertTo", u"", com::text_of(each)}};
+        ASSERT_TRUE(text.add());
+        EXPECT_EQ(embed::control_named(u"Test.Fragile"), each);
+    }
     change(u"fragiletest.dll", "DllUnregisterServer");
     const auto made = embed::control_in(place);
     ASSERT_TRUE(made);

@@ -100,9 +100,9 @@ TEST(Sheets, AFrameHearsOfTheRoomThatToolbarsLeave) {
         GetWindowRect(bar, &area);
         GetWindowRect(ChildWindowFromPoint(desk, {1, inside.bottom - 1}), &line);
         EXPECT_EQ(area.bottom, line.top) << "the status bar stands above the help line";
-        for (int times = 0; times < 2; ++times) {
+        for (const char16_t* const told : {u"1 0", u"1 104"}) {  // hidden, shown
             user.press("Alt+F N");
-            EXPECT_EQ(tests::text_of(desk), u"1");
+            EXPECT_EQ(tests::text_of(desk), told);
             SetWindowTextW(desk, u"Desk");
         }
         user.close(desk);

@@ -85,6 +85,7 @@ HWND sheet_area::make(const MDICREATESTRUCTW& wish) {
                         (style & ~(WS_MAXIMIZE | WS_MINIMIZE | WS_POPUP)) | WS_CHILD, complete.x, complete.y,
                         complete.cx, complete.cy, window(), nullptr, wish.hOwner, &complete);
     if (!made || gone()) return made;
+    if (area().empty()) early_.push_back({made, made_ - 1, wish.cx != CW_USEDEFAULT});
     if (style & WS_MINIMIZE)
         ShowWindow(made, SW_MINIMIZE);
     else if (large && style & WS_VISIBLE)
@@ -149,10 +150,18 @@ void sheet_area::arrange_icons() {
 // Sheets that fill the area go on doing so, such as layered ones.
 void sheet_area::fit_filling(const draw::rectangle& before) {
     const draw::rectangle now = room_;
-    if (before.empty() || now.empty()) return;
+    if (now.empty()) return;
+    if (before.empty()) return place_early();
     for (const HWND each : sheets(WS_MINIMIZE))
         if (const facts found = facts_of(each); found.outer == before && !found.has(WS_MAXIMIZE))
             place(each, now);
+}
+
+// Those that still have no size.
+void sheet_area::place_early() {
+    for (const early_sheet& each : std::exchange(early_, {}))
+        if (IsWindow(each.window) && facts_of(each.window).outer.empty())
+            place(each.window, each.fills ? room_ : cascaded(each.number));
 }
 
 void sheet_area::fit_maximised() {

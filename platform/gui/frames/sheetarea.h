@@ -26,13 +26,22 @@ class sheet_area final : public sheet_holder {
     void arrange_icons();
     void fit_maximised();
     void fit_filling(const draw::rectangle& before);
+    void place_early();
     void fit_bars_soon();
     void fit_bars();
     void scroll(int bar, std::uintptr_t what);
     draw::rectangle room_beside_icons() const;
     draw::rectangle cascaded(int number) const;
 
+    // Made with a usual place while the area had no room, which scripts give it later.
+    struct early_sheet {
+        HWND window;
+        int number;
+        bool fills;
+    };
+
     int made_ = 0;
+    std::vector<early_sheet> early_;
     draw::rectangle room_;  // the area when it was told its size last
     bool fits_bars_soon_ = false;
 };

@@ -237,7 +237,8 @@ void fields::finish(int handle, bool takes_it) {
     if (!which || !std::exchange(which->is_typed, false)) return;
     if (!takes_it) {
         const item next = which->shown;
-        which->shown.text += u' ';  // so that it is written again
+        which->shown.text += u' ';  // so that it is written again, by its row if it has one
+        which->shown.selected_position = 0;
         return fill(*which, next);
     }
     const told its = take_typed(*which);
