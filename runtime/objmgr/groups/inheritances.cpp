@@ -136,8 +136,9 @@ void add_used_classes(COB_THIS* session, const ob_group* group, std::span<const 
     }
 }
 
+// Several threads may ask a shared group: none moves the cursor, which stays where the block was added.
 const class_inheritance* inheritances_of(const ob_group* group) {
-    return group->extra_blocks ? static_cast<const class_inheritance*>(shr_list_first(group->extra_blocks))
+    return group->extra_blocks ? static_cast<const class_inheritance*>(shr_list_current(group->extra_blocks))
                                : nullptr;
 }
 
