@@ -10,6 +10,8 @@
 // - `org.orvant.Type` of a property or an argument: the number of its VARTYPE
 // - `org.orvant.Class` of an interface: id and name of the class whose objects have it
 // - `org.orvant.Library` of any interface: id, version and name of the whole, with blanks between them
+// - `org.orvant.About` beside it: what the whole is
+// - `org.orvant.Help` beside it: the number of a page in its help, and the file with that
 #pragma once
 
 #include <cstdint>
@@ -30,6 +32,11 @@ struct parameter {
     std::string signature = {};  // the type on the bus, where it came from there
 };
 
+struct named_value {
+    std::int32_t value;
+    std::u16string name;
+};
+
 struct member {
     DISPID id = DISPID_UNKNOWN;
     std::u16string name = {};
@@ -40,6 +47,7 @@ struct member {
     std::vector<parameter> parameters = {};
     bool is_hidden = false;
     std::optional<std::int32_t> value = {};  // of an item of an enumeration
+    std::vector<named_value> choices = {};   // of a property whose type is an enumeration
 
     // On the bus.
     std::string interface = {};
@@ -94,7 +102,9 @@ struct library_description {
     GUID id{};
     std::uint16_t major = 0, minor = 0;
     std::u16string name;
-    std::vector<std::shared_ptr<const type_description>> types;
+    std::vector<std::shared_ptr<const type_description>> types = {};
+    std::u16string description = {}, help_file = {};
+    std::uint32_t help_context = 0;
 };
 reference<ITypeLib> type_library(library_description library);
 

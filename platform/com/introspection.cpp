@@ -70,6 +70,7 @@ class introspection {
     void annotate_type(const std::string& name, const std::string& value);
     void describe_class(std::string_view rest);
     void describe_library(std::string_view rest);
+    void describe_help(std::string_view rest);
     void end();
     void end_method();
 
@@ -158,6 +159,8 @@ void introspection::annotate_type(const std::string& name, const std::string& va
     if (name == "org.orvant.Kind" && value == "enum") type_.kind = TKIND_ENUM;
     if (name == "org.orvant.Class") describe_class(value);
     if (name == "org.orvant.Library") describe_library(value);
+    if (name == "org.orvant.About") library_.description = win::from_utf8(value);
+    if (name == "org.orvant.Help") describe_help(value);
 }
 
 // `{...} Name`
@@ -174,6 +177,12 @@ void introspection::describe_library(std::string_view rest) {
     library_.major = number_in<std::uint16_t>(take_until(rest, '.')).value_or(0);
     library_.minor = number_in<std::uint16_t>(take_until(rest, ' ')).value_or(0);
     library_.name = win::from_utf8(rest);
+}
+
+// `12 shop.chm`
+void introspection::describe_help(std::string_view rest) {
+    library_.help_context = number_in<std::uint32_t>(take_until(rest, ' ')).value_or(0);
+    library_.help_file = win::from_utf8(rest);
 }
 
 void introspection::end() {

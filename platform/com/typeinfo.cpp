@@ -19,15 +19,6 @@ HRESULT hand_out(std::u16string_view text, BSTR* place) {
     return *place ? S_OK : E_OUTOFMEMORY;
 }
 
-// There is no help for what is described here.
-HRESULT document(std::u16string_view name, BSTR* name_place, BSTR* description, std::uint32_t* context,
-                 BSTR* file) {
-    if (description) *description = nullptr;
-    if (context) *context = 0;
-    if (file) *file = nullptr;
-    return hand_out(name, name_place);
-}
-
 ELEMDESC element(VARTYPE type, std::uint16_t flags) {
     ELEMDESC result{};
     result.tdesc.vt = flags & PARAMFLAG_FOUT ? type | VT_BYREF : type;
@@ -236,8 +227,13 @@ HRESULT described_type::Invoke(void* instance, MEMBERID id, std::uint16_t flags,
 HRESULT described_type::GetDocumentation(MEMBERID id, BSTR* name, BSTR* description, std::uint32_t* context,
                                          BSTR* file) {
     const member* const told = find(id);
+    if (description) *description = nullptr;
+    if (context) *context = 0;
+    if (file) *file = nullptr;
     if (!told && id != MEMBERID_NIL) return TYPE_E_ELEMENTNOTFOUND;
-    return document(told ? told->name : type_->name, name, description, context, file);
+    // Types have what their library tells of itself; no page of its help is that of a member.
+    if (library_) (void)library_->GetDocumentation(-1, nullptr, told ? nullptr : description, nullptr, file);
+    return hand_out(told ? told->name : type_->name, name);
 }
 
 HRESULT described_type::GetRefTypeInfo(HREFTYPE type, ITypeInfo** info) {

@@ -71,11 +71,17 @@ HRESULT described_library::GetDocumentation(std::int32_t index, BSTR* name, BSTR
         const HRESULT found = GetTypeInfo(static_cast<std::uint32_t>(index), type.receive());
         return FAILED(found) ? found : type->GetDocumentation(MEMBERID_NIL, name, description, context, file);
     }
-    if (description) *description = nullptr;
-    if (context) *context = 0;
-    if (file) *file = nullptr;
-    if (name) *name = new_bstr(told_.name);
-    return name && !*name ? E_OUTOFMEMORY : S_OK;
+    bool is_complete = true;
+    const auto give = [&is_complete](BSTR* place, std::u16string_view text) {
+        if (!place) return;
+        *place = text.empty() ? nullptr : new_bstr(text);
+        is_complete &= text.empty() || *place;
+    };
+    give(name, told_.name);
+    give(description, told_.description);
+    give(file, told_.help_file);
+    if (context) *context = told_.help_context;
+    return is_complete ? S_OK : E_OUTOFMEMORY;
 }
 
 HRESULT described_library::IsName(char16_t* name, std::uint32_t, std::int32_t* is_name) {

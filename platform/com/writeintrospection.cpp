@@ -121,12 +121,21 @@ std::string id_and_name(const GUID& id, std::u16string_view name) {
     return win::to_utf8(text_of(id)) + ' ' + win::to_utf8(name);
 }
 
+void write_library(writer& out, const library_description& library) {
+    if (library.id == GUID_NULL) return;
+    out.annotate("Library", win::to_utf8(text_of(library.id)) + ' ' + std::to_string(library.major) + '.' +
+                                std::to_string(library.minor) + ' ' + win::to_utf8(library.name));
+    if (!library.description.empty()) out.annotate("About", win::to_utf8(library.description));
+    if (!library.help_file.empty() || library.help_context)
+        out.annotate("Help", std::to_string(library.help_context) + ' ' + win::to_utf8(library.help_file));
+}
+
 void write_interface(writer& out, const type_description& type, const type_description* its_class,
-                     const std::string& library) {
+                     const library_description* library) {
     out.begin("interface");
     out.attribute("name", win::to_utf8(type.name));
     out.end_of_begin();
-    if (!library.empty()) out.annotate("Library", library);
+    if (library) write_library(out, *library);
     if (type.id != GUID_NULL) out.annotate("Id", win::to_utf8(text_of(type.id)));
     if (its_class) out.annotate("Class", id_and_name(its_class->id, its_class->name));
     if (type.kind == TKIND_ENUM) out.annotate("Kind", "enum");
@@ -140,17 +149,14 @@ std::string write_introspection(const library_description& library) {
     writer out;
     out.begin("node");
     out.end_of_begin();
-    std::string told;
-    if (library.id != GUID_NULL)
-        told = win::to_utf8(text_of(library.id)) + ' ' + std::to_string(library.major) + '.' +
-               std::to_string(library.minor) + ' ' + win::to_utf8(library.name);
+    const library_description* told = &library;  // in the first interface
     for (const auto& type : library.types) {
         if (type->kind == TKIND_COCLASS) continue;
         const auto its_class = std::ranges::find_if(library.types, [&](const auto& each) {
             return !each->interfaces.empty() && each->interfaces[0].type == type;
         });
         write_interface(out, *type, its_class == library.types.end() ? nullptr : its_class->get(),
-                        std::exchange(told, {}));
+                        std::exchange(told, nullptr));
     }
     out.end("node");
     return std::move(out).text();

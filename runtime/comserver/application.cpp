@@ -260,13 +260,23 @@ std::int32_t application::GenerateRegFile(const char16_t* class_id, const char16
 
 std::int32_t application::GenerateTypeLib(const char16_t* class_id, const char16_t* class_name,
                                           const char16_t* prog_id, std::int32_t locale, std::int16_t major,
-                                          std::int16_t minor, const char16_t* description, std::int32_t,
-                                          const char16_t*, const char16_t* library_id,
-                                          const char16_t* library_file, const char16_t* registration_file) {
+                                          std::int16_t minor, const char16_t* description,
+                                          std::int32_t help_context, const char16_t* help_file,
+                                          const char16_t* library_id, const char16_t* library_file,
+                                          const char16_t* registration_file) {
     constexpr std::int32_t no_file = -2, no_instance = -14;
-    const library_request wanted{
-        text(class_id),   text(class_name),   text(prog_id),          locale, major, minor, text(description),
-        text(library_id), text(library_file), text(registration_file)};
+    const library_request wanted{text(class_id),
+                                 text(class_name),
+                                 text(prog_id),
+                                 locale,
+                                 major,
+                                 minor,
+                                 text(description),
+                                 text(library_id),
+                                 text(library_file),
+                                 text(registration_file),
+                                 text(help_file),
+                                 static_cast<std::uint32_t>(help_context)};
     if (wanted.file.empty()) return no_file;
     const auto described = create(wanted.class_name);
     return described ? write_type_library(wanted, *com::describe(*described)) : no_instance;

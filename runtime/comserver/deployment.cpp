@@ -108,7 +108,10 @@ std::int32_t write_type_library(const library_request& wanted, com::type_descrip
                                      static_cast<std::uint16_t>(wanted.major),
                                      static_cast<std::uint16_t>(wanted.minor),
                                      wanted.class_name,
-                                     {}};
+                                     {},
+                                     wanted.description,
+                                     wanted.help_file,
+                                     wanted.help_context};
     const auto type = std::make_shared<const com::type_description>(std::move(told));
     library.types = {type,
                      std::make_shared<const com::type_description>(com::type_description{

@@ -23,7 +23,8 @@ struct library_request {
     std::u16string class_id, class_name, prog_id;
     std::int32_t locale = 0;
     std::int16_t major = 0, minor = 0;
-    std::u16string description, id, file, registration_file;
+    std::u16string description, id, file, registration_file, help_file = {};
+    std::uint32_t help_context = 0;
 };
 // Adds the registration of the library to the text that write_registration made.
 std::int32_t write_type_library(const library_request& wanted, com::type_description type);

@@ -160,7 +160,7 @@ TEST_F(ServedClasses, TellCompilersTheirMembers) {
          {variant(std::u16string_view((folder.path() / "order.ovl").u16string()))}, DISPATCH_PROPERTYPUT);
     EXPECT_EQ(call(*application, u"GenerateTypeLib",
                    {variant(order_id), variant(u"order"), variant(u"Shop.Order"), variant(0), variant(1),
-                    variant(0), variant(u"An order"), variant(0), variant(u""), variant(order_id),
+                    variant(0), variant(u"An order"), variant(12), variant(u"order.html"), variant(order_id),
                     variant(std::u16string_view(win::from_utf8(library))),
                     variant(std::u16string_view(text.u16string()))})
                   .lVal,
@@ -188,6 +188,12 @@ TEST_F(ServedClasses, TellCompilersTheirMembers) {
     reference<IDispatch> made;
     ASSERT_EQ(LoadTypeLib(win::from_utf8(library).c_str(), told.receive()), S_OK);
     ASSERT_EQ(told->GetTypeInfoOfGuid(*com::id_of(order_id), its_class.receive()), S_OK);
+    com::bstr about, help;
+    std::uint32_t page = 0;
+    EXPECT_EQ(told->GetDocumentation(-1, nullptr, about.receive(), &page, help.receive()), S_OK);
+    EXPECT_EQ(about.view(), u"An order");
+    EXPECT_EQ(page, 12U);
+    EXPECT_EQ(help.view(), u"order.html");
     ASSERT_EQ(its_class->CreateInstance(nullptr, IDispatch::id, made.receive()), S_OK);
     EXPECT_EQ(call(*made, u"add", {variant(2), variant(3)}).lVal, 5);
 }
