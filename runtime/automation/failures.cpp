@@ -129,6 +129,20 @@ void complete(com::exception& told) {
     if (!told.bstrDescription) told.bstrDescription = com::new_bstr(win::find_string(no_description));
 }
 
+std::u16string_view text_of(known_failure failure) {
+    constexpr std::uint32_t before_first = 18000;
+    return win::find_string(before_first + static_cast<std::uint16_t>(failure));
+}
+
+HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure) {
+    constexpr std::uint32_t product = 8070;
+    if (!told) return DISP_E_EXCEPTION;
+    com::exception made(DISP_E_EXCEPTION, source ? source : win::find_string(product), text_of(failure));
+    made.wCode = static_cast<std::uint16_t>(1000 + static_cast<std::uint16_t>(failure));
+    *told = made.release();
+    return DISP_E_EXCEPTION;
+}
+
 com::exception crashed() {
     com::exception told;
     told.wCode = 0xFFFF;

@@ -9,8 +9,7 @@ namespace comserver {
 
 namespace {
 
-constexpr std::uint32_t product = 8070, unknown_error = 8086, automation_source = 8087,
-                        first_known_failure = 18000;
+constexpr std::uint32_t unknown_error = 8086, automation_source = 8087;
 
 // Until the call that raised it ends.
 struct pending_error {
@@ -47,19 +46,7 @@ void remember(COB_THIS* session, std::uint32_t number, std::u16string_view descr
 
 }  // namespace
 
-HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure) {
-    if (!told) return DISP_E_EXCEPTION;
-    const auto number = static_cast<std::uint16_t>(failure);
-    com::exception made(DISP_E_EXCEPTION, source ? source : win::find_string(product),
-                        win::find_string(first_known_failure + number));
-    made.wCode = 1000 + number;
-    *told = made.release();
-    return DISP_E_EXCEPTION;
-}
-
-void tell_failure(known_failure failure) {
-    tell_thread(win::find_string(first_known_failure + static_cast<std::uint16_t>(failure)));
-}
+void tell_failure(known_failure failure) { tell_thread(automation::text_of(failure)); }
 
 void tell(COB_THIS* session, const reflection::left_exception& left, EXCEPINFO* told) {
     const bool is_known = !left.text.empty() || left.number;

@@ -4,25 +4,14 @@
 
 #include <string>
 
+#include "automation/failures.h"
 #include "com/com.h"
 #include "engine/runstate.h"
 #include "reflect/publicmembers.h"
 
 namespace comserver {
 
-// Their texts stand in the message table.
-enum class known_failure : std::uint16_t {
-    no_memory = 1,
-    no_object_in_libraries = 2,
-    no_object = 3,
-    other_binary_type = 4,
-    no_array = 5,
-    failed_script = 6,
-    no_such_function = 7,
-    unfit_value = 8
-};
-// Always DISP_E_EXCEPTION. Both may be null; without a source it is the product.
-HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure);
+using automation::fail, automation::known_failure;
 
 // To the thread alone, for those who get no object.
 void tell_failure(known_failure failure);

@@ -48,9 +48,12 @@ struct teller : embed::control_base {
                    ? std::u16string(com::view(told.bstrVal))
                    : u"-";
     }
+    com::reference<IDispatch> listener();
+    void fail();
     static constexpr embed::function functions[] = {
-        embed::method<&teller::raise>(3, u"Raise"), embed::method<&teller::report>(4, u"Report"),
-        embed::method<&teller::around>(5, u"Around"), embed::method<&teller::manners_of_form>(6, u"Manners")};
+        embed::method<&teller::fail>(7, u"Fail"), embed::method<&teller::raise>(3, u"Raise"),
+        embed::method<&teller::report>(4, u"Report"), embed::method<&teller::around>(5, u"Around"),
+        embed::method<&teller::manners_of_form>(6, u"Manners")};
     static constexpr embed::event events[] = {
         {1, u"Letter", {VT_I1}},
         {2, u"Bytes", {VT_ARRAY | VT_UI1}},
@@ -60,11 +63,17 @@ struct teller : embed::control_base {
         {6, u"Nobody", {VT_BYREF | VT_DISPATCH}},
         {7, u"Status", {VT_BYREF | VT_ERROR}},
         {8, u"Open", {VT_UI8}},
+        {9, u"Fail", {}},
         {-608, u"Error", {VT_I2, VT_BSTR, VT_I4, VT_BSTR, VT_BSTR, VT_I4, VT_BYREF | VT_BOOL}}};
 
     void describe(com::type_description& type) override {
         control_base::describe(type);
         type.members.push_back({part_id, u"Part", INVOKE_FUNC, VT_DISPATCH});
+        type.members.push_back({.id = part_id + 1,
+                                .name = u"Shape",
+                                .kinds = INVOKE_PROPERTYGET,
+                                .type = VT_I4,
+                                .choices = {{0, u"round"}, {2, u"square"}}});
     }
     HRESULT Invoke(DISPID member, const IID& reserved, LCID locale, std::uint16_t flags, DISPPARAMS* given,
                    VARIANT* result, EXCEPINFO* told, std::uint32_t* wrong) override {
@@ -114,18 +123,37 @@ HRESULT teller::QueryInterface(const IID& interface, void** object) {
                                         : control_base::QueryInterface(interface, object);
 }
 
-// Each event once, by way of whoever listens. Answers what the variables hold afterwards.
-std::u16string teller::raise() {
+// Whoever listens to the events.
+com::reference<IDispatch> teller::listener() {
     com::reference<IEnumConnectionPoints> points;
     com::reference<IConnectionPoint> point;
     com::reference<IEnumConnections> connections;
-    CONNECTDATA listener{};
+    CONNECTDATA first{};
     std::uint32_t found = 0;
-    if (FAILED(EnumConnectionPoints(points.receive())) || points->Next(1, point.receive(), &found) != S_OK ||
-        FAILED(point->EnumConnections(connections.receive())) ||
-        connections->Next(1, &listener, &found) != S_OK)
-        return u"nobody";
-    const auto receiver = com::reference<IUnknown>::taken(listener.pUnk).as<IDispatch>();
+    const bool is_there = SUCCEEDED(EnumConnectionPoints(points.receive())) &&
+                          points->Next(1, point.receive(), &found) == S_OK &&
+                          SUCCEEDED(point->EnumConnections(connections.receive())) &&
+                          connections->Next(1, &first, &found) == S_OK;
+    return is_there ? com::reference<IUnknown>::taken(first.pUnk).as<IDispatch>() : nullptr;
+}
+
+// What the listener tells of a script that has failed.
+void teller::fail() {
+    DISPPARAMS none{};
+    com::exception told;
+    const auto receiver = listener();
+    const HRESULT done =
+        receiver ? receiver->Invoke(9, GUID_NULL, 0, DISPATCH_METHOD, &none, nullptr, &told, nullptr)
+                 : E_FAIL;
+    com::variant code(std::int32_t{told.wCode});
+    text = done == DISP_E_EXCEPTION && SUCCEEDED(code.change_type(VT_BSTR)) ? com::view(code.bstrVal) : u"-";
+    text.append(u" ").append(com::view(told.bstrDescription));
+}
+
+// Each event once, by way of whoever listens. Answers what the variables hold afterwards.
+std::u16string teller::raise() {
+    const auto receiver = listener();
+    if (!receiver) return u"nobody";
     std::u16string told;
     const auto send = [&](DISPID event, VARIANT value) {
         DISPPARAMS given{&value, nullptr, 1, 0};

@@ -232,6 +232,7 @@ TEST_F(OwnControls, TellScriptsAllThatTheyHave) {
         if (name == "Numbers") events += "long other[] = {7, 8, 9}\nvalue = other\n";
         if (name == "Money") events += "value = value + 0.5\n";
         if (name == "Large") events += "value = value + 1\n";
+        if (name == "Fail") events += "long none\nran = String(1 / none)\n";
         events += "end event\n";
     }
     tests::user user;
@@ -239,7 +240,9 @@ TEST_F(OwnControls, TellScriptsAllThatTheyHave) {
         const HWND window = user.find(u"Tellers");
         EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)),
                   u" 30000 2 3 3;Letter Bytes Money Large Numbers Nobody Status Open ");
-        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)), u"true Broken,No such part, 0 told set");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1002)),
+                  u"true Broken,No such part, 0 told set thrown 1006 An unexpected error occurred while "
+                  u"executing a method script.");
         EXPECT_EQ(tests::text_of(GetDlgItem(window, 1003)), u"true -9 true level -1 100011");
         user.close(window);
     });

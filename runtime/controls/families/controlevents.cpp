@@ -125,7 +125,7 @@ class event_receiver : public com::object<IDispatch> {
         return E_NOTIMPL;
     }
     HRESULT Invoke(DISPID event, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
-                   VARIANT* result, EXCEPINFO*, std::uint32_t*) override {
+                   VARIANT* result, EXCEPINFO* told, std::uint32_t*) override {
         if (reserved != GUID_NULL) return E_INVALIDARG;
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
         if (!record || !record->object) return E_FAIL;
@@ -136,7 +136,7 @@ class event_receiver : public com::object<IDispatch> {
         const std::vector<VARIANT> arguments(reversed.rbegin(), reversed.rend());
         const HRESULT done = found == events_.names.end()
                                  ? DISP_E_MEMBERNOTFOUND
-                                 : run_event(*record, found->second, arguments, result);
+                                 : run_event(*record, found->second, arguments, result, told);
         return done == DISP_E_MEMBERNOTFOUND && event == stock_error ? tell_error(*record, reversed) : done;
     }
 
@@ -174,7 +174,7 @@ struct event_call {
 }  // namespace
 
 HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const VARIANT> arguments,
-                  VARIANT* result) {
+                  VARIANT* result, EXCEPINFO* told) {
     COB_THIS* const session = record.session;
     const rt_call_target target{0, record.object, target_object, 1};
     const auto count = static_cast<std::uint32_t>(arguments.size());
@@ -189,15 +189,20 @@ HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const
         found = call.find(target, name, convert, automation::rows::open);
     if (FAILED(found)) return found;
     for (std::size_t i = 0; i < call.values.size(); ++i) call.values[i] = call.taken[i].pass();
+    const auto* const pending = session->pending_exception;
     const std::uint32_t ran = rtRoutineExec(session, &target, call.values.data(), count, call.slot, 1, 1);
-    if (const expr_stack_slot* const told = rtReturnValGet(session); ran == routine_ran && told && result) {
+    if (const expr_stack_slot* const left = rtReturnValGet(session); ran == routine_ran && left && result) {
         com::variant value;
-        if (!is_failure(convert.to_variant(told->value, value))) *result = value.release();
+        if (!is_failure(convert.to_variant(left->value, value))) *result = value.release();
     }
     rtReturnValFree(session);
-    bool is_told = ran == routine_ran;
-    for (auto& each : call.taken) is_told &= !is_failure(each.write_back(convert));
-    return is_told ? S_OK : DISP_E_EXCEPTION;
+    bool is_done = ran == routine_ran && session->pending_exception == pending;
+    for (auto& each : call.taken) is_done &= !is_failure(each.write_back(convert));
+    using automation::known_failure;
+    const bool fits = ran != routine_absent && ran != routine_mismatch;
+    return is_done ? S_OK
+                   : automation::fail(told, nullptr,
+                                      fits ? known_failure::failed_script : known_failure::no_such_function);
 }
 
 event_connection::event_connection(HWND window, IUnknown& control) {

@@ -11,9 +11,9 @@ namespace controls {
 
 // Runs the event of that name which takes such arguments; variables get back what it leaves. A script may
 // write `OCX_` before a name that the language has already. DISP_E_MEMBERNOTFOUND when there is no such
-// script.
+// script. DISP_E_EXCEPTION when it has failed, which `told` then says.
 HRESULT run_event(const FN_CTLDATA& record, std::u16string name, std::span<const VARIANT> arguments,
-                  VARIANT* result = nullptr);
+                  VARIANT* result = nullptr, EXCEPINFO* told = nullptr);
 
 // Receives the events of one control, for as long as it is there.
 class event_connection {

@@ -32,6 +32,21 @@ struct failed_call {
 void raise_failure(COB_THIS* session, const failed_call& failed);
 answer report_failure(COB_THIS* session, OB_OBJECT* object, const failed_call& failed);
 
+// What components learn of a call to one of ours. The texts stand in the message table.
+enum class known_failure : std::uint16_t {
+    no_memory = 1,
+    no_object_in_libraries = 2,
+    no_object = 3,
+    other_binary_type = 4,
+    no_array = 5,
+    failed_script = 6,
+    no_such_function = 7,
+    unfit_value = 8
+};
+std::u16string_view text_of(known_failure failure);
+// Always DISP_E_EXCEPTION. Both may be null; without a source it is the product.
+HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure);
+
 // What stands for a component that has crashed.
 com::exception crashed();
 // Says so where a component tells nothing of its failure.

@@ -17,6 +17,11 @@ event open
     seen.text = String(quiet) + " " + failed + " " + String(results) + " " + text + " " + level.object.Text
     noted.text = String(Len(picture) > 0) + " " + String(level.Drag(dragbegin)) + " " + String(level.alignment = left)
     noted.text = noted.text + " " + level.object.Around("name") + " " + level.object.Around("visible") + " " + level.object.Manners()
+    try
+        level.object.Fail()
+    catch (runtimeerror problem)
+        seen.text = seen.text + " thrown " + level.object.Text
+    end try
 end event
 
 type level from olecustomcontrol within form
