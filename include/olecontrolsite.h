@@ -13,6 +13,16 @@ struct ole_drawn_ink;
 inline constexpr OVRESULT ole_untold = static_cast<OVRESULT>(0x80004001);
 using ole_status = std::uint32_t*;
 
+struct LOGFONTW {
+    std::int32_t lfHeight;  // above 0 that of a line, below 0 that of its letters, in pixels
+    std::int32_t lfWidth, lfEscapement, lfOrientation;
+    std::int32_t lfWeight;  // 400 is usual, 700 bold
+    std::uint8_t lfItalic, lfUnderline, lfStrikeOut, lfCharSet;
+    std::uint8_t lfOutPrecision, lfClipPrecision, lfQuality, lfPitchAndFamily;
+    char16_t lfFaceName[32];
+};
+static_assert(sizeof(LOGFONTW) == 92);
+
 inline constexpr OVIID OVIID_IROIControlSite{
     0xA4C1E5B2, 0x6D37, 0x4F0E, {0x92, 0x5B, 0x3E, 0x81, 0xD6, 0x0C, 0x47, 0xF8}};
 
@@ -35,7 +45,7 @@ class OV_INTERFACE IROIControlSite : public OVIUnknown {
     virtual OVRESULT NotifyRename(std::uint32_t /*code*/, ole_status) { return ole_untold; }
     virtual OVRESULT NotifyClose(std::uint32_t /*code*/, ole_status) { return ole_untold; }
 
-    // The pointer while the control is dragged: 1 when the window has set one.
+    // The pointer while the control is dragged: 1 when the window has set one, else the caller does.
     virtual OVRESULT GiveCopyFeedback(ole_status) { return ole_untold; }
     virtual OVRESULT GiveMoveFeedback(ole_status) { return ole_untold; }
     virtual OVRESULT GiveLinkFeedback(ole_status) { return ole_untold; }
@@ -54,6 +64,7 @@ class OV_INTERFACE IROIControlSite : public OVIUnknown {
     virtual OVRESULT Reserved27(ole_status) { return ole_untold; }
     virtual OVRESULT Reserved28(ole_status) { return ole_untold; }
     virtual OVRESULT Reserved29(std::uintptr_t, ole_status) { return ole_untold; }
+    // The object wants this place, in the document's window; with 0, 0 it only wants this size.
     virtual OVRESULT OnPosRectChange(const RECT* /*place*/, ole_status) { return ole_untold; }
     virtual OVRESULT OnStorageReleased(ole_status) { return ole_untold; }
 
@@ -91,7 +102,9 @@ class OV_INTERFACE IROIControlSite : public OVIUnknown {
 
     virtual OVRESULT GetAmbientForeColor(std::uint32_t* /*colour*/, ole_status) { return ole_untold; }
     virtual OVRESULT GetAmbientBackColor(std::uint32_t* /*colour*/, ole_status) { return ole_untold; }
-    virtual OVRESULT GetAmbientFont(const void** /*font*/, ole_status) { return ole_untold; }
+    // It stays until the next question for it.
+    virtual OVRESULT GetAmbientFont(const LOGFONTW** /*font*/, ole_status) { return ole_untold; }
+    // 0 to 2: left, centre, right.
     virtual OVRESULT GetAmbientTextAlign(std::uint32_t* /*alignment*/, ole_status) { return ole_untold; }
     virtual OVRESULT Reserved60(std::uintptr_t, ole_status) { return ole_untold; }
 

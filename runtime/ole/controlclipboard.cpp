@@ -170,8 +170,9 @@ outcome control::drag() {
     };
     if (document) kinds.insert(kinds.begin() + 1, as_file(*object, *document));
     is_dragged_ = true;
-    const auto effect =
-        gui::drag(site_->window(), std::move(kinds), [self] { self->site().show_taken_drag(); });
+    const auto effect = gui::drag(site_->window(), std::move(kinds), [self] {
+        if (!self->site().show_drag_pointer()) gui::show_pointer_now(IDC_ARROW);
+    });
     is_dragged_ = false;
     if (!effect) return outcome::not_dragged;
     if (*effect == gui::drop_effect::none) return outcome::drag_cancelled;

@@ -4,6 +4,7 @@
 
 #include "automation/outsidecall.h"
 #include "embed/controlobject.h"
+#include "gui/theme/theme.h"
 #include "oleink.h"
 #include "reflect/interopobject.h"
 
@@ -172,6 +173,19 @@ bool is_sheet_area(HWND window) {
            std::u16string_view(name) == u"mdiclient";
 }
 
+LOGFONTW told_font(const draw::font_request& font) {
+    LOGFONTW told{};
+    told.lfHeight = -font.pixels;  // there the line's height is the positive one
+    told.lfWeight = font.weight;
+    told.lfItalic = font.italic;
+    told.lfUnderline = font.underlined;
+    told.lfStrikeOut = font.struck;
+    told.lfCharSet = font.char_set;
+    told.lfPitchAndFamily = font.pitch_and_family;
+    font.face.copy(told.lfFaceName, std::size(told.lfFaceName) - 1);
+    return told;
+}
+
 // The window with the control answers for itself. Once it is gone, all answers are failures.
 class form_site final
     : public interop::object<interop::answers<IROIControlSite, OVIID_IROIControlSite, classic_root>> {
@@ -194,6 +208,19 @@ class form_site final
         return with(status, [](control& own) { own.site().leaves_storage(); });
     }
 
+    OVRESULT GiveCopyFeedback(ole_status status) override { return show_drag(status); }
+    OVRESULT GiveMoveFeedback(ole_status status) override { return show_drag(status); }
+    OVRESULT GiveLinkFeedback(ole_status status) override { return show_drag(status); }
+    // The next move of the pointer shows that of the window below it.
+    OVRESULT EndDragFeedback(ole_status status) override {
+        return with(status, [](control&) {});
+    }
+    OVRESULT OnPosRectChange(const RECT* place, ole_status status) override {
+        return with(status, [place](control& own) {
+            own.site().place_object({place->left, place->top, place->right, place->bottom});
+        });
+    }
+
     OVRESULT GetControlWindow(HWND* window, ole_status status) override {
         return give(window, status, [](HWND own) { return own; });
     }
@@ -207,7 +234,11 @@ class form_site final
         return give(is, status, [](HWND own) { return document_around(own) != frame_around(own); });
     }
     OVRESULT GetFrameBorder(RECT* area, ole_status status) override {
-        return give(area, status, [](HWND own) { return inside(frame_around(own)); });
+        return with(status, [area](control& own) {
+            const HWND window = own.site().window(), frame = frame_around(window);
+            *area = inside(frame);
+            if (document_around(window) != frame) area->bottom -= own.site().help_line_height();
+        });
     }
     OVRESULT GetDocumentBorder(RECT* area, ole_status status) override {
         return give(area, status, [](HWND own) { return inside(document_around(own)); });
@@ -240,6 +271,22 @@ class form_site final
     OVRESULT GetAmbientBackColor(std::uint32_t* colour, ole_status status) override {
         return give(colour, status, [](HWND own) { return gui::look_of(own).background.number(); });
     }
+    OVRESULT GetAmbientFont(const LOGFONTW** font, ole_status status) override {
+        *font = nullptr;
+        return with(status, [&](control& own) {
+            const auto shown = gui::look_of(own.site().window()).font;
+            font_ = told_font((shown ? shown : gui::theme::usual_font())->request());
+            *font = &font_;
+        });
+    }
+    OVRESULT GetAmbientTextAlign(std::uint32_t* alignment, ole_status status) override {
+        return with(status, [alignment](control& own) {
+            auto* const host = dynamic_cast<embed::control_host*>(&own.site());
+            com::variant told;
+            const bool is_told = host && SUCCEEDED(host->ambient(embed::ambient_text_alignment, told));
+            *alignment = is_told && told.iVal > 0 ? static_cast<std::uint32_t>(told.iVal - 1) : 0;
+        });
+    }
 
   private:
     template <class Step>
@@ -253,6 +300,12 @@ class form_site final
     template <class Value, class Answer>
     OVRESULT give(Value* value, ole_status status, Answer answer) const {
         return with(status, [&](control& own) { *value = static_cast<Value>(answer(own.site().window())); });
+    }
+    OVRESULT show_drag(ole_status status) const {
+        bool is_shown = false;
+        const OVRESULT done = with(status, [&](control& own) { is_shown = own.site().show_drag_pointer(); });
+        if (status) *status = is_shown;
+        return done;
     }
     OVRESULT tell(std::uint32_t code, ole_status status) const {
         std::int32_t answer = 0;
@@ -279,6 +332,7 @@ class form_site final
     }
 
     const std::weak_ptr<control> own_;
+    LOGFONTW font_{};
 };
 
 }  // namespace

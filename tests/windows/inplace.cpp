@@ -2,10 +2,17 @@
 #include <gtest/gtest.h>
 
 #include "app/shortcuts.h"
+#include "controls/controls.h"
 #include "gui/frames.h"
+#include "gui/theme/theme.h"
 #include "gui/user.h"
+#include "objmgr/objects.h"
+#include "olecontrols.h"
+#include "olecontrolsite.h"
 #include "registeredcontrols.h"
 #include "run.h"
+#include "systemtypes/ole.h"
+#include "windows/frames.h"
 
 namespace {
 
@@ -168,6 +175,56 @@ TEST_F(InPlace, AWindowWaitsForABusyObject) {
             EXPECT_FALSE(IsWindow(closing));
         });
     }
+}
+
+// What the window around a control tells native code, and does for it.
+TEST_F(InPlace, HostsAskTheWindow) {
+    tests::user user;
+    run(user, "desk", [&] {
+        const HWND desk = user.find(u"Desk"), paper = form(sheet_of(desk, u"Second")).paper();
+        const FN_CTLDATA& record = *FN_CtlDataFromHwnd(paper);
+        const auto field = system_type::olecontrol::field::site;
+        IROIControlSite* site = nullptr;
+        OVROI_ControlGetIROIControlSite(
+            reinterpret_cast<ole::control*>(ob_get_longptr_field(record.session, record.object, field)),
+            &site);
+        ASSERT_TRUE(site);
+        std::uint32_t status = 7, alignment = 7;
+        RECT inside{}, free{};
+        GetClientRect(desk, &inside);
+        EXPECT_EQ(site->GetFrameBorder(&free, &status), 0);
+        EXPECT_EQ(inside.bottom - free.bottom, FN_WndMicroHelpHeight(*FN_CtlDataFromHwnd(desk)));
+        EXPECT_LT(free.bottom, inside.bottom);
+
+        const LOGFONTW* font = nullptr;
+        EXPECT_EQ(site->GetAmbientFont(&font, &status), 0);
+        const draw::font_request& shown = gui::theme::usual_font()->request();
+        EXPECT_EQ(font->lfFaceName, shown.face);
+        EXPECT_EQ(font->lfHeight, -shown.pixels);
+        EXPECT_EQ(site->GetAmbientTextAlign(&alignment, &status), 0);
+        EXPECT_EQ(alignment, 0U);
+
+        const auto place = [&] {
+            RECT now{};
+            site->GetPosRect(&now, &status);
+            return std::array{now.left, now.top, now.right, now.bottom};
+        };
+        const auto [left, top, right, bottom] = place();
+        const RECT size{0, 0, 200, 100}, moved{30, 40, 150, 90};
+        EXPECT_EQ(site->OnPosRectChange(&size, &status), 0);
+        EXPECT_EQ(place(), (std::array{left, top, left + 200, top + 100}));
+        EXPECT_EQ(site->OnPosRectChange(&moved, &status), 0);
+        EXPECT_EQ(place(), (std::array{30, 40, 150, 90}));
+
+        for (const char16_t* const icon : {u"", u"Cross!"}) {
+            visible_fields(record).set(attribute::dragicon, icon);
+            EXPECT_EQ(site->GiveCopyFeedback(&status), 0);
+            EXPECT_EQ(status, *icon ? 1U : 0U);
+        }
+        EXPECT_EQ(site->EndDragFeedback(&status), 0);
+        site->Release();
+        user.close(desk);
+    });
 }
 
 TEST_F(InPlace, ScriptsBeginAndEndIt) {

@@ -5,6 +5,9 @@
 #include "embed/records.h"
 #include "gui/controls/button/button.h"
 #include "gui/pointers.h"
+#include "objmgr/backing.h"
+#include "sysfunc/units.h"
+#include "windows/frames.h"
 #include "windows/namedpointer.h"
 #include "windows/windows.h"
 
@@ -13,14 +16,41 @@ controls::held_control controls::held_by(const FN_CTLDATA& record) {
     return held ? *held : nullptr;
 }
 
-void controls::window_site::show_taken_drag() const {
+bool controls::window_site::show_drag_pointer() const {
     const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
     const std::u16string name = record ? visible_fields(*record).text(attribute::dragicon) : u"";
     const named_pointer wanted = name.empty() ? named_pointer{} : FN_ResPointer(record->session, name);
     if (wanted.picture)
         gui::show_pointer_now(wanted.picture, wanted.picture->hot_spot().value_or(draw::point()));
-    else
-        gui::show_pointer_now(wanted.stock ? wanted.stock : IDC_ARROW);
+    else if (wanted.stock)
+        gui::show_pointer_now(wanted.stock);
+    return wanted.picture || wanted.stock;
+}
+
+// The inside of the control gets that size.
+void controls::window_site::place_object(const draw::rectangle& place) {
+    const kept_control control(FN_CtlDataFromHwnd(window_));
+    if (!control || !control->object) return;
+    RECT outer{}, inner{};
+    GetWindowRect(window_, &outer);
+    GetClientRect(window_, &inner);
+    const int border_across = outer.right - outer.left - inner.right,
+              border_down = outer.bottom - outer.top - inner.bottom;
+    const auto set = [&](attribute first, int across, attribute second, int down) {
+        if (!control) return;
+        const visible_fields fields(*control);
+        fields.set(first, FN_ConvertUnits(across, x_pixels_to_units));
+        fields.set(second, FN_ConvertUnits(down, y_pixels_to_units));
+        FN_FieldUpdate(control->session, control->object, control->its_class.field_of(second), 0);
+    };
+    if (place.left || place.top) set(attribute::x, place.left, attribute::y, place.top);
+    set(attribute::width, place.width() + border_across, attribute::height, place.height() + border_down);
+}
+
+int controls::window_site::help_line_height() const {
+    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    FN_CTLDATA* const frame = record && record->holder ? FN_WndFrameOf(*record->holder) : nullptr;
+    return frame && FN_WndHasMicroHelp(frame->window) ? FN_WndMicroHelpHeight(*frame) : 0;
 }
 
 void controls::show_object(FN_CTLDATA& record) {

@@ -29,7 +29,9 @@ class window_site : public ole::control_site {
                                 nullptr);
     }
     void wake() override { PostMessageW(window_, has_news, 0, 0); }
-    void show_taken_drag() const override;
+    bool show_drag_pointer() const override;
+    void place_object(const draw::rectangle& place) override;
+    int help_line_height() const override;
     HWND window() const override { return window_; }
     COB_THIS* session() const override {
         const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);

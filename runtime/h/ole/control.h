@@ -97,8 +97,12 @@ class control_site {
     // The object has news: the control's `take_news` is to be called on its thread. Comes on any.
     virtual void wake() = 0;
 
-    // The pointer while the object is dragged over something that takes it.
-    virtual void show_taken_drag() const { gui::show_pointer_now(IDC_ARROW); }
+    // The pointer that the window names for drags of the object. False when it names none.
+    virtual bool show_drag_pointer() const { return false; }
+    // The object wants this place, in pixels of the window around it. At the corner it stays where it is.
+    virtual void place_object(const draw::rectangle&) {}
+    // Of the line at the lower edge of the main window, which belongs to it alone.
+    virtual int help_line_height() const { return 0; }
 
     virtual HWND window() const = 0;
     virtual COB_THIS* session() const { return nullptr; }
