@@ -251,6 +251,7 @@ OV_EXPORT std::uint32_t OVROI_ControlSetNotify(ole::control* control, ole_notice
                                                std::uintptr_t data);
 OV_EXPORT std::uint32_t OVROI_ControlSetDisplayName(ole::control* control, const char16_t* name);
 OV_EXPORT std::uint32_t OVROI_ControlUserClassName(ole::control* control, char16_t* name, std::int32_t room);
+// The help file that the type library of its class names.
 OV_EXPORT std::uint32_t OVROI_ControlRunHelp(ole::control* control, HWND owner);
 OV_EXPORT std::uint32_t OVROI_ControlGetIUnknown(ole::control* control, IUnknown** object);
 

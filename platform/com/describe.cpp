@@ -29,6 +29,24 @@ VARTYPE plain_type(ITypeInfo& info, const TYPEDESC& told, int depth = 0) {
     return type;
 }
 
+std::vector<named_value> items_of(ITypeInfo& info, std::uint16_t count);
+
+// The same for the items of an enumeration; empty for other types.
+std::vector<named_value> choices_of(ITypeInfo& info, const TYPEDESC& told, int depth = 0) {
+    if (depth > deepest_type) return {};
+    if (told.vt == VT_PTR && told.lptdesc) return choices_of(info, *told.lptdesc, depth + 1);
+    reference<ITypeInfo> named;
+    TYPEATTR* attributes;
+    if (told.vt != VT_USERDEFINED || FAILED(info.GetRefTypeInfo(told.hreftype, named.receive())) || !named ||
+        FAILED(named->GetTypeAttr(&attributes)))
+        return {};
+    std::vector<named_value> found;
+    if (attributes->typekind == TKIND_ENUM) found = items_of(*named, attributes->cVars);
+    if (attributes->typekind == TKIND_ALIAS) found = choices_of(*named, attributes->tdescAlias, depth + 1);
+    named->ReleaseTypeAttr(attributes);
+    return found;
+}
+
 std::vector<bstr> names_of(ITypeInfo& info, MEMBERID id, std::size_t count) {
     std::vector<BSTR> names(count, nullptr);
     std::uint32_t found = 0;
@@ -36,6 +54,25 @@ std::vector<bstr> names_of(ITypeInfo& info, MEMBERID id, std::size_t count) {
     std::vector<bstr> owned(count);
     for (std::size_t i = 0; i < std::min<std::size_t>(found, count); ++i) *owned[i].receive() = names[i];
     return owned;
+}
+
+// None for a variable that is no constant.
+std::optional<std::int32_t> constant_in(const VARDESC& variable) {
+    variant value;
+    const bool is_read =
+        variable.varkind == VAR_CONST && SUCCEEDED(VariantChangeType(&value, variable.lpvarValue, 0, VT_I4));
+    return is_read ? std::optional(value.lVal) : std::nullopt;
+}
+
+std::vector<named_value> items_of(ITypeInfo& info, std::uint16_t count) {
+    std::vector<named_value> items;
+    VARDESC* variable;
+    for (std::uint32_t i = 0; i < count && SUCCEEDED(info.GetVarDesc(i, &variable)); ++i) {
+        if (const auto value = constant_in(*variable); value && !(variable->wVarFlags & VARFLAG_FHIDDEN))
+            items.push_back({*value, std::u16string(names_of(info, variable->memid, 1)[0].view())});
+        info.ReleaseVarDesc(variable);
+    }
+    return items;
 }
 
 void add_function(ITypeInfo& info, const FUNCDESC& function, type_description& type) {
@@ -64,6 +101,7 @@ void add_function(ITypeInfo& info, const FUNCDESC& function, type_description& t
         added.type = added.parameters.back().type;
         added.parameters.pop_back();
     }
+    if (function.invkind == INVOKE_PROPERTYGET) added.choices = choices_of(info, function.elemdescFunc.tdesc);
     type.members.push_back(std::move(added));
 }
 
@@ -76,9 +114,8 @@ void add_variable(ITypeInfo& info, const VARDESC& variable, type_description& ty
         added.kinds |= INVOKE_PROPERTYPUT;
     added.type = plain_type(info, variable.elemdescVar.tdesc);
     added.is_hidden = variable.wVarFlags & VARFLAG_FHIDDEN;
-    variant value;
-    if (variable.varkind == VAR_CONST && SUCCEEDED(VariantChangeType(&value, variable.lpvarValue, 0, VT_I4)))
-        added.value = value.lVal;
+    added.value = constant_in(variable);
+    added.choices = choices_of(info, variable.elemdescVar.tdesc);
     type.members.push_back(std::move(added));
 }
 

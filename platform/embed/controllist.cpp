@@ -20,19 +20,6 @@ namespace embed {
 
 namespace {
 
-// A file that the class names, from the folder of its control.
-std::shared_ptr<const draw::picture> picture_of(const com::class_entry& control) {
-    const std::u16string named = com::registered_text(com::class_key(control.id) + u"\\ToolboxBitmap32");
-    if (!named.empty()) {
-        const std::u16string path =
-            gui::whole_path(named.substr(0, named.find(u',')), gui::folder_of(control.server));
-        const auto bytes = win::read_plain_file(path);
-        if (auto picture = bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr)
-            return picture;
-    }
-    return gui::drawing_of("ole");
-}
-
 int tell(HWND owner, const std::u16string& text, bool registers, std::uint32_t buttons = MB_OK) {
     return gui::ask(owner, text, registers ? u"OLE Control Register" : u"OLE Control Unregister",
                     buttons | MB_ICONEXCLAMATION);
@@ -68,6 +55,15 @@ answer register_file(HWND owner, const std::u16string& path) {
 
 }  // namespace
 
+std::shared_ptr<const draw::picture> toolbox_picture(const com::class_entry& its_class) {
+    const std::u16string named = com::registered_text(com::class_key(its_class.id) + u"\\ToolboxBitmap32");
+    if (named.empty()) return nullptr;
+    const std::u16string path =
+        gui::whole_path(named.substr(0, named.find(u',')), gui::folder_of(its_class.server));
+    const auto bytes = win::read_plain_file(path);
+    return bytes ? draw::read_picture(std::as_bytes(std::span(*bytes))) : nullptr;
+}
+
 void control_list::show_in(HWND list) {
     list_ = list;
     gui::list_view::insert_column(list_, 0, {.title = u""});
@@ -82,8 +78,11 @@ void control_list::fill() {
     SendMessageW(list_, LVM_DELETEALLITEMS, 0, 0);
     gui::list_view::set_pictures(list_, gui::LVSIL_SMALL, pictures);
     int row = 0;
-    for (const com::class_entry& each : controls_)
-        gui::list_view::insert(list_, row++, each.name, pictures->add(picture_of(each)));
+    for (const com::class_entry& each : controls_) {
+        const auto its_own = toolbox_picture(each);
+        gui::list_view::insert(list_, row++, each.name,
+                               pictures->add(its_own ? its_own : gui::drawing_of("ole")));
+    }
     fit();
     gui::list_view::mark(list_, 0);
 }

@@ -1,12 +1,17 @@
 // The controls that are registered here, in a list of a dialog, where people can register others.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "com/classes.h"
+#include "draw/picture.h"
 #include "gui/window.h"
 
 namespace embed {
+
+// A file that the class names, from the folder of its control; null for none.
+std::shared_ptr<const draw::picture> toolbox_picture(const com::class_entry& its_class);
 
 class control_list {
   public:

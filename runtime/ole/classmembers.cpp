@@ -166,21 +166,24 @@ void add(std::vector<shown_member>& to, shown_member what) {
     if (std::ranges::find(to, what.line, &shown_member::line) == to.end()) to.push_back(std::move(what));
 }
 
-std::u16string_view way_to_object(class_kind kind) {
-    return kind == class_kind::insertable ? u"OLEControl.object."
-           : kind == class_kind::control  ? u"OLECustomControl.object."
-                                          : u"OLEObject.";
+std::vector<shown_member> values_of(const member& property) {
+    std::vector<shown_member> lines;
+    for (const com::named_value& each : property.choices) {
+        const std::u16string number = win::from_utf8(std::to_string(each.value));
+        lines.push_back({u"enum " + number + u" -- " + each.name, number});
+    }
+    return lines;
 }
 
 void add_members(const com::type_description& type, class_kind kind, class_members& to) {
-    const std::u16string object(way_to_object(kind));
+    const std::u16string object = object_word_for(kind) + u'.';
     for (const member& each : type.members) {
         const bool is_property = !(each.kinds & INVOKE_FUNC) && each.parameters.empty();
         if (each.is_hidden || is_among(plumbing, each.name) || (is_property && each.name.starts_with(u'_')))
             continue;
         const std::u16string line = line_of(each, is_property), script = object + each.name;
         if (is_property)
-            add(to.properties, {line, script, each.name});
+            add(to.properties, {line, script, each.name, values_of(each)});
         else
             add(to.functions,
                 {line, script + parameters_of(each, [&](std::size_t place) { return name_of(each, place); }),
@@ -189,25 +192,10 @@ void add_members(const com::type_description& type, class_kind kind, class_membe
 }
 
 com::reference<ITypeInfo> registered_type(const CLSID& id) {
-    const std::u16string key = com::class_key(id);
-    const auto library_id = com::id_of(com::registered_text(key + u"\\TypeLib"));
-    std::u16string version = com::registered_text(key + u"\\Version");
-    if (version.empty()) version = u"1.0";
-    const auto number = [](std::u16string_view text) {
-        std::uint16_t value = 0;
-        for (const char16_t each : text)
-            if (each >= u'0' && each <= u'9') value = static_cast<std::uint16_t>(value * 10 + (each - u'0'));
-        return value;
-    };
-    const std::size_t dot = std::min(version.find(u'.'), version.size());
     com::reference<ITypeLib> library;
     com::reference<ITypeInfo> type;
-    const std::uint16_t major = number(version.substr(0, dot)), minor = number(version.substr(dot));
-    constexpr LCID english = 9;
-    for (const LCID language : {LOCALE_USER_DEFAULT, LOCALE_SYSTEM_DEFAULT, LCID{0}, english})
-        if (library_id && !library)
-            (void)LoadRegTypeLib(*library_id, major, minor, language, library.receive());  // or the next
-    if (library && FAILED(library->GetTypeInfoOfGuid(id, type.receive())))
+    if (find_library(id, library) == automation::outcome::ok &&
+        FAILED(library->GetTypeInfoOfGuid(id, type.receive())))
         (void)library->GetTypeInfo(0, type.receive());  // the interface of its only class
     return type;
 }
@@ -275,6 +263,38 @@ bool declare(COB_THIS* session, ob_class_hndl handle, const member& event) {
 }
 
 }  // namespace
+
+std::u16string_view word_for(class_kind kind) {
+    return kind == class_kind::insertable ? u"OLEControl"
+           : kind == class_kind::control  ? u"OLECustomControl"
+                                          : u"OLEObject";
+}
+
+std::u16string object_word_for(class_kind kind) {
+    const std::u16string word(word_for(kind));
+    return kind == class_kind::programmable ? word : word + u".object";
+}
+
+automation::outcome find_library(const CLSID& id, com::reference<ITypeLib>& library) {
+    const std::u16string key = com::class_key(id);
+    const auto library_id = com::id_of(com::registered_text(key + u"\\TypeLib"));
+    if (!library_id) return automation::outcome::no_type_library;
+    std::u16string version = com::registered_text(key + u"\\Version");
+    if (version.empty()) version = u"1.0";
+    const auto number = [](std::u16string_view text) {
+        std::uint16_t value = 0;
+        for (const char16_t each : text)
+            if (each >= u'0' && each <= u'9') value = static_cast<std::uint16_t>(value * 10 + (each - u'0'));
+        return value;
+    };
+    const std::size_t dot = std::min(version.find(u'.'), version.size());
+    const std::uint16_t major = number(version.substr(0, dot)), minor = number(version.substr(dot));
+    constexpr LCID english = 9;
+    for (const LCID language : {LOCALE_USER_DEFAULT, LOCALE_SYSTEM_DEFAULT, LCID{0}, english})
+        if (SUCCEEDED(LoadRegTypeLib(*library_id, major, minor, language, library.receive())))
+            return automation::outcome::ok;
+    return automation::outcome::type_library_not_loaded;
+}
 
 class_members members_of(const CLSID& id, class_kind kind) {
     const type_description type = ask_for_description(id);

@@ -61,19 +61,6 @@ bool control::has_property_of(const GUID& wanted) const {
     });
 }
 
-std::u16string control::help_file() const {
-    return ask<std::u16string>(site_->session(), component(), [](embed::window_control& its) {
-        const auto type = type_of(its);
-        com::reference<ITypeLib> library;
-        std::uint32_t index;
-        com::bstr file;
-        if (!type || FAILED(type->GetContainingTypeLib(library.receive(), &index)) || !library ||
-            FAILED(library->GetDocumentation(-1, nullptr, nullptr, nullptr, file.receive())))
-            return std::u16string();
-        return std::u16string(file.view());
-    });
-}
-
 std::optional<CLSID> control::class_id() const {
     const auto* const its = dynamic_cast<embed::control_object*>(object_.get());
     return its ? std::optional(its->class_id()) : std::nullopt;

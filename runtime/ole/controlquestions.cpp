@@ -14,7 +14,7 @@
 #include "shr/textview.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/enumerations.h"
-#include "win/utf8.h"
+#include "win/path.h"
 
 using ole::control, ole::outcome, ole::plain, ole::tell, ole::tell_plain;
 namespace codes = ole::codes;
@@ -68,6 +68,8 @@ void report(const std::vector<ole::shown_member>& lines, const ole_members_listi
         while (left_out && *left_out && each.name != *left_out) ++left_out;
         if (left_out && *left_out) continue;
         if (to.report(each.line.c_str(), to.context) < 0) return;
+        for (const ole::shown_member& value : each.below)
+            if (to.report(value.line.c_str(), to.context) < 0) return;
     }
 }
 
@@ -187,7 +189,10 @@ std::uint32_t OVROI_ControlBrowseClass(control* own, HWND owner) {
         if (!its.has_object()) return outcome::no_object;
         const auto id = its.class_id();
         if (!id) return outcome::class_id_unknown;
-        ole::browse_classes(owner, com::name_of(*id).value_or(u""));
+        const std::u16string type = its.object()->type_name(),
+                             registered = com::registered_text(com::class_key(*id) + u"\\ProgID");
+        ole::browse_class(owner, {.id = *id, .prog_id = registered.empty() ? type : registered, .name = type},
+                          its.identity());
         return outcome::ok;
     });
 }
@@ -203,8 +208,13 @@ std::uint32_t OVROI_ControlEnumSyntax(control* own, ole_members_listing* what) {
 std::uint32_t OVROI_ControlListBox(control* own, const ole_members_box* where) {
     const auto add = [](const char16_t* line, void* context) {
         const auto& box = *static_cast<const ole_members_box*>(context);
-        SendMessageW(box.box, box.is_drop_down ? CB_ADDSTRING : LB_ADDSTRING, 0,
-                     reinterpret_cast<LPARAM>(line));
+        const auto tell = [&](std::uint32_t message) {
+            constexpr WPARAM from_first{~WPARAM{0}};
+            return SendMessageW(box.box, message, from_first, reinterpret_cast<LPARAM>(line));
+        };
+        // Enumerations share many of their values.
+        if (tell(box.is_drop_down ? CB_FINDSTRING : LB_FINDSTRING) < 0)
+            tell(box.is_drop_down ? CB_ADDSTRING : LB_ADDSTRING);
         return 0;
     };
     ole_members_box box = *where;
@@ -377,10 +387,16 @@ std::uint32_t OVROI_ControlUserClassName(control* own, char16_t* name, std::int3
 std::uint32_t OVROI_ControlRunHelp(control* own, HWND) {
     return tell_plain(own, [](control& its) {
         if (!its.has_object()) return static_cast<outcome>(E_FAIL);
-        const std::u16string file = its.help_file();
+        const auto id = its.class_id();
+        if (!id) return outcome::class_id_unknown;
+        com::reference<ITypeLib> library;
+        if (const outcome found = ole::find_library(*id, library); found != outcome::ok) return found;
+        com::bstr told;
+        (void)library->GetDocumentation(-1, nullptr, nullptr, nullptr, told.receive());  // or it has none
+        const std::u16string file(told.view());
         if (file.empty()) return outcome::interface_missing;
-        return com::open_in_program(com::media_type(file), win::to_utf8(file)) ? outcome::ok
-                                                                               : outcome::help_not_shown;
+        return com::open_in_program(com::media_type(file), win::native_path(file)) ? outcome::ok
+                                                                                   : outcome::help_not_shown;
     });
 }
 

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "com/com.h"
+#include "com/describedtype.h"
 #include "com/publishing.h"
 #include "win/registry.h"
 #include "win/utf8.h"
@@ -327,6 +328,73 @@ TEST_F(Classes, AreDescribedForTheBus) {
         }
     }
     EXPECT_EQ(members.back().called, "price_7____");
+}
+
+// Type information of others: a class with one property, whose type is an enumeration.
+class told_type : public com::object<ITypeInfo> {
+  public:
+    explicit told_type(TYPEKIND kind) : kind_(kind) {}
+
+    HRESULT GetTypeAttr(TYPEATTR** attributes) override {
+        *attributes = new TYPEATTR{};
+        (*attributes)->typekind = kind_;
+        (*attributes)->cVars = kind_ == TKIND_ENUM ? 2 : 1;
+        (*attributes)->tdescAlias.vt = VT_USERDEFINED;
+        return S_OK;
+    }
+    HRESULT GetVarDesc(std::uint32_t index, VARDESC** variable) override {
+        *variable = nullptr;
+        if (index >= (kind_ == TKIND_ENUM ? 2 : 1)) return TYPE_E_ELEMENTNOTFOUND;
+        *variable = new VARDESC{};
+        (*variable)->memid = static_cast<MEMBERID>(index);
+        (*variable)->varkind = kind_ == TKIND_ENUM ? VAR_CONST : VAR_PERINSTANCE;
+        (*variable)->elemdescVar.tdesc.vt = VT_USERDEFINED;
+        if (kind_ == TKIND_ENUM) (*variable)->lpvarValue = &values_[index];
+        return S_OK;
+    }
+    HRESULT GetNames(MEMBERID id, BSTR* names, std::uint32_t, std::uint32_t* count) override {
+        *names = com::new_bstr(kind_ != TKIND_ENUM ? u"shape" : id ? u"square" : u"round");
+        *count = 1;
+        return S_OK;
+    }
+    // The property's type is another name for the enumeration.
+    HRESULT GetRefTypeInfo(HREFTYPE, ITypeInfo** info) override {
+        *info = com::make<told_type>(kind_ == TKIND_DISPATCH ? TKIND_ALIAS : TKIND_ENUM).release();
+        return S_OK;
+    }
+    void ReleaseTypeAttr(TYPEATTR* attributes) override { delete attributes; }
+    void ReleaseVarDesc(VARDESC* variable) override { delete variable; }
+
+    HRESULT GetTypeComp(ITypeComp**) override { return E_NOTIMPL; }
+    HRESULT GetFuncDesc(std::uint32_t, FUNCDESC**) override { return E_NOTIMPL; }
+    HRESULT GetRefTypeOfImplType(std::uint32_t, HREFTYPE*) override { return E_NOTIMPL; }
+    HRESULT GetImplTypeFlags(std::uint32_t, std::int32_t*) override { return E_NOTIMPL; }
+    HRESULT GetIDsOfNames(const char16_t* const*, std::uint32_t, MEMBERID*) override { return E_NOTIMPL; }
+    HRESULT Invoke(void*, MEMBERID, std::uint16_t, DISPPARAMS*, VARIANT*, EXCEPINFO*,
+                   std::uint32_t*) override {
+        return E_NOTIMPL;
+    }
+    HRESULT GetDocumentation(MEMBERID, BSTR*, BSTR*, std::uint32_t*, BSTR*) override { return E_NOTIMPL; }
+    HRESULT GetDllEntry(MEMBERID, INVOKEKIND, BSTR*, BSTR*, std::uint16_t*) override { return E_NOTIMPL; }
+    HRESULT AddressOfMember(MEMBERID, INVOKEKIND, void**) override { return E_NOTIMPL; }
+    HRESULT CreateInstance(IUnknown*, const IID&, void**) override { return E_NOTIMPL; }
+    HRESULT GetMops(MEMBERID, BSTR*) override { return E_NOTIMPL; }
+    HRESULT GetContainingTypeLib(ITypeLib**, std::uint32_t*) override { return E_NOTIMPL; }
+    void ReleaseFuncDesc(FUNCDESC*) override {}
+
+  private:
+    const TYPEKIND kind_;
+    variant values_[2] = {variant(1), variant(4)};
+};
+
+TEST(TypeInformation, TellsTheValuesOfAnEnumeration) {
+    const auto type = com::description_in(com::make<told_type>(TKIND_DISPATCH));
+    ASSERT_EQ(type->members.size(), 1U);
+    const com::member& shape = type->members[0];
+    EXPECT_EQ(shape.type, VT_I4);
+    ASSERT_EQ(shape.choices.size(), 2U);
+    EXPECT_EQ(shape.choices[1].name, u"square");
+    EXPECT_EQ(shape.choices[1].value, 4);
 }
 
 TEST(NamesOnTheBus, StayDifferent) {

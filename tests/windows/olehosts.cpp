@@ -5,16 +5,25 @@
 
 #include "com/com.h"
 #include "com/dataobject.h"
+#include "com/description.h"
+#include "com/ids.h"
+#include "com/registrationtext.h"
+#include "com/registry.h"
 #include "draw/painter.h"
+#include "embed/controlobject.h"
+#include "engine/routineexec.h"
 #include "gui/clipboard.h"
+#include "gui/controls/treeview/treeview.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/user.h"
+#include "objmgr/arrays.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
 #include "oledispatchers.h"
 #include "registeredcontrols.h"
 #include "scripts/script.h"
+#include "systemtypes/enumerations.h"
 #include "values/value.h"
 #include "win/utf8.h"
 
@@ -213,6 +222,18 @@ TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
     where.kind = 2;
     EXPECT_EQ(OVROI_ControlListBox(control, &where), 0U);
     EXPECT_EQ(SendMessageW(box, LB_GETCOUNT, 0, 0), 2);
+    SendMessageW(box, LB_RESETCONTENT, 0, 0);
+    change(u"tellertest.dll", "DllRegisterServer");
+    ASSERT_EQ(insert(u"Test.Teller"), 0U);
+    for (int times = 0; times < 2; ++times) EXPECT_EQ(OVROI_ControlListBox(control, &where), 0U);
+    std::u16string lines;
+    for (int row = 0; row < SendMessageW(box, LB_GETCOUNT, 0, 0); ++row) {
+        char16_t line[64];
+        const std::size_t with_room = std::size(line) << 32 | static_cast<std::size_t>(row);
+        SendMessageW(box, LB_GETTEXT, with_room, reinterpret_cast<LPARAM>(line));
+        lines += line + std::u16string(u";");
+    }
+    EXPECT_EQ(lines, u"long Shape;enum 0 -- round;enum 2 -- square;double Size;string Text;");
     DestroyWindow(box);
 
     // What its own window tells comes back to it; colours are asked only of those who know some.
@@ -222,6 +243,122 @@ TEST_F(OleHosts, AskOfControlsWhatToolsNeed) {
         EXPECT_EQ(OVROI_ControlReflectMessage(control, host.window, message, 0, 0, &answer), is_taken);
         EXPECT_EQ(answer, 0);
     }
+}
+
+// Each with one item in its array of arguments, or without.
+TEST_F(OleHosts, CallMethodsByName) {
+    const script_program program("windows/gauges");
+    script_run run(program);
+    COB_THIS* const session = run.session();
+    ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
+    constexpr std::uint16_t kind = system_type::oleactivation::id, none = type_void;
+    constexpr int no_result = 99, properties = -7, hide = -3;
+    constexpr struct {
+        const char16_t* name;
+        std::uint16_t type;
+        int given, result;
+        bool asks = false;  // the user, for its properties
+    } cases[] = {{u"Missing", none, 0, 0},
+                 {u"copy", none, 0, 0},
+                 {u"Copy", type_int, 1, no_result},
+                 {u"Activate", none, 0, 0, true},
+                 {u"Activate", kind, 1, 0, true},
+                 {u"Activate", kind, 30, -9},
+                 {u"Activate", type_int, 1, no_result},
+                 {u"DoVerb", type_int, properties, 0, true},
+                 {u"DoVerb", type_int, hide, -3},
+                 {u"DoVerb", none, 0, no_result},
+                 {u"UpdateLinksDialog", none, 0, 0}};
+    for (const auto& each : cases) {
+        const std::uint32_t handle = type_any << 16 | no_index;
+        ob_array* const items =
+            ot_array_create_unbounded(session, handle, ot_flags_for_type(session, handle));
+        value_record item{static_cast<std::uint16_t>(each.given), value_word::inline32, each.type};
+        if (each.type != none) *array_item(items, 0) = item;
+        value_record given[] = {{reinterpret_cast<std::uint64_t>(each.name),
+                                 value_word::heap | value_flag::read_only, type_string},
+                                {each.type != none, value_word::inline32, type_uint},
+                                {reinterpret_cast<std::uint64_t>(items), value_word::array, type_any}};
+        ot_set_arglist(session, given, nullptr);
+        if (each.asks) user.then([this] { user.press("Escape"); });
+        ASSERT_TRUE(objmgr::begin_call(session, run.object()));
+        const bool has_result = OVROI_ControlInvokeOVMethod(control, session) != 0;
+        objmgr::end_call(session);
+        const expr_stack_slot* const left = rtReturnValGet(session);
+        EXPECT_EQ(has_result && left ? left->value.as_int() : no_result, each.result)
+            << win::to_utf8(each.name) << ' ' << each.given;
+        rtReturnValFree(session);
+        ot_set_arglist(session, nullptr, nullptr);
+        ob_narray_free(session, items);
+    }
+}
+
+// Classes have a picture there that the registry names.
+TEST_F(OleHosts, LetPeopleChooseAnObject) {
+    const auto png = draw::write_picture(draw::picture({16, 16}, {255, 0, 255}));
+    write_file("gauge.png", {reinterpret_cast<const char*>(png.data()), png.size()});
+    const CLSID gauge = *embed::control_named(u"Orvant.Gauge");
+    com::registration_text text;
+    text.lines = {
+        {com::class_key(gauge) + u"\\ToolboxBitmap32", u"", (folder() / "gauge.png").u16string() + u",1"}};
+    ASSERT_TRUE(text.add());
+    const auto sees_picture = [this](const char* name) {
+        if (const char* shown = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(shown) + "/ole-" + name + ".png");
+        return std::ranges::count(user.screen().pixels(), 0xFFFF00FF) >= 16 * 16;
+    };
+    ole_dialog_request request{.as_content = 1};
+    user.then([this] { user.press("Escape"); });
+    EXPECT_EQ(OVROI_ControlDialog(&request), 1U);
+    EXPECT_EQ(request.chosen, nullptr);
+    user.then([&] {
+        user.press("Ctrl+Shift+Tab");
+        EXPECT_TRUE(sees_picture("insert"));
+        user.press("Enter");
+    });
+    ASSERT_EQ(OVROI_ControlDialog(&request), 0U);
+    EXPECT_EQ(request.is_control, 1U);
+    EXPECT_EQ(std::memcmp(request.chosen->class_id, &gauge, sizeof gauge), 0);
+    EXPECT_EQ(OVROI_ControlInsertFromDialogResult(control, request.chosen), 0U);
+    EXPECT_EQ(OVROI_ControlFreeDialogResult(request.chosen), nullptr);
+    EXPECT_EQ(ask(OVROI_ControlGetIsOCX), 1U);
+
+    user.then([&] {
+        EXPECT_TRUE(sees_picture("browse"));
+        user.press("Escape");
+    });
+    EXPECT_EQ(OVROI_ControlBrowseClass(control, nullptr), 0U);
+    ASSERT_EQ(OVROI_ControlInsert_XPS(control), 0U);
+    user.then([&] {
+        const HWND tree = GetFocus();
+        namespace shown = gui::tree_view;
+        EXPECT_EQ(shown::get(tree, shown::next(tree, gui::TVGN_ROOT))->label, u"Orvant.XPSDocument");
+        EXPECT_FALSE(sees_picture("browse-built-in"));
+        user.press("Escape");
+    });
+    EXPECT_EQ(OVROI_ControlBrowseClass(control, nullptr), 0U);
+}
+
+TEST_F(OleHosts, FindTheHelpInTheTypeLibrary) {
+    ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
+    const std::u16string id = u"{0B7A6C11-52D3-4E8F-9A64-C81F3D705E29}",
+                         library = u"TypeLib\\" + id + u"\\1.0\\9\\win32",
+                         its_class = com::class_key(*embed::control_named(u"Orvant.Gauge")) + u"\\TypeLib";
+    const auto answer_with = [&](const std::u16string& key, const std::u16string& value) {
+        com::registration_text text;
+        text.lines = {{key, u"", value}};
+        EXPECT_TRUE(text.add());
+        return static_cast<std::int32_t>(OVROI_ControlRunHelp(control, nullptr));
+    };
+    const auto type = std::make_shared<com::type_description>(com::type_description{.name = u"Gauge"});
+    com::library_description told{.id = *com::id_of(id), .major = 1, .name = u"Gauges", .types = {type}};
+    write_file("plain.tlb", com::write_introspection(told));
+    told.help_file = u"missing.txt";
+    write_file("helped.tlb", com::write_introspection(told));
+    EXPECT_EQ(answer_with(u"TypeLib", u""), -4150);
+    EXPECT_EQ(answer_with(its_class, id), -4151);
+    EXPECT_EQ(answer_with(library, (folder() / "plain.tlb").u16string()), -6141);
+    EXPECT_EQ(answer_with(library, (folder() / "helped.tlb").u16string()), -6119) << "there is no such file";
 }
 
 TEST_F(OleHosts, SetHowItIsShown) {

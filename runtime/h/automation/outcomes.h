@@ -44,7 +44,8 @@ enum class [[nodiscard]] outcome : std::int32_t{
     copy_not_made = -6069, unknown_activation = -6055, object_not_held = -6077, no_object_in_data = -6130,
     data_not_taken = -6188, data_not_given = -6194, object_not_loaded = -6165, not_dragged = -6085,
     dialog_failed = -6004, class_id_unknown = -6142, interface_missing = -6141, not_declared = -6161,
-    help_not_shown = -6119, type_name_unknown = -6123, object_not_created = -6197,
+    no_type_library = -4150, type_library_not_loaded = -4151, help_not_shown = -6119,
+    type_name_unknown = -6123, object_not_created = -6197,
 
     // Values.
     type_unsupported = -6110,  // of what a component gave

@@ -248,7 +248,6 @@ class control : public std::enable_shared_from_this<control> {
     // Whether it has a property of that type.
     bool has_property_of(const GUID& type) const;
     std::optional<CLSID> class_id() const;
-    std::u16string help_file() const;  // for its members
     bool wants_key(std::uint32_t key) const;
     bool takes_text() const;
     // A message to its window, or from its tools; nothing when it does not take it.
