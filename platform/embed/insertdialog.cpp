@@ -8,6 +8,7 @@
 #include "gui/controls/listview/listview.h"
 #include "gui/dialogs/folder.h"
 #include "gui/dialogs/sheet.h"
+#include "gui/drawings.h"
 #include "shr/format.h"
 #include "win/error.h"
 #include "win/file.h"
@@ -109,7 +110,8 @@ class insert_dialog final : public gui::sheet {
     control_list controls_;
     icon_box icon_;
     HWND types_label_, type_list_, file_label_, file_, browse_, link_, controls_label_, controls_list_,
-        register_, unregister_, browse_class_, as_icon_, icon_window_, result_, accept_, cancel_;
+        register_, unregister_, browse_class_, as_icon_, icon_window_, result_picture_, result_, accept_,
+        cancel_;
 };
 
 insert_dialog::insert_dialog(HWND owner, contents allowed, bool as_icon, offered what,
@@ -133,6 +135,7 @@ insert_dialog::insert_dialog(HWND owner, contents allowed, bool as_icon, offered
       browse_class_(add_button(u"&Browse...", class_button)),
       as_icon_(add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, u"&Display As Icon", other)),
       icon_window_(add(u"button", BS_OWNERDRAW, u"", 0)),
+      result_picture_(add(u"button", BS_OWNERDRAW, u"", 0)),
       result_(add_label(u"")),
       accept_(add_button(u"OK", IDOK, true)),
       cancel_(add_button(u"Cancel", IDCANCEL)) {
@@ -162,7 +165,7 @@ void insert_dialog::add_source(source from, std::u16string_view title, std::vect
 }
 
 void insert_dialog::arrange(draw::size room) {
-    constexpr int side = 130, result_height = 56;
+    constexpr int side = 130, result_height = 56, result_size = 32;
     const draw::rectangle in = place_pages(room);
     const int middle = in.right - side, below = in.bottom - result_height;
     const auto line = [&](int number) { return in.top + number * (row_height + gap); };
@@ -180,7 +183,8 @@ void insert_dialog::arrange(draw::size room) {
     const int lowest = below - gap - button_height;
     place(browse_class_, {middle, lowest, in.right, lowest + button_height});
     place(icon_window_, {middle, line(1), in.right, browse_classes_ ? lowest - gap : below - gap});
-    place(result_, {in.left, below, in.right, in.bottom});
+    place(result_picture_, {in.left, below, in.left + result_size, below + result_size});
+    place(result_, {in.left + result_size + gap, below, in.right, in.bottom});
     place_buttons({cancel_, accept_});
 }
 
@@ -235,6 +239,13 @@ void insert_dialog::tell_result() {
     show(as_icon_, !is_control());
     show(icon_window_, !is_control());
     SetWindowTextW(result_, result_text(is_link, as_icon).c_str());
+    const bool is_anything = is_control() ? controls_.chosen() != nullptr : type || now() == source::file,
+               shows_icon = as_icon && !is_control();
+    gui::button::draw_as(result_picture_,
+                         gui::button::image{gui::drawing_of(is_link ? shows_icon ? "linkedicon" : "linked"
+                                                            : shows_icon ? "embeddedicon"
+                                                                         : "embedded")});
+    show(result_picture_, is_anything);
     if (!as_icon || !has_icon) return icon_.clear();
     type ? icon_.set(type->media_type, type->title) : icon_.set(com::media_type(file), gui::name_of(file));
 }
