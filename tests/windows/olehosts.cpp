@@ -96,6 +96,21 @@ class OleHosts : public tests::registered_controls {
     const std::filesystem::path before_ = std::filesystem::current_path();
 };
 
+// Calls for tables: with these arguments, or with a place for the answer.
+template <auto function, auto... given>
+std::uint32_t call(ole::control* control) {
+    return function(control, given...);
+}
+template <auto function>
+std::uint32_t question(ole::control* control) {
+    std::uint32_t answer;
+    return function(control, &answer);
+}
+constexpr char16_t letter[] = u"Letter";
+constexpr RECT somewhere{0, 0, 100, 50};
+constexpr MSG no_key{};
+constexpr ole_save_request kept_file{.name = u"kept.ole"};
+
 }  // namespace
 
 TEST_F(OleHosts, KeepDocuments) {
@@ -398,6 +413,58 @@ TEST_F(OleHosts, GetTheWindowOfAControl) {
     site->Release();
     EXPECT_EQ(other.holders, 0U);
     DestroyWindow(other.window);
+}
+
+// Without a control, with an empty one, and with one that holds a gauge.
+TEST_F(OleHosts, AnswerEachCall) {
+    constexpr std::uint32_t none = 0xF058FFF7, plain = 0xFFFFF058, no_object = 0xEFF7FFFF,
+                            no_verb = 0xEFF6FFF7, no_link = 0xF03FFFFF, not_dropped = 0x0FA10001;
+    constexpr struct {
+        std::uint32_t (*call)(ole::control*);
+        std::uint32_t without, empty, full;
+    } cases[] = {{question<OVROI_ControlCanPaste>, none, 0, 0},
+                 {question<OVROI_ControlCanPasteLink>, none, 0, 0},
+                 {question<OVROI_ControlCanPasteSpecial>, none, 0, 0},
+                 {question<OVROI_ControlGetIsButton>, none, 0, 0},
+                 {question<OVROI_ControlGetIsExclusive>, none, 0, 0},
+                 {question<OVROI_ControlGetIsTriState>, none, 0, 0},
+                 {question<OVROI_ControlGetOKToSetFocus>, none, 0, 0},
+                 {question<OVROI_ControlGetInvisibleAtRuntime>, none, no_object, 0},
+                 {question<OVROI_ControlEatsEscape>, plain, 0, 0},
+                 {call<OVROI_ControlClipboardCopy>, none, no_object, 0},
+                 {call<OVROI_ControlClipboardPasteLink>, none, no_link, no_link},
+                 {call<OVROI_ControlDoDragDrop>, none, no_object, not_dropped},
+                 {call<OVROI_ControlDoVerb, -3>, none, no_verb, no_verb},
+                 {call<OVROI_ControlUIDeactivate>, none, 0, 0},
+                 {call<OVROI_ControlDrawMode, 1>, none, 0, 0},
+                 {call<OVROI_ControlSetResizeFlag, 1>, none, 0, 0},
+                 {call<OVROI_ControlSetSizeMode, 1>, none, 0, 0},
+                 {call<OVROI_ControlSetIsDropTarget, 1>, none, 0, 0},
+                 {call<OVROI_ControlSetNotify, nullptr, 0>, plain, 0, 0},
+                 {call<OVROI_ControlSetDisplayName, letter>, plain, 0, 0},
+                 {call<OVROI_ControlDisplayAsDefault, 1>, 0, 0, 0},
+                 {call<OVROI_ControlWindowAttributeChanged, 12>, 0, 0, 0},
+                 {call<OVROI_ControlInPlaceWindowActivated, 1, 1>, none, 0, 0},
+                 {call<OVROI_ControlInPlaceResizeBorder, 1, &somewhere>, none, 0, 0},
+                 {call<OVROI_ControlInPlaceSetObjectRects, &somewhere, &somewhere>, none, 0, 0},
+                 {call<OVROI_ControlInPlaceTranslateAccel, &no_key>, 0, 0, 0},
+                 {call<OVROI_ControlPointInIPWindow, 500, 500>, 0, 1, 1},
+                 {call<OVROI_ControlSaveSameStorage, 1>, 0xF058FFFF, no_object, 0},
+                 {call<OVROI_ControlSaveAs, &kept_file>, none, no_object, 0}};
+    for (const auto& each : cases) {
+        EXPECT_EQ(each.call(nullptr), each.without) << &each - cases;
+        EXPECT_EQ(each.call(control), each.empty) << &each - cases;
+    }
+    ASSERT_EQ(insert(u"Orvant.Gauge"), 0U);
+    for (const auto& each : cases) EXPECT_EQ(each.call(control), each.full) << &each - cases;
+    EXPECT_GT(read_file("kept.ole").size(), 0U);
+
+    com::reference<IUnknown> identity;
+    EXPECT_EQ(OVROI_ControlGetIUnknown(control, identity.receive()), 0U);
+    EXPECT_TRUE(identity.as<IDispatch>());
+    EXPECT_EQ(ask(OVROI_ControlCanPaste), 1U) << "the copy of the gauge";
+    user.then([this] { user.press("Escape"); });
+    EXPECT_EQ(OVROI_ControlClipboardPasteSpecial(control, nullptr), 0x00010001U);
 }
 
 TEST(OleControls, TellWhatHasFailed) {
