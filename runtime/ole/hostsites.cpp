@@ -215,6 +215,9 @@ class form_site final
     OVRESULT EndDragFeedback(ole_status status) override {
         return with(status, [](control&) {});
     }
+    OVRESULT RequestInPlaceDeactivate(ole_status status) override {
+        return with(status, [](control& own) { (void)own.end_work(); });  // an object may refuse
+    }
     OVRESULT OnPosRectChange(const RECT* place, ole_status status) override {
         return with(status, [place](control& own) {
             own.site().place_object({place->left, place->top, place->right, place->bottom});

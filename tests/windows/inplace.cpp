@@ -222,6 +222,11 @@ TEST_F(InPlace, HostsAskTheWindow) {
             EXPECT_EQ(status, *icon ? 1U : 0U);
         }
         EXPECT_EQ(site->EndDragFeedback(&status), 0);
+        user.double_click(paper);
+        EXPECT_EQ(bar_of(desk), in_frame);
+        EXPECT_EQ(site->RequestInPlaceDeactivate(&status), 0);
+        user.wait();
+        EXPECT_EQ(bar_of(desk), of_program);
         site->Release();
         user.close(desk);
     });

@@ -374,6 +374,19 @@ TEST_F(OleHosts, FindTheHelpInTheTypeLibrary) {
     EXPECT_EQ(answer_with(its_class, id), -4151);
     EXPECT_EQ(answer_with(library, (folder() / "plain.tlb").u16string()), -6141);
     EXPECT_EQ(answer_with(library, (folder() / "helped.tlb").u16string()), -6119) << "there is no such file";
+
+    user.then([this] {
+        namespace shown = gui::tree_view;
+        std::u16string lines;
+        for (int item = shown::next(GetFocus(), gui::TVGN_ROOT); item;
+             item = shown::next(GetFocus(), gui::TVGN_NEXTVISIBLE, item))
+            lines += shown::get(GetFocus(), item)->label + u";";
+        EXPECT_NE(lines.find(u"TypeLib = Gauges;"), std::u16string::npos) << win::to_utf8(lines);
+        if (const char* shots = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(shots) + "/ole-library.png");
+        user.press("Escape");
+    });
+    EXPECT_EQ(OVROI_ControlBrowseClass(control, nullptr), 0U);
 }
 
 TEST_F(OleHosts, SetHowItIsShown) {

@@ -306,4 +306,15 @@ TEST_F(OwnControls, AreBrowsed) {
         user.press("Enter");
     });
     ole::browse_classes(nullptr, u"Orvant.Gauge");
+    user.then([&] {
+        const HWND script = GetWindow(GetFocus(), GW_HWNDNEXT);
+        EXPECT_EQ(tests::text_of(script), u"OLEControl");
+        user.press("Down");
+        EXPECT_EQ(tests::text_of(script), u"OLECustomControl");
+        user.press("Right Down Right Down");
+        EXPECT_EQ(tests::text_of(script), u"OLECustomControl.object");
+        show(user, "all-browsed");
+        user.press("Enter");
+    });
+    ole::browse_classes(nullptr, u"");
 }
