@@ -102,8 +102,8 @@ class OV_INTERFACE IROIControlSite : public OVIUnknown {
 
     virtual OVRESULT GetAmbientForeColor(std::uint32_t* /*colour*/, ole_status) { return ole_untold; }
     virtual OVRESULT GetAmbientBackColor(std::uint32_t* /*colour*/, ole_status) { return ole_untold; }
-    // It stays until the next question for it.
-    virtual OVRESULT GetAmbientFont(const LOGFONTW** /*font*/, ole_status) { return ole_untold; }
+    // A LOGFONTW, which stays until the next question for it.
+    virtual OVRESULT GetAmbientFont(const void** /*font*/, ole_status) { return ole_untold; }
     // 0 to 2: left, centre, right.
     virtual OVRESULT GetAmbientTextAlign(std::uint32_t* /*alignment*/, ole_status) { return ole_untold; }
     virtual OVRESULT Reserved60(std::uintptr_t, ole_status) { return ole_untold; }

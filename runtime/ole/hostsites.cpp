@@ -274,7 +274,7 @@ class form_site final
     OVRESULT GetAmbientBackColor(std::uint32_t* colour, ole_status status) override {
         return give(colour, status, [](HWND own) { return gui::look_of(own).background.number(); });
     }
-    OVRESULT GetAmbientFont(const LOGFONTW** font, ole_status status) override {
+    OVRESULT GetAmbientFont(const void** font, ole_status status) override {
         *font = nullptr;
         return with(status, [&](control& own) {
             const auto shown = gui::look_of(own.site().window()).font;

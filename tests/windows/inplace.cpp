@@ -196,8 +196,9 @@ TEST_F(InPlace, HostsAskTheWindow) {
         EXPECT_EQ(inside.bottom - free.bottom, FN_WndMicroHelpHeight(*FN_CtlDataFromHwnd(desk)));
         EXPECT_LT(free.bottom, inside.bottom);
 
-        const LOGFONTW* font = nullptr;
-        EXPECT_EQ(site->GetAmbientFont(&font, &status), 0);
+        const void* told = nullptr;
+        EXPECT_EQ(site->GetAmbientFont(&told, &status), 0);
+        const auto* const font = static_cast<const LOGFONTW*>(told);
         const draw::font_request& shown = gui::theme::usual_font()->request();
         EXPECT_EQ(font->lfFaceName, shown.face);
         EXPECT_EQ(font->lfHeight, -shown.pixels);
