@@ -219,8 +219,12 @@ class form_site final
         return with(status, [](control& own) { (void)own.end_work(); });  // an object may refuse
     }
     OVRESULT OnPosRectChange(const RECT* place, ole_status status) override {
-        return with(status, [place](control& own) {
-            own.site().place_object({place->left, place->top, place->right, place->bottom});
+        return with(status, [wanted = *place](control& own) mutable {
+            const HWND window = own.site().window();
+            if (wanted.left || wanted.top)
+                MapWindowPoints(document_around(window), GetParent(window), reinterpret_cast<POINT*>(&wanted),
+                                2);
+            own.site().place_object({wanted.left, wanted.top, wanted.right, wanted.bottom});
         });
     }
 

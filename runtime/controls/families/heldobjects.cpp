@@ -48,9 +48,8 @@ void controls::window_site::place_object(const draw::rectangle& place) {
 }
 
 int controls::window_site::help_line_height() const {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
-    FN_CTLDATA* const frame = record && record->holder ? FN_WndFrameOf(*record->holder) : nullptr;
-    return frame && FN_WndHasMicroHelp(frame->window) ? FN_WndMicroHelpHeight(*frame) : 0;
+    const FN_CTLDATA* const frame = FN_CtlDataFromHwnd(GetAncestor(window_, GA_ROOT));
+    return frame && FN_WndHasMicroHelp(window_) ? FN_WndMicroHelpHeight(*frame) : 0;
 }
 
 void controls::show_object(FN_CTLDATA& record) {

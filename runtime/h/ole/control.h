@@ -99,7 +99,7 @@ class control_site {
 
     // The pointer that the window names for drags of the object. False when it names none.
     virtual bool show_drag_pointer() const { return false; }
-    // The object wants this place, in pixels of the window around it. At the corner it stays where it is.
+    // The object wants this place, in pixels of what holds its window. At the corner it stays where it is.
     virtual void place_object(const draw::rectangle&) {}
     // Of the line at the lower edge of the main window, which belongs to it alone.
     virtual int help_line_height() const { return 0; }
