@@ -83,6 +83,16 @@ class by_hand {
                                         if (done) sum = from.read_long();
                                     }});
     }
+    // It sleeps for a moment, and has the other one add.
+    orb::outcome ask_later(const by_hand& other) {
+        return adapter_.invoke(object_,
+                               {.operation = "ask_later",
+                                .arguments = [&](orb::stream& to) { to.write_object(other.object_); },
+                                .reply =
+                                    [](const orb::outcome& done, orb::stream& from) {
+                                        if (done) from.read_long();
+                                    }});
+    }
     orb::outcome end() { return adapter_.invoke(object_, {.operation = "remove"}); }
 
   private:
@@ -223,6 +233,25 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     ASSERT_NE("", served.address);
     script_program("appserver/calls", {{"@LOCATION@", served.address}}).run();
     EXPECT_EQ(0, served.stop());
+}
+
+// Each instance calls the next one, in another server, while it is called.
+TEST(AppServer, OneCallOfARingIsRefused) {
+    served_program servers[3] = {served_program("appserver/calls"), served_program("appserver/calls"),
+                                 served_program("appserver/calls")};
+    for (const int size : {2, 3}) {
+        std::vector<std::unique_ptr<by_hand>> ring;
+        for (int i = 0; i < size; ++i)
+            ring.push_back(
+                std::make_unique<by_hand>(*orb::open_adapter(), "shop/worker", servers[i].address));
+        std::atomic<int> answered = 0;
+        std::vector<std::thread> clients;
+        for (int i = 0; i < size; ++i)
+            clients.emplace_back([&, i] { answered += bool(ring[i]->ask_later(*ring[(i + 1) % size])); });
+        for (std::thread& each : clients) each.join();
+        EXPECT_EQ(size - 1, answered);
+    }
+    for (served_program& each : servers) EXPECT_EQ(0, each.stop());
 }
 
 std::unique_ptr<win::stream> connect_to(const served_program& served) {
