@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "win/path.h"
-#include "win/replacement.h"
 
 namespace embed {
 
@@ -42,10 +41,9 @@ std::shared_ptr<compound_file> compound_file::create(std::u16string_view path, s
                                                      std::shared_ptr<shr::compound_member> root) {
     std::shared_ptr<compound_file> made(new compound_file(path, access::read_write, sharing));
     made->root_ = std::move(root);
-    const bool is_written = shr::with_compound(*made->root_, [&](std::string_view bytes) {
-        return win::is_plain_file(path) ? made->hold() && win::rewrite(path, made->file_, bytes)
-                                        : win::save_file(path, bytes);
-    });
+    const bool is_written = win::is_plain_file(path)
+                                ? made->hold() && win::rewrite(path, made->file_, made->contents())
+                                : win::save_file(path, made->contents());
     return is_written && made->hold() ? made : nullptr;
 }
 
@@ -60,9 +58,7 @@ bool compound_file::save() {
     if (!changed_) return true;
     struct stat now;
     if (stat(win::native_path(path_).c_str(), &now) != 0 || !is_same(now, seen_)) return false;
-    const bool is_written = shr::with_compound(
-        *root_, [this](std::string_view bytes) { return win::rewrite(path_, file_, bytes); });
-    if (!is_written || !hold()) return false;
+    if (!win::rewrite(path_, file_, contents()) || !hold()) return false;
     changed_ = false;
     return true;
 }

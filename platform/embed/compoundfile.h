@@ -10,7 +10,7 @@
 #include <string_view>
 
 #include "shr/compound.h"
-#include "win/file.h"
+#include "win/replacement.h"
 
 namespace embed {
 
@@ -50,6 +50,9 @@ class compound_file {
     compound_file(std::u16string_view path, access how, std::uint32_t sharing)
         : path_(path), access_(how), sharing_(sharing) {}
     bool hold();
+    win::contents_writer contents() const {
+        return [this](win::file& to) { return shr::write_compound(*root_, to); };
+    }
 
     std::u16string path_;
     access access_;

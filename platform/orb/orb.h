@@ -150,6 +150,7 @@ struct caller {
     std::string address;   // such as "giop:tcp:127.0.0.1:40112"; empty within the process
     std::string identity;  // that of the certificate, over SSL
     std::vector<service_context> contexts;
+    bool waits = true;  // for the answer
 };
 
 // One running call to a servant, on one thread from its beginning to its end. Several run at once, also to

@@ -1,11 +1,16 @@
 #include "shr/compound.h"
 
+#include <fcntl.h>
+#include <gsf/gsf-output-stdio.h>
 #include <gsf/gsf.h>
 
 #include <algorithm>
+#include <cstdio>
 
 #include "shr/text.h"
 #include "shr/textview.h"
+#include "win/error.h"
+#include "win/file.h"
 #include "win/latelibrary.h"
 #include "win/utf8.h"
 
@@ -128,24 +133,27 @@ std::shared_ptr<compound_member> read_compound(std::string_view file) {
     return root ? reader{file.size(), file.size() / smallest_member}.read(root.get(), 0) : nullptr;
 }
 
-bool with_compound(const compound_member& root, const std::function<bool(std::string_view)>& use) {
-    if (!is_ready()) return false;
-    const owner<GsfOutput> memory(GSF(gsf_output_memory_new)());
-    const owner<GsfOutfile> file(GSF(gsf_outfile_msole_new)(memory.get()));
-    if (!file || !write_members(file.get(), root) || !GSF(gsf_output_close)(as<GsfOutput>(file.get())))
-        return false;
-    const auto* const bytes = GSF(gsf_output_memory_get_bytes)(as<GsfOutputMemory>(memory.get()));
-    const auto size = static_cast<std::size_t>(GSF(gsf_output_size)(memory.get()));
-    return use({reinterpret_cast<const char*>(bytes), size});
+static bool write_to(GsfOutput* sink, const compound_member& root) {
+    const owner<GsfOutfile> file(sink ? GSF(gsf_outfile_msole_new)(sink) : nullptr);
+    return file && write_members(file.get(), root) && GSF(gsf_output_close)(as<GsfOutput>(file.get()));
 }
 
 std::optional<std::string> write_compound(const compound_member& root) {
-    std::optional<std::string> file;
-    const bool is_written = with_compound(root, [&file](std::string_view bytes) {
-        file.emplace(bytes);
-        return true;
-    });
-    return is_written ? std::move(file) : std::nullopt;
+    if (!is_ready()) return {};
+    const owner<GsfOutput> memory(GSF(gsf_output_memory_new)());
+    if (!write_to(memory.get(), root)) return {};
+    const auto* const bytes = GSF(gsf_output_memory_get_bytes)(as<GsfOutputMemory>(memory.get()));
+    return std::string(reinterpret_cast<const char*>(bytes),
+                       static_cast<std::size_t>(GSF(gsf_output_size)(memory.get())));
+}
+
+bool write_compound(const compound_member& root, win::file& to) {
+    if (!is_ready()) return false;
+    std::FILE* const buffered = fdopen(fcntl(to.descriptor(), F_DUPFD_CLOEXEC, 0), "w");
+    if (!buffered) return win::fail_with_errno();
+    const bool is_written =
+        write_to(owner<GsfOutput>(GSF(gsf_output_stdio_new_FILE)("", buffered, true)).get(), root);
+    return std::fclose(buffered) == 0 && is_written ? true : win::fail_with_errno();
 }
 
 }  // namespace shr

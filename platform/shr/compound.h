@@ -4,12 +4,15 @@
 
 #include <array>
 #include <cstdint>
-#include <functional>
 #include <memory>
 #include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
+
+namespace win {
+class file;
+}
 
 namespace shr {
 
@@ -32,8 +35,7 @@ bool is_compound_name(std::u16string_view name);
 std::shared_ptr<compound_member> read_compound(std::string_view file);
 // Nothing when it grows too large.
 std::optional<std::string> write_compound(const compound_member& root);
-// The same file, lent: large ones are not copied. Answers what `use` does; false when there is none.
-[[nodiscard]] bool with_compound(const compound_member& root,
-                                 const std::function<bool(std::string_view)>& use);
+// The same into an empty file, without a copy in memory.
+[[nodiscard]] bool write_compound(const compound_member& root, win::file& to);
 
 }  // namespace shr

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -37,6 +38,13 @@ std::string unused_name(const std::string& folder) {
 bool tells_no_failure(int descriptor) {
     const int second = fcntl(descriptor, F_DUPFD_CLOEXEC, 0);
     return second < 0 || close(second) == 0 || fail_with_errno();
+}
+
+std::optional<std::string> written_by(const contents_writer& write) {
+    file memory(memfd_create("contents", MFD_CLOEXEC), true);
+    if (!memory) return fail_with_errno(), std::nullopt;
+    if (!write(memory) || memory.seek(0, FILE_BEGIN) != 0) return std::nullopt;
+    return memory.read_rest();
 }
 
 // The end is written first, and the disk has taken it before anything is lost.
@@ -157,28 +165,31 @@ bool renewal::put() {
            former_.close();
 }
 
-bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {
+bool rewrite(std::u16string_view path, file& opened, const contents_writer& write) {
     struct stat former;
     if (fstat(opened.descriptor(), &former) != 0) return fail_with_errno();
     const std::string target = without_links(native_path(path));
     clear_abandoned(target);
     if (replacement next(target); next && next.resemble(former)) {
-        if (!next.contents().write(bytes) || !next.settle()) return false;
+        if (!write(next.contents()) || !next.settle()) return false;
         if (next.put(true)) return true;
     }
-    return overwrite(opened, bytes);
+    const std::optional<std::string> bytes = written_by(write);
+    return bytes && overwrite(opened, *bytes);
 }
 
-bool save_file(std::u16string_view path, std::string_view bytes) {
+bool save_file(std::u16string_view path, const contents_writer& write) {
     file former = CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING);
     if (!former && GetLastError() == ERROR_FILE_NOT_FOUND) {
         const std::string target = native_path(path);
         clear_abandoned(target);
         replacement made(target);
-        return made && made.contents().write(bytes) && made.settle() && made.put(false);
+        return made && write(made.contents()) && made.settle() && made.put(false);
     }
     if (!former) return false;
-    return (former.is_plain() ? rewrite(path, former, bytes) : former.write(bytes)) && former.close();
+    if (former.is_plain()) return rewrite(path, former, write) && former.close();
+    const std::optional<std::string> bytes = written_by(write);
+    return bytes && former.write(*bytes) && former.close();
 }
 
 void clear_abandoned(const std::string& path) {

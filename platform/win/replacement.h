@@ -5,6 +5,7 @@
 // dropped. Where it can't, a killed process leaves a file behind, which `clear_abandoned` removes.
 #pragma once
 
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -63,12 +64,25 @@ class renewal {
     bool resembles_ = true;  // else the former one is overwritten in place
 };
 
+// Writes all that a file is to have into an empty one, in any order; maybe twice.
+using contents_writer = std::function<bool(file&)>;
+
 // Gives a plain file, opened for writing by that path, new contents: by a file in its place or, where none
 // can take its place and look the same, as among colleagues who share a folder, in place, when the disk has
 // the room.
-[[nodiscard]] bool rewrite(std::u16string_view path, file& opened, std::string_view bytes);
+[[nodiscard]] bool rewrite(std::u16string_view path, file& opened, const contents_writer& write);
 // Makes or rewrites the file. Devices and pipes are written to.
-[[nodiscard]] bool save_file(std::u16string_view path, std::string_view bytes);
+[[nodiscard]] bool save_file(std::u16string_view path, const contents_writer& write);
+
+inline contents_writer writer_of(std::string_view bytes) {
+    return [bytes](file& to) { return to.write(bytes); };
+}
+[[nodiscard]] inline bool rewrite(std::u16string_view path, file& opened, std::string_view bytes) {
+    return rewrite(path, opened, writer_of(bytes));
+}
+[[nodiscard]] inline bool save_file(std::u16string_view path, std::string_view bytes) {
+    return save_file(path, writer_of(bytes));
+}
 
 // Where symbolic links lead; the path itself when there is no such file.
 std::string without_links(const std::string& path);

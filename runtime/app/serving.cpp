@@ -26,6 +26,7 @@
 namespace {
 
 constexpr int failed = 1, wants_restart = 2;
+constexpr std::chrono::minutes longest_end(1);  // service managers wait little longer
 constexpr char usual_address[] = "127.0.0.1:9000";
 constexpr char serving_mark[] = "OV_SERVES_PROGRAM";
 
@@ -40,6 +41,15 @@ void wait_for_end() {
     const sigset_t ends = ending_signals();
     int came;
     sigwait(&ends, &came);
+}
+
+// Calls may hang, and so may scripts that are to say good-bye.
+void limit_end() {
+    std::thread([] {
+        std::this_thread::sleep_for(longest_end);
+        app::tell("What still runs after a minute is broken off");
+        std::_Exit(0);
+    }).detach();
 }
 
 // False for what is no option.
@@ -101,6 +111,7 @@ int serve(const char* program, appserver::serving wanted) {
         std::printf("%s is served at %s%s\n", program, served->address().c_str(), ssl.c_str());
         std::fflush(stdout);
         wait_for_end();
+        limit_end();
     } else {
         app::tell(std::string(program) + " can't be served at " + address);
     }

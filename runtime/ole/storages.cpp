@@ -117,7 +117,8 @@ int storage::save_as(std::u16string_view name, storage* within) {
     if (!is_open()) return closed;
     if (name.empty()) return bad_name;
     settle_lodgers();
-    std::shared_ptr<shr::compound_member> copy = embed::copy_of(*folder_);
+    // Nobody is left with what a whole file had in memory.
+    std::shared_ptr<shr::compound_member> copy = parent_ || within ? embed::copy_of(*folder_) : folder_;
     std::shared_ptr<compound_file> in;
     if (within) {
         if (!within->is_open()) return no_parent;

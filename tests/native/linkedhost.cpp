@@ -4,6 +4,7 @@
 #include <string>
 
 #include "app/app.h"
+#include "comserver.h"
 #include "devtools/sources.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
@@ -63,12 +64,18 @@ bool run(shr_heap* heap, const char16_t* library) {
     return ran;
 }
 
+bool can_unload(std::int32_t former_lock) {
+    OVROI_LockServer(former_lock);
+    return DllCanUnloadNow() == 0;
+}
+
 int main(int, char** arguments) {
     const std::string_view path = arguments[1];
     const std::u16string library(path.begin(), path.end());
     shr_heap* const heap = shr_heap_create(0);
-    const bool done =
-        write_sources(heap, library.c_str()) && compile(heap, library.c_str()) && run(heap, library.c_str());
+    const bool is_counted = can_unload(0) && !can_unload(1) && can_unload(0);
+    const bool done = is_counted && write_sources(heap, library.c_str()) && compile(heap, library.c_str()) &&
+                      run(heap, library.c_str());
     shr_heap_destroy(heap);
     return !done;
 }

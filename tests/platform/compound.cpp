@@ -1,6 +1,7 @@
 #include "shr/compound.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -10,6 +11,7 @@
 #include <set>
 
 #include "../folders.h"
+#include "win/file.h"
 #include "win/utf8.h"
 
 namespace {
@@ -57,6 +59,10 @@ TEST(CompoundFiles, ComeBackAsTheyWere) {
         fill(root, random, 0);
         const auto bytes = shr::write_compound(root);
         ASSERT_TRUE(bytes);
+        win::file file(memfd_create("compound", MFD_CLOEXEC), true);
+        EXPECT_TRUE(shr::write_compound(root, file));
+        file.seek(0, FILE_BEGIN);
+        EXPECT_EQ(file.read_rest(), bytes);
         const member again = shr::read_compound(*bytes);
         ASSERT_TRUE(again);
         EXPECT_EQ(listed(*again), listed(root));

@@ -83,7 +83,18 @@ class by_hand {
                                         if (done) sum = from.read_long();
                                     }});
     }
-    orb::outcome end() { return adapter_.invoke(object_, {.operation = "remove"}); }
+    // It sleeps for a moment, and has the other one add.
+    orb::outcome ask_later(const by_hand& other) {
+        return adapter_.invoke(object_,
+                               {.operation = "ask_later",
+                                .arguments = [&](orb::stream& to) { to.write_object(other.object_); },
+                                .reply =
+                                    [](const orb::outcome& done, orb::stream& from) {
+                                        if (done) from.read_long();
+                                    }});
+    }
+    orb::outcome call(const char* operation) { return adapter_.invoke(object_, {.operation = operation}); }
+    orb::outcome end() { return call("remove"); }
 
   private:
     orb::adapter& adapter_;
@@ -161,6 +172,60 @@ TEST(AppServer, ClientsLogInAgainWhenTheyWereForgotten) {
 
 TEST(AppServer, CallsDoWhatTheyDoInOneProgram) { run_served(shop(), "shop"); }
 
+// Of a server of others: gives an object for a few texts.
+class giving_object final : public orb::servant {
+  public:
+    using giver = std::function<orb::handle(const std::string& last_text)>;
+    giving_object(std::string id, std::size_t texts, giver give)
+        : id_(std::move(id)), texts_(texts), give_(std::move(give)) {}
+
+    std::string repository_id() const override { return id_; }
+    std::unique_ptr<orb::incoming_call> begin(std::string_view, const orb::caller&) override {
+        return std::make_unique<call>(*this);
+    }
+
+  private:
+    struct call final : orb::incoming_call {
+        explicit call(const giving_object& owner) : owner(owner) {}
+        void read_arguments(orb::stream& from) override {
+            for (std::size_t i = 0; i < owner.texts_; ++i) text = from.read_string();
+        }
+        orb::outcome run() override {
+            given = owner.give_(text);
+            return given ? orb::outcome() : orb::refused(orb::failure::bad_param);
+        }
+        void write_reply(orb::stream& to) const override { to.write_object(given); }
+
+        const giving_object& owner;
+        std::string text;
+        orb::handle given = 0;
+    };
+
+    const std::string id_;
+    const std::size_t texts_;
+    const giver give_;
+};
+
+TEST(AppServer, HomesAreKnownByTheirInterfaces) {
+    memory_orb adapter;
+    orb::use_adapter(&adapter);
+    const auto add = [&](const char* id, std::size_t texts, giving_object::giver give, const char* name) {
+        return adapter.add(std::make_shared<giving_object>(id, texts, std::move(give)), name);
+    };
+    std::map<std::string, orb::handle> homes;
+    for (const auto& [component, id] :
+         {std::pair("shop/pen", "IDL:shop/penHome:1.0"), std::pair("shop/ink", "IDL:shop/inkHome:1.0"),
+          std::pair("shop/InkBean", "IDL:shop/InkHome:1.0"), std::pair("shop/store", "IDL:shop/penHome:1.0"),
+          std::pair("shop/odd", "IDL:special/maker:1.0")})
+        homes[component] = add(id, 0, {}, component);
+    const orb::handle session = add(
+        "IDL:SessionManager/Session:1.0", 1, [&](const std::string& name) { return homes[name]; }, "session");
+    add(
+        "IDL:SessionManager/Manager:1.0", 2, [&](const std::string&) { return session; }, "SessionManager");
+    script_program("appserver/homes").run();
+    orb::use_adapter(nullptr);
+}
+
 TEST(AppServer, TransactionsReachAllDatabases) {
     const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
     run_served(script_program("appserver/joint_work",
@@ -223,6 +288,25 @@ TEST(AppServer, CallsDoTheSameOverTheNetwork) {
     ASSERT_NE("", served.address);
     script_program("appserver/calls", {{"@LOCATION@", served.address}}).run();
     EXPECT_EQ(0, served.stop());
+}
+
+// Each instance calls the next one, in another server, while it is called.
+TEST(AppServer, OneCallOfARingIsRefused) {
+    served_program servers[3] = {served_program("appserver/calls"), served_program("appserver/calls"),
+                                 served_program("appserver/calls")};
+    for (const int size : {2, 3}) {
+        std::vector<std::unique_ptr<by_hand>> ring;
+        for (int i = 0; i < size; ++i)
+            ring.push_back(
+                std::make_unique<by_hand>(*orb::open_adapter(), "shop/worker", servers[i].address));
+        std::atomic<int> answered = 0;
+        std::vector<std::thread> clients;
+        for (int i = 0; i < size; ++i)
+            clients.emplace_back([&, i] { answered += bool(ring[i]->ask_later(*ring[(i + 1) % size])); });
+        for (std::thread& each : clients) each.join();
+        EXPECT_EQ(size - 1, answered);
+    }
+    for (served_program& each : servers) EXPECT_EQ(0, each.stop());
 }
 
 std::unique_ptr<win::stream> connect_to(const served_program& served) {
@@ -329,6 +413,30 @@ TEST(AppServer, ChangedClassesCountForTheNextObject) {
     by_hand third = make();  // of what was there before
     EXPECT_EQ(103, sum_of(third));
     EXPECT_EQ(0, served.stop());
+}
+
+TEST(AppServer, AFaultIsAnsweredAsTheEnvironmentWants) {
+    const temporary_folder folder;
+    const std::string log = folder.path() / "log";
+    const struct {
+        const char *wish, *told;
+        orb::failure outcome;
+    } cases[] = {{"continue", "Transaction Rollbacked.", orb::failure::internal},
+                 {"restart", "is started again", orb::failure::comm_failure},
+                 {"", "Mirrel Terminated.", orb::failure::comm_failure}};
+    for (const auto& [wish, told, outcome] : cases) {
+        SCOPED_TRACE(wish);
+        served_program served("appserver/faults", {}, {},
+                              {"sh", "-c", "exec \"$@\" 2>" + log, "sh", "env", "MIR_LOGFILE=1",
+                               std::string("OVOnFatalError=") + wish});
+        by_hand narrow(*orb::open_adapter(), "faults/narrow", served.address);
+        EXPECT_EQ(outcome, narrow.call("answer_without_memory").status);
+        EXPECT_EQ(outcome == orb::failure::internal, bool(narrow.call("recover")));
+        EXPECT_EQ(0, served.stop());
+        const std::string text = read_file(log);
+        EXPECT_NE(text.npos, text.find(told)) << text;
+        EXPECT_NE(text.npos, text.find("CreateInstance succeeded for narrow")) << text;
+    }
 }
 
 TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {

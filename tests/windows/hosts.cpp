@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/applicationruns.h"
 #include "app/hostviews.h"
+#include "componenthosts.h"
 #include "engine/engine.h"
 #include "gui/menu.h"
 #include "gui/user.h"
@@ -133,7 +134,10 @@ TEST(Hosts, LookAtWhatIsOpen) {
         call->name = shr_heap_strdup(session->heap, u"Ping", 0);
         EXPECT_EQ(fnHandleTriggerEventMsg(call), 0u);
         EXPECT_TRUE(FN_PostedRoutine(session, record->object, 1));
-        user.close(user.find(u"Pinged"));
+        EXPECT_TRUE(user.sees(u"Pinged"));
+        EXPECT_EQ(OVOLE_InvokeOVTimer(session, record->object, 0, 1), 1);
+        user.wait_for([&] { return user.sees(u"Rung"); });
+        user.close(desk);
     });
     EXPECT_EQ(FN_RunApplication(session, nullptr, library.c_str(), u"hosted", nullptr, nullptr, 0), 1);
 

@@ -2,6 +2,8 @@
 
 #include <omniORB4/internal/giopStream.h>
 
+#include <algorithm>
+
 #include "orb/network/failures.h"
 
 namespace orb {
@@ -35,6 +37,17 @@ bool wait_for_more(omni::giopStream& message) {
 
 }  // namespace
 
+void arrived_arguments::make_room(std::size_t size) {
+    constexpr std::size_t least = 1 << 14;
+    if (size <= room_) return;
+    const std::size_t room = std::max({size, 2 * room_, least});
+    auto* const grown = static_cast<char*>(std::realloc(bytes_.get(), room));
+    if (!grown) raise(failure::no_memory, false);
+    static_cast<void>(bytes_.release());
+    bytes_.reset(grown);
+    room_ = room;
+}
+
 // The copy begins at the same place between two multiples of 8, as the alignment of values wants it.
 arrived_arguments::arrived_arguments(cdrStream& message, std::size_t most) : message_(&message) {
     omni::giopStream* const from = omni::giopStream::downcast(&message);
@@ -42,17 +55,17 @@ arrived_arguments::arrived_arguments(cdrStream& message, std::size_t most) : mes
     std::size_t count = buffer_of::size(message);
     if (count <= most && !message.checkInputOverrun(1, static_cast<CORBA::ULong>(count) + 1)) return;
     const std::size_t before = message.currentInputPtr() % 8;
-    bytes_.resize(before);
+    std::size_t size = before;
     do {
-        const std::size_t begin = bytes_.size();
         count = buffer_of::size(message);
-        if (begin + count > most) raise(failure::marshal, false);
-        bytes_.resize(begin + count);
-        message.get_octet_array(reinterpret_cast<CORBA::Octet*>(bytes_.data() + begin),
+        if (size + count > most) raise(failure::marshal, false);
+        make_room(size + count);
+        message.get_octet_array(reinterpret_cast<CORBA::Octet*>(bytes_.get() + size),
                                 static_cast<int>(count));
+        size += count;
     } while (wait_for_more(*from));
     from->clearDeadline();
-    copy_.emplace(bytes_.data(), bytes_.size());
+    copy_.emplace(bytes_.get(), size);
     copy_->setByteSwapFlag(!message.unmarshal_byte_swap());  // on this machine the lowest byte is the first
     copy_->TCS_C(message.TCS_C());
     copy_->TCS_W(message.TCS_W());

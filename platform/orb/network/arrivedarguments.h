@@ -4,8 +4,9 @@
 
 #include <omniORB4/CORBA.h>
 
+#include <cstdlib>
+#include <memory>
 #include <optional>
-#include <vector>
 
 namespace orb {
 
@@ -17,7 +18,13 @@ class arrived_arguments {
     cdrStream& message() { return *message_; }
 
   private:
-    std::vector<char> bytes_;
+    void make_room(std::size_t size);
+
+    struct to_heap {
+        void operator()(char* block) const { std::free(block); }
+    };
+    std::unique_ptr<char, to_heap> bytes_;  // no vector, which would copy them whenever it grows
+    std::size_t room_ = 0;
     std::optional<cdrMemoryStream> copy_;
     cdrStream* message_;
 };

@@ -45,8 +45,9 @@ caller caller_of(omniCallHandle& call) {
     }
     if (const char* const address = call.peeraddress()) result.address = address;
     if (const char* const identity = call.peeridentity()) result.identity = identity;
-    const IOP::ServiceContextList& received =
-        omni::GIOP_S::downcast(&call.iop_s()->getStream())->service_contexts();
+    omni::GIOP_S& message = *omni::GIOP_S::downcast(&call.iop_s()->getStream());
+    result.waits = message.response_expected();
+    const IOP::ServiceContextList& received = message.service_contexts();
     for (CORBA::ULong i = 0; i < received.length(); ++i) {
         const auto& data = received[i].context_data;
         const auto* const bytes = reinterpret_cast<const char*>(data.get_buffer());

@@ -66,10 +66,12 @@ void message_values::write_octet(std::uint8_t value) {
 }
 
 std::string message_values::read_octets() {
-    // The count may be a lie, so there is room only for what can have come.
-    constexpr std::uint32_t piece = 1 << 20;
+    // The count may be a lie, so memory is touched only for what can have come.
+    constexpr std::uint32_t piece = 1 << 20, most_reserved = 64 * piece;
     std::string bytes;
-    for (std::uint32_t left = read_count(1); left != 0 && status() == failure::none;) {
+    std::uint32_t left = read_count(1);
+    guarded([&] { bytes.reserve(std::min(left, most_reserved)); });
+    while (left != 0 && status() == failure::none) {
         const std::uint32_t next = std::min(left, piece);
         left -= next;
         guarded([&] {

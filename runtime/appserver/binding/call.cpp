@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "../client/session.h"
+#include "awaitedcall.h"
 #include "callchain.h"
 #include "distrib/marshalerhalf.h"
 #include "engine/engine.h"
@@ -250,6 +251,8 @@ void component_call::invoke() {
                                 },
                             .one_way = is_posted_,
                             .contexts = contexts_of(session_, !is_posted_)};
+    const call_chain* const chain = session_->attached->find<call_chain>();
+    const awaited_call::entry waits(chain && !is_posted_ ? chain->awaited : nullptr, called_.get());
     outcome_ = orb::open_adapter()->invoke(called_.get(), call);
 }
 

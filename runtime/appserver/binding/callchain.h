@@ -9,14 +9,18 @@
 
 namespace appserver {
 
+class awaited_call;
+
 inline constexpr std::uint32_t transaction_context = 0, chain_context = 0x4F560001;
 inline constexpr std::size_t instance_id_size = 16;
 
 // Of the call that a component's session serves, or of what a client has begun.
 struct call_chain {
-    std::string instances;      // their ids, one behind the other
-    std::string transaction;    // as transactioncontext.h packs it
-    bool is_of_client = false;  // who has begun it
+    std::string instances;            // their ids, one behind the other
+    std::string transaction;          // as transactioncontext.h packs it
+    bool is_of_client = false;        // who has begun it
+    bool is_awaited = true;           // its caller wants an answer
+    awaited_call* awaited = nullptr;  // of the instance that serves the call
 };
 
 // Nobody waits for a call that is only posted.
@@ -34,7 +38,7 @@ inline std::string context_in(const orb::caller& from, std::uint32_t id) {
     return {};
 }
 inline call_chain chain_in(const orb::caller& from) {
-    return {context_in(from, chain_context), context_in(from, transaction_context)};
+    return {context_in(from, chain_context), context_in(from, transaction_context), false, from.waits};
 }
 
 // Who makes the call; empty for a client that is no instance.

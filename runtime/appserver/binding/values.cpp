@@ -362,7 +362,15 @@ void* value_reader::read_cell(std::uint16_t type) {
             shr_dec number;
             return take_decimal(from_.read_octets(), number) ? ob_dup_dec(session_, &number) : nullptr;
         }
-        case type_string: return ob_dup_string(session_, win::from_utf8(from_.read_string()).c_str());
+        case type_string: {
+            const std::string bytes = from_.read_string();
+            const std::size_t length = win::from_utf8(bytes, nullptr, 0);
+            char16_t* const text = ob_alloc_string(session_, static_cast<std::uint32_t>(length) + 1);
+            if (!text) return nullptr;
+            win::from_utf8(bytes, text, length);
+            text[length] = 0;
+            return text;
+        }
         case type_blob: {
             const std::string bytes = from_.read_octets();
             ob_blob* const blob = ob_alloc_blob(session_, static_cast<std::uint32_t>(bytes.size()));

@@ -19,6 +19,7 @@
 
 namespace appserver {
 
+using namespace std::chrono_literals;
 using std::chrono::steady_clock;
 
 std::string component::name() const { return owner.application() + "/" + win::to_utf8(class_name); }
@@ -192,20 +193,15 @@ std::int32_t hosted_object::ask(question event) {
 
 // ---- calls
 
-using caller_entry = std::unique_ptr<waiting_calls::entry>;
-
 class instance_call final : public orb::incoming_call {
   public:
-    instance_call(std::shared_ptr<instance> called, std::string_view operation, call_chain chain,
-                  caller_entry caller)
-        : called_(std::move(called)),
-          operation_(operation),
-          chain_(std::move(chain)),
-          caller_(std::move(caller)) {}
+    instance_call(std::shared_ptr<instance> called, std::string_view operation, call_chain chain)
+        : called_(std::move(called)), operation_(operation), chain_(std::move(chain)) {}
     ~instance_call() override { leave(); }
 
     void read_arguments(orb::stream& from) override {
-        lock_ = std::unique_lock(called_->lock_);
+        lock_ = called_->take_turn(chain_);
+        if (!lock_) return from.fail(orb::failure::bad_inv_order);
         if (const orb::failure why = called_->prepare(chain_.transaction, transaction_);
             why != orb::failure::none)
             return from.fail(why);
@@ -214,7 +210,8 @@ class instance_call final : public orb::incoming_call {
         if (!found) return from.fail(orb::failure::bad_operation);
         use_.emplace(object->session());
         object->session()->attached->get<call_chain>() = {chain_.instances + called_->id_, chain_.transaction,
-                                                          !chain_.transaction.empty()};
+                                                          !chain_.transaction.empty(), true,
+                                                          &called_->awaited_};
         call_ = slots::counted<hosted_call>(
             slots::make<hosted_call>(object->objects(), object->reference(), *found, object->its_component));
         if (!call_ || !call_->read(from)) from.fail(orb::failure::marshal);
@@ -272,7 +269,6 @@ class instance_call final : public orb::incoming_call {
         }
         if (lock_) {
             called_->last_use_ = steady_clock::now();
-            caller_ = nullptr;
             lock_.unlock();
         }
         if (free_one) called_->owner_.rest(std::move(free_one));
@@ -282,8 +278,7 @@ class instance_call final : public orb::incoming_call {
     const std::shared_ptr<instance> called_;
     const std::string operation_;
     const call_chain chain_;
-    caller_entry caller_;
-    std::unique_lock<std::mutex> lock_;
+    std::unique_lock<std::timed_mutex> lock_;
     std::shared_ptr<transaction> transaction_;
     std::optional<thread_use> use_;
     slots::counted<hosted_call> call_;
@@ -293,12 +288,13 @@ class instance_call final : public orb::incoming_call {
 // Without arguments; it gives the instance back.
 class ending_call final : public orb::incoming_call {
   public:
-    ending_call(server& owner, std::shared_ptr<instance> called, caller_entry caller)
-        : owner_(owner), called_(std::move(called)), caller_(std::move(caller)) {}
-    void read_arguments(orb::stream&) override {}
+    ending_call(server& owner, std::shared_ptr<instance> called, call_chain chain)
+        : owner_(owner), called_(std::move(called)), chain_(std::move(chain)) {}
+    void read_arguments(orb::stream& from) override {
+        if (!called_->take_turn(chain_)) from.fail(orb::failure::bad_inv_order);
+    }
     orb::outcome run() override {
         owner_.end(*called_);
-        caller_ = nullptr;
         return {};
     }
     void write_reply(orb::stream&) const override {}
@@ -306,19 +302,24 @@ class ending_call final : public orb::incoming_call {
   private:
     server& owner_;
     const std::shared_ptr<instance> called_;
-    caller_entry caller_;
+    const call_chain chain_;
 };
 
-// An operation that an instance refuses before it has its turn.
-class refused_call final : public orb::incoming_call {
+// Asked while the instance is busy.
+class ring_search final : public orb::incoming_call {
   public:
-    explicit refused_call(orb::failure why) : why_(why) {}
-    void read_arguments(orb::stream& from) override { from.fail(why_); }
-    orb::outcome run() override { return {why_}; }
-    void write_reply(orb::stream&) const override {}
+    explicit ring_search(std::shared_ptr<const awaited_call> awaited) : awaited_(std::move(awaited)) {}
+    std::size_t most_arguments() const override { return 1 << 16; }
+    void read_arguments(orb::stream& from) override { instances_ = from.read_octets(); }
+    orb::outcome run() override {
+        latest_ = awaited_->latest_in_ring(instances_);
+        return {};
+    }
+    void write_reply(orb::stream& to) const override { to.write_octets(latest_); }
 
   private:
-    const orb::failure why_;
+    const std::shared_ptr<const awaited_call> awaited_;
+    std::string instances_, latest_;
 };
 
 instance::instance(server& owner, std::unique_ptr<hosted_object> object, std::string user)
@@ -326,24 +327,36 @@ instance::instance(server& owner, std::unique_ptr<hosted_object> object, std::st
       id_(random_id()),
       component_(object->its_component),
       user_(std::move(user)),
+      awaited_(id_),
       object_(std::move(object)),
       last_use_(steady_clock::now()) {}
 
 std::string instance::repository_id() const { return component_.repository_id(); }
 
 std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, const orb::caller& from) {
-    call_chain chain = chain_in(from);
+    if (operation == ring_question)
+        return std::make_unique<ring_search>(
+            std::shared_ptr<const awaited_call>(shared_from_this(), &awaited_));
+    if (operation == ending_operation)
+        return std::make_unique<ending_call>(owner_, shared_from_this(), chain_in(from));
+    return std::make_unique<instance_call>(shared_from_this(), operation, chain_in(from));
+}
+
+std::unique_lock<std::timed_mutex> instance::take_turn(const call_chain& chain) {
+    constexpr auto longest_wait = 1min;
     const std::string caller = caller_in_chain(chain.instances);
-    caller_entry waits;
-    if (is_in_chain(chain.instances, id_) ||
-        (!caller.empty() && !(waits = owner_.waiting().begin(caller, id_)))) {
+    std::unique_lock<std::timed_mutex> turn(lock_, std::defer_lock);
+    if (!chain.is_awaited) turn.lock();
+    bool is_refused = is_in_chain(chain.instances, id_);
+    // Somebody who could not be asked may answer later.
+    for (auto pause = 0s; !turn && !is_refused && !turn.try_lock_for(pause);
+         pause = std::min(2 * pause + 1s, 10s))
+        is_refused =
+            caller.empty() ? awaited_.lasts(longest_wait) : awaited_.latest_in_ring(caller).ends_with(caller);
+    if (is_refused)
         log_line(u"A call in " + win::from_utf8(component_.name()) +
                  u" is refused: the component waits for the caller");
-        return std::make_unique<refused_call>(orb::failure::bad_inv_order);
-    }
-    if (operation == ending_operation)
-        return std::make_unique<ending_call>(owner_, shared_from_this(), std::move(waits));
-    return std::make_unique<instance_call>(shared_from_this(), operation, std::move(chain), std::move(waits));
+    return turn;
 }
 
 steady_clock::duration instance::idle_time() {

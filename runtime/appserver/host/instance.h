@@ -5,6 +5,7 @@
 
 #include <mutex>
 
+#include "../binding/awaitedcall.h"
 #include "../binding/callchain.h"
 #include "../client/session.h"
 #include "appserver/server.h"
@@ -144,8 +145,11 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
 
   private:
     friend class instance_call;
+    friend class ending_call;
     friend class transaction_share;
 
+    // Waits for the calls before. Null when one of these waits for the caller.
+    std::unique_lock<std::timed_mutex> take_turn(const call_chain& chain);
     // With the lock. The call belongs to the transaction, if there is one.
     orb::failure prepare(const std::string& context, std::shared_ptr<transaction>& its_transaction);
 
@@ -153,7 +157,8 @@ class instance final : public orb::servant, public std::enable_shared_from_this<
     const std::string id_;
     component& component_;
     const std::string user_;
-    std::mutex lock_;  // for what follows, held during a call
+    awaited_call awaited_;
+    std::timed_mutex lock_;  // for what follows, held during a call
     std::unique_ptr<hosted_object> object_;
     std::shared_ptr<transaction> transaction_;
     bool is_over_ = false;
@@ -173,7 +178,7 @@ class transaction_share {
 
   private:
     const std::shared_ptr<instance> member_;
-    const std::unique_lock<std::mutex> lock_;
+    const std::unique_lock<std::timed_mutex> lock_;
     std::optional<thread_use> use_;
 };
 

@@ -31,7 +31,6 @@
 #include "instance.h"
 #include "names.h"
 #include "transactions.h"
-#include "waitingcalls.h"
 
 namespace appserver {
 
@@ -71,7 +70,6 @@ class server final : public hosted_program {
     // Its client needs it no more, if there is one. It serves another one, or ends.
     void rest(std::unique_ptr<hosted_object> object);
     transaction_service& transactions() { return *transactions_; }
-    waiting_calls& waiting() { return waiting_; }
 
   private:
     void add_own_objects();
@@ -89,7 +87,6 @@ class server final : public hosted_program {
     std::map<std::string, held_reference, std::less<>> own_objects_;  // that are looked up as components are
     bound_names names_;
     std::unique_ptr<transaction_service> transactions_;
-    waiting_calls waiting_;
 
     std::mutex lock_;  // for what follows; nothing is called under it
     std::set<std::shared_ptr<instance>> instances_;

@@ -6,6 +6,11 @@ global type desk from window
     event ping (long times)
 end type
 
+event timer
+    Timer(0)
+    title = "Rung"
+end event
+
 event ping
     title = "Pinged"
 end event

@@ -1,0 +1,2 @@
+global type faults from application
+end type
