@@ -41,6 +41,17 @@ public subroutine test_rows_come_and_go ()
     store.Retrieve("o")                                 // => long -1
 end subroutine
 
+public subroutine test_a_failed_retrieval_ends_on_a_row_that_is_there ()
+    begin()
+    store.Retrieve("o")                                 // => long 2
+    insert into orders values (4, 'Dan', null, 1, 'o'), (5, 'Eve', 'no date', 1, 'o') using books;
+    store.goes_along = true
+    store.told = ""
+    store.Retrieve("o")                                 // => long -1
+    store.GetRow()                                      // => long 2
+    store.told                                          // => "start row1 row2 1to2 at2 row3 2to3 at3 error at2 "
+end subroutine
+
 public subroutine test_changes_are_written ()
     begin()
     store.Retrieve("o")
