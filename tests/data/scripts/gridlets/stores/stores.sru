@@ -295,6 +295,21 @@ public subroutine test_children_and_copies ()
     offered.RowCount()                                  // => long 0
 end subroutine
 
+public subroutine test_what_a_column_offers_is_written_as_all_else ()
+    datastore holder = create datastore
+    gridletchild offered
+    holder.Create("string kind child 'rates'")          // => integer 1
+    holder.GetChild("kind", offered)                    // => integer 1
+    offered.InsertRow(0)
+    offered.SetItem(1, "code", "x")
+    offered.SetItem(1, "rate", 2.5)
+    holder.InsertRow(0)
+    holder.SetItem(1, 1, "x")
+    holder.GetItemFormattedString(1, 1)                 // => 2.50
+    holder.SetCultureFormat("de-DE")                    // => integer 1
+    holder.GetItemFormattedString(1, 1)                 // => "2,50"
+end subroutine
+
 public subroutine test_states_find_their_entry ()
     blob state
     datastore other = create datastore
