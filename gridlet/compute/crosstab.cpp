@@ -8,10 +8,11 @@ namespace {
 
 class crosstab_maker {
   public:
-    crosstab_maker(crosstab_source& from, host* session, bool only_computing)
+    crosstab_maker(crosstab_source& from, host* session, bool only_computing, const shr::country& seen_in)
         : from_(from),
           session_(session),
           only_computing_(only_computing),
+          seen_in_(seen_in),
           by_(from.of, from.rows, session, only_computing) {
         quillon::report mistakes;
         const scope names{from.of, session, only_computing};
@@ -127,11 +128,12 @@ class crosstab_maker {
         return made;
     }
 
-    // "state_paid", and "paid" stands above it.
+    // "state_paid", and "paid" stands above it. Scripts find the name in every country.
     element value_column(const element& of, const value& item, const definition& others) const {
-        const std::u16string shown = shown_text(of, item, shr::plain_country);
+        const std::u16string shown = shown_text(of, item, seen_in_);
         std::u16string name = of.name + u"_";
-        for (const char16_t each : shown) name += quillon::is_name(std::u16string{u'a', each}) ? each : u'_';
+        for (const char16_t each : shown_text(of, item, shr::plain_country))
+            name += quillon::is_name(std::u16string{u'a', each}) ? each : u'_';
         for (int i = 2; others.find(name); ++i) name += quillon::digits(i);
         element made = column_for(summed_ ? *summed_ : of, name, from_.of.elements[cell_].type.type);
         made.set.erase(property::values);
@@ -169,6 +171,7 @@ class crosstab_maker {
     crosstab_source& from_;
     host* const session_;
     const bool only_computing_;
+    const shr::country& seen_in_;
     calculator by_;
     std::optional<element> summed_;
     std::size_t cell_ = 0;  // in the definition, while this lasts
@@ -176,8 +179,9 @@ class crosstab_maker {
 
 }  // namespace
 
-bool make_crosstab(crosstab_source& from, host* session, bool only_computing, crosstab_source& made) {
-    return from.of.crosstab && crosstab_maker(from, session, only_computing).make(made);
+bool make_crosstab(crosstab_source& from, host* session, bool only_computing, const shr::country& seen_in,
+                   crosstab_source& made) {
+    return from.of.crosstab && crosstab_maker(from, session, only_computing, seen_in).make(made);
 }
 
 }  // namespace gridlet

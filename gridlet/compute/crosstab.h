@@ -4,6 +4,7 @@
 #pragma once
 
 #include "calculator.h"
+#include "shr/country.h"
 
 namespace gridlet {
 
@@ -13,8 +14,9 @@ struct crosstab_source {
 };
 
 // False when its columns or its expression are not there, or a function has failed. The source's rows change
-// their order, and those that its filter leaves out count nowhere.
+// their order, and those that its filter leaves out count nowhere. The values that stand above the columns
+// are written as in that country.
 [[nodiscard]] bool make_crosstab(crosstab_source& from, host* session, bool only_computing,
-                                 crosstab_source& made);
+                                 const shr::country& seen_in, crosstab_source& made);
 
 }  // namespace gridlet

@@ -18,7 +18,8 @@ std::int32_t object::show_crosstab() {
     if (is_first) keep(property::filter, crosstab_->of.whole);
     {
         const row_lock lock(data_);
-        if (!make_crosstab(*crosstab_, &host_, is_from_outside_, made) || has_ended()) return answer::failed;
+        if (!make_crosstab(*crosstab_, &host_, is_from_outside_, country(), made) || has_ended())
+            return answer::failed;
     }
     if (!is_first) keep(property::filter, made.of.whole);
     if (!is_first || earlier[property::sort] != crosstab_->of.whole[property::sort])

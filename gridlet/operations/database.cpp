@@ -13,9 +13,14 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
                            : database_.retrieve(definition_, data_->rows, arguments);
     }
     if (crosstab_ && !has_ended() && answer >= 0) answer = show_crosstab();
-    if (answer < 0 || has_ended()) return answer;
-    selected_.clear();
-    return show_retrieved();
+    if (has_ended()) return answer;
+    if (answer >= 0) {
+        selected_.clear();
+        return show_retrieved();
+    }
+    // A script may have gone to one of the rows that did not stay.
+    keep_current_row();
+    return tell_row(answer);
 }
 
 std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mistake) {

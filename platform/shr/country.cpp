@@ -138,6 +138,15 @@ constexpr std::array<std::u16string_view, 12> month_names{
 constexpr std::array<std::u16string_view, 7> day_names{u"Sunday",   u"Monday", u"Tuesday", u"Wednesday",
                                                        u"Thursday", u"Friday", u"Saturday"};
 
+// ICU has the script behind the language, as in sr_Latn_RS, and the C library at the end: sr_RS@latin.
+std::string with_script(std::string locale, std::string_view name) {
+    constexpr std::pair<std::string_view, const char*> scripts[]{
+        {"@latin", "_Latn"}, {"@cyrillic", "_Cyrl"}, {"@devanagari", "_Deva"}};
+    for (const auto& [ending, script] : scripts)
+        if (name.ends_with(ending)) locale.insert(std::min(locale.find('_'), locale.size()), script);
+    return locale;
+}
+
 bool ends_group(char16_t unit, const country& there) {
     return is_any_blank(unit) || unit == u'\'' || unit == 0x2019 || (unit == u'.' && there.point != u'.');
 }
@@ -161,6 +170,7 @@ const country* find_country(std::string_view name) {
     std::string locale(name.substr(0, name.find_first_of(".@")));
     std::ranges::replace(locale, '-', '_');
     if (locale.empty() || locale == "C" || locale == "POSIX") return &plain_country;
+    locale = with_script(std::move(locale), name);
     static std::mutex lock;
     static auto& all = *new std::map<std::string, std::unique_ptr<known_country>>;
     const std::lock_guard locked(lock);

@@ -81,19 +81,30 @@ class letter_printing::work {
 letter_printing::letter_printing(const contents& of, std::shared_ptr<rows> from, page_event tell)
     : of_(of), rows_(std::move(from)), tell_(std::move(tell)), letter_(of) {}
 
+// 0 when it has gone. Mostly it is the row behind the last one, or some before that.
+std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t last) const {
+    const std::int32_t count = rows_->count(), likely = std::min(last + 1, count);
+    for (std::int32_t row = likely; row > 0; --row)
+        if (rows_->id(row) == id) return row;
+    for (std::int32_t row = likely + 1; row <= count; ++row)
+        if (rows_->id(row) == id) return row;
+    return 0;
+}
+
+// The scripts between may add rows, move them and take them away, also that of the letter.
 std::int32_t letter_printing::print(const print_choice& how) {
-    const std::int32_t letters = rows_ ? rows_->count() : 1;
-    if (letters == 0) return answer::nothing;
-    work on(how, of_.page, letters);
+    std::vector<std::uint32_t> letters(rows_ ? static_cast<std::size_t>(rows_->count()) : 1);
+    for (std::int32_t row = 0; rows_ && row < std::ssize(letters); ++row)
+        letters[static_cast<std::size_t>(row)] = rows_->id(row + 1);
+    if (letters.empty()) return answer::nothing;
+    work on(how, of_.page, static_cast<std::int32_t>(letters.size()));
     if (!on.has_job()) return answer::failed;
-    // The scripts between may take rows away, also that of the letter.
-    std::int32_t row = 1;
-    for (std::int32_t letter = 1; letter <= letters && (!rows_ || row <= rows_->count()); ++letter) {
-        const std::uint32_t next = rows_ ? rows_->id(row + 1) : 0;
+    std::int32_t last = 0;
+    for (const std::uint32_t each : letters) {
+        const std::int32_t row = rows_ ? place_of(each, last) : 1;
+        if (!row) continue;
         if (!print_letter(row, on)) return on.end(false);
-        std::int32_t place = next ? row + 1 : 0;
-        while (place > 0 && rows_->id(place) != next) --place;
-        row = place > 0 ? place : row + 1;
+        last = row;
     }
     return on.end(true);
 }

@@ -4,8 +4,8 @@
 //     printing.print({.title = u"Invoices"});
 //
 // Scripts run between the pages. They may change the data of fields in the header or footer that they are
-// told of
-// (`change_data`), and may end the control: whoever owns the printing keeps it until `print` has answered.
+// told of (`change_data`), and may end the control: whoever owns the printing keeps it until `print` has
+// answered.
 #pragma once
 
 #include <functional>
@@ -47,6 +47,7 @@ class letter_printing {
 
   private:
     class work;
+    std::int32_t place_of(std::uint32_t id, std::int32_t last) const;
     bool print_letter(std::int32_t row, work& on);
     bool tell_page(band which, const told_page& page);
 

@@ -109,4 +109,11 @@ TEST(Countries, WriteAndReadTheirNumbersAndDates) {
     EXPECT_FALSE(shr::find_country("xx_YY"));
 }
 
+// Some languages have two.
+TEST(Countries, WriteInTheScriptOfTheLocale) {
+    EXPECT_EQ(date_through(u"mmmm", *shr::find_country("sr_RS.UTF-8")), u"март");
+    EXPECT_EQ(date_through(u"mmmm", *shr::find_country("sr_RS.UTF-8@latin")), u"mart");
+    EXPECT_EQ(date_through(u"mmmm", *shr::find_country("uz_UZ@cyrillic")), u"март");
+}
+
 }  // namespace

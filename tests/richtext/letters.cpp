@@ -132,6 +132,34 @@ TEST(Letters, LeaveNobodyOutWhenTheirRowsGo) {
               "7.00\n1\n\fHeader\nDear Mary\nYou owe 1,000.00\n1\n\f");
 }
 
+TEST(Letters, GoOnceToEachRowThatStays) {
+    using table = decltype(customers::all);
+    const std::pair<void (*)(table&), std::string> cases[] = {
+        {[](table& all) { all.erase(all.begin() + 1); }, "Ada Mary "},
+        {[](table& all) { all.erase(all.begin(), all.begin() + 2); }, "Ada Mary "},
+        {[](table& all) {
+             all.insert(all.begin(), {u"Zoe", u"1.00"});
+         },
+         "Ada Grace Mary "},
+        {[](table& all) { std::ranges::reverse(all); }, "Ada Grace Mary "}};
+    for (const auto& [change, names] : cases) {
+        const auto from = std::make_shared<customers>();
+        bool has_changed = false;
+        letter_printing printing(letter(), from, [&](band, const told_page&) {
+            if (!std::exchange(has_changed, true)) change(from->all);
+            return true;
+        });
+        std::string pdf, found;
+        ASSERT_EQ(printing.print({.settings = {.bytes = &pdf}}), answer::done);
+        const std::string text = text_of_bytes(pdf), before = "Dear ";
+        for (std::size_t at = 0; (at = text.find(before, at)) != text.npos;) {
+            at += before.size();
+            found += text.substr(at, text.find('\n', at) - at) + ' ';
+        }
+        EXPECT_EQ(found, names);
+    }
+}
+
 // Whoever has chosen a size keeps it.
 TEST(Letters, HaveThePaperOfTheUsualPrinter) {
     const tests::print_server server;

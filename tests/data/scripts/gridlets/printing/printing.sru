@@ -100,3 +100,12 @@ public subroutine test_a_crosstab ()
     store.GetItemDecimal(1, "high_1")                   // => decimal 1035.00
     store.Sort()                                        // => integer 1
 end subroutine
+
+public subroutine test_values_above_a_crosstab_are_written_as_below ()
+    string columns = "select city, '2026-03-05', amount from sales~nend retrieve~nstring city~ndate day~nlong amount~n"
+    begin()
+    store.Create("retrieve~n" + columns + "crosstab city by day amount")     // => integer 1
+    store.SetCultureFormat("de-DE")                     // => integer 1
+    store.Retrieve()                                    // => long 3
+    store.Describe("day_2026_03_05 label")              // => 05.03.2026
+end subroutine

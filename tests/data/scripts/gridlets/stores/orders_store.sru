@@ -3,6 +3,7 @@ global type orders_store from datastore
     string gridletname = "orders"
     string told
     long answer
+    boolean goes_along
 end type
 
 event retrievestart
@@ -12,6 +13,7 @@ end event
 
 event retrieverow
     told += "row" + String(row) + " "
+    if goes_along then SetRow(row)
 end event
 
 event retrieveend

@@ -41,6 +41,17 @@ public subroutine test_rows_come_and_go ()
     store.Retrieve("o")                                 // => long -1
 end subroutine
 
+public subroutine test_a_failed_retrieval_ends_on_a_row_that_is_there ()
+    begin()
+    store.Retrieve("o")                                 // => long 2
+    insert into orders values (4, 'Dan', null, 1, 'o'), (5, 'Eve', 'no date', 1, 'o') using books;
+    store.goes_along = true
+    store.told = ""
+    store.Retrieve("o")                                 // => long -1
+    store.GetRow()                                      // => long 2
+    store.told                                          // => "start row1 row2 1to2 at2 row3 2to3 at3 error at2 "
+end subroutine
+
 public subroutine test_changes_are_written ()
     begin()
     store.Retrieve("o")
@@ -282,6 +293,21 @@ public subroutine test_children_and_copies ()
     other.GetItemString(1, "state")                     // => x
     destroy holder
     offered.RowCount()                                  // => long 0
+end subroutine
+
+public subroutine test_what_a_column_offers_is_written_as_all_else ()
+    datastore holder = create datastore
+    gridletchild offered
+    holder.Create("string kind child 'rates'")          // => integer 1
+    holder.GetChild("kind", offered)                    // => integer 1
+    offered.InsertRow(0)
+    offered.SetItem(1, "code", "x")
+    offered.SetItem(1, "rate", 2.5)
+    holder.InsertRow(0)
+    holder.SetItem(1, 1, "x")
+    holder.GetItemFormattedString(1, 1)                 // => 2.50
+    holder.SetCultureFormat("de-DE")                    // => integer 1
+    holder.GetItemFormattedString(1, 1)                 // => "2,50"
 end subroutine
 
 public subroutine test_states_find_their_entry ()
