@@ -84,18 +84,11 @@ class Handler(Mailbox):
         relay_ = shr::watched_program::start({words, {"PYTHONPATH=" + folder_.path().string()}});
     }
 
-    std::string configuration() const {
-        std::string text = R"(protocols = imap submission
-listen = 127.0.0.1
-ssl_cert = <FOLDER/certificate
+    // Version 2.4 reads no settings of 2.3.
+    static constexpr const char* settings_2_3 = R"(ssl_cert = <FOLDER/certificate
 ssl_key = <FOLDER/key
 disable_plaintext_auth = no
-auth_failure_delay = 0
-base_dir = FOLDER/run
-log_path = FOLDER/log
 mail_location = maildir:FOLDER/mail
-first_valid_uid = 1
-hostname = localhost
 passdb {
   driver = static
   args = password=secret
@@ -104,6 +97,37 @@ userdb {
   driver = static
   args = uid=UID gid=GID home=FOLDER
 }
+)";
+    static constexpr const char* settings_2_4 = R"(dovecot_config_version = 2.4.0
+dovecot_storage_version = 2.4.0
+ssl_server_cert_file = FOLDER/certificate
+ssl_server_key_file = FOLDER/key
+auth_allow_cleartext = yes
+mail_driver = maildir
+mail_path = FOLDER/mail
+passdb static {
+  password = secret
+}
+userdb static {
+  fields {
+    uid = UID
+    gid = GID
+    home = FOLDER
+  }
+}
+)";
+
+    std::string configuration() const {
+        const auto version =
+            shr::watched_program::start({{"/usr/sbin/dovecot", "--version"}, {}, "", {STDOUT_FILENO}});
+        std::string text = version->read_rest(STDOUT_FILENO).starts_with("2.3") ? settings_2_3 : settings_2_4;
+        text += R"(protocols = imap submission
+listen = 127.0.0.1
+auth_failure_delay = 0
+base_dir = FOLDER/run
+log_path = FOLDER/log
+first_valid_uid = 1
+hostname = localhost
 service anvil {
   chroot =
   unix_listener anvil-auth-penalty {

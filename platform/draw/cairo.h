@@ -21,7 +21,7 @@ inline const win::late_library& cairo_library() {
             scale) f(rotate) f(set_source_rgba) f(set_source_surface) f(set_source) f(set_operator)          \
             f(set_line_width) f(set_line_cap) f(set_line_join) f(set_dash) f(set_antialias) f(push_group) f( \
                 pop_group_to_source) f(mask_surface) f(set_font_face) f(set_font_matrix) f(set_font_options) \
-                f(show_glyphs) f(get_source) f(clip_extents) f(show_page) f(device_to_user) f(               \
+                f(show_glyphs) f(glyph_path) f(get_source) f(clip_extents) f(show_page) f(device_to_user) f( \
                     device_to_user_distance) f(user_to_device) f(pattern_set_extend) f(pattern_set_filter)   \
                     f(pattern_set_matrix) f(image_surface_create_for_data) f(image_surface_create) f(        \
                         image_surface_get_data) f(image_surface_get_stride) f(surface_mark_dirty)            \

@@ -180,10 +180,11 @@ cairo_font_face_t* cairo_face_of(const typeface& face) {
     return found;
 }
 
-// Text that cairo draws has no hints, since nothing there lies on whole pixels.
+// Text that cairo draws has no hints, since nothing there lies on whole pixels. Its outlines are filled, but
+// on paper: older versions put each glyph on whole pixels, and the letters of turned texts dance.
 class cairo_writer {
   public:
-    cairo_writer(cairo_t* on, const scaled_font& font) : on_(on) {
+    cairo_writer(cairo_t* on, const scaled_font& font, bool paper) : on_(on), paper_(paper) {
         cairo_font_options_t* const options = cairo().font_options_create();
         cairo().font_options_set_hint_style(options, CAIRO_HINT_STYLE_NONE);
         cairo().font_options_set_hint_metrics(options, CAIRO_HINT_METRICS_OFF);
@@ -209,11 +210,19 @@ class cairo_writer {
 
   private:
     void flush() {
-        if (!glyphs_.empty()) cairo().show_glyphs(on_, glyphs_.data(), static_cast<int>(glyphs_.size()));
+        if (glyphs_.empty()) return;
+        const auto count = static_cast<int>(glyphs_.size());
+        if (paper_ || !face_->has_plain_outlines()) {
+            cairo().show_glyphs(on_, glyphs_.data(), count);
+        } else {
+            cairo().glyph_path(on_, glyphs_.data(), count);
+            cairo().fill(on_);
+        }
         glyphs_.clear();
     }
 
     cairo_t* const on_;
+    const bool paper_;
     const typeface* face_ = nullptr;
     std::vector<cairo_glyph_t> glyphs_;
 };
@@ -244,7 +253,7 @@ void painter::write(const rectangle& area, std::u16string_view text, const font&
         const double foot = piece.at.y + font.ascent();
         if (s.by_cairo()) {
             s.set_source(s.context(), ink);
-            cairo_writer writer(s.context(), font);
+            cairo_writer writer(s.context(), font, s.paper);
             each_glyph(font, piece.text, options.right_to_left,
                        [&](const typeface& face, std::uint32_t glyph, double x, double y) {
                            writer.glyph(face, glyph, piece.at.x + x, foot + y);

@@ -183,6 +183,8 @@ std::uint32_t typeface::glyph(char32_t letter) const {
     return found || letter > 0xFF ? found : freetype().Get_Char_Index(face_, 0xF000 + letter);
 }
 
+bool typeface::has_plain_outlines() const { return FT_IS_SCALABLE(face_) && !FT_HAS_COLOR(face_); }
+
 double typeface::advance(std::uint32_t glyph) const {
     const std::lock_guard hold(lock_);
     FT_Fixed units = 0;

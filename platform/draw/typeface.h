@@ -69,6 +69,7 @@ class typeface {
     double average_width() const { return average_width_; }  // of usual English text
     double underline() const { return underline_; }          // below the foot of the letters
     double underline_height() const { return underline_height_; }
+    bool has_plain_outlines() const;  // neither pictures nor colours
     const std::string& family() const { return family_; }
     bool same_file(const typeface& other) const { return file_ == other.file_; }
     _FcPattern* pattern() const { return pattern_; }

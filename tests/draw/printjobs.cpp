@@ -47,9 +47,7 @@ TEST_F(PrintJobs, WriteAFile) {
     EXPECT_EQ(job->page_number(), 3);
     EXPECT_FALSE(std::filesystem::exists(file));
     EXPECT_TRUE(job->close());
-    const std::string pdf = text_of(file);
-    EXPECT_EQ(pdf.substr(0, 5), "%PDF-");
-    EXPECT_NE(pdf.find("/Count 3"), std::string::npos);
+    EXPECT_EQ(std::system(("pdfinfo " + file + " | grep -q 'Pages: *3$'").c_str()), 0);
     EXPECT_EQ(files(), 1);
     EXPECT_FALSE(job->close());
 

@@ -35,8 +35,10 @@ class Archives : public testing::Test {
         text << std::ifstream(folder_ / name, std::ios::binary).rdbuf();
         return text.str();
     }
+    // SEVENZIP is called 7zz in Debian 12, and 7z later.
     void run(const std::string& command) {
-        const std::string line = "cd '" + folder_.string() + "' && (" + command + ") >/dev/null 2>&1";
+        const std::string line = "export SEVENZIP=$(command -v 7zz || command -v 7z); cd '" +
+                                 folder_.string() + "' && (" + command + ") >/dev/null 2>&1";
         ASSERT_EQ(std::system(line.c_str()), 0) << command;
     }
     void python(const std::string& script) {
@@ -73,8 +75,8 @@ std::string content(shr::archive_reader& archive, std::u16string_view name) {
 
 TEST_F(Archives, OfOtherProgramsAreRead) {
     for (const std::string command :
-         {"bsdtar -cf x.zip --format zip", "7zz a x.7z", "tar -cf x.tar", "tar -czf x.tgz", "tar -cJf x.txz",
-          "tar -cjf x.tbz", "zip -r x.zip", "bsdtar -cf x.tar --format ustar"}) {
+         {"bsdtar -cf x.zip --format zip", "$SEVENZIP a x.7z", "tar -cf x.tar", "tar -czf x.tgz",
+          "tar -cJf x.txz", "tar -cjf x.tbz", "zip -r x.zip", "bsdtar -cf x.tar --format ustar"}) {
         SCOPED_TRACE(command);
         const std::string name = command.substr(
             command.find(" x.") + 1, command.find(' ', command.find(" x.") + 1) - command.find(" x.") - 1);
@@ -164,7 +166,7 @@ class listener : public shr::archive_watcher {
 TEST_F(Archives, AreUnpacked) {
     run("chmod 755 in/empty && touch -d @1234567890 in/long.txt && cd in && bsdtar -cf ../x.zip --format zip "
         "* &&"
-        "tar -cf ../x.tar . && 7zz a ../x.7z .");
+        "tar -cf ../x.tar . && $SEVENZIP a ../x.7z .");
     for (const std::string name : {"x.zip", "x.tar", "x.7z"}) {
         SCOPED_TRACE(name);
         run("rm -rf out && mkdir -p out && echo old > out/long.txt");
@@ -281,7 +283,7 @@ TEST_F(Archives, ArePackedForOtherPrograms) {
     const std::u16string all[] = {path("in")}, one[] = {path("in/long.txt")};
     run("chmod 755 in/empty && touch -d @1234567890 in/long.txt");
     for (const auto& [name, unpack] : {std::pair<std::string, std::string>("x.zip", "unzip ../x.zip"),
-                                       {"x.7z", "7zz x ../x.7z"},
+                                       {"x.7z", "$SEVENZIP x ../x.7z"},
                                        {"x.tar", "tar xf ../x.tar"},
                                        {"x.TGZ", "tar xzf ../x.TGZ"},
                                        {"x.tar.bz2", "tar xjf ../x.tar.bz2"},
@@ -297,13 +299,14 @@ TEST_F(Archives, ArePackedForOtherPrograms) {
     ASSERT_EQ(shr::pack_archive(one, path("long.txt.gz")), archive_failure::none);
     run("gzip -dc long.txt.gz | cmp - in/long.txt");
     ASSERT_EQ(shr::pack_archive(one, path("locked.zip"), {.password = u"geheim"}), archive_failure::none);
-    run("7zz t -pgeheim locked.zip && 7zz l -slt locked.zip | grep AES-256 && ! 7zz t -pother locked.zip");
+    run("$SEVENZIP t -pgeheim locked.zip && $SEVENZIP l -slt locked.zip | grep AES-256 && ! $SEVENZIP t "
+        "-pother locked.zip");
 }
 
 // Also what is an archive itself, or looks like an empty one.
 TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
     using enum shr::archive_kind;
-    run("cd in && zip -r ../a.docx Übung && 7zz a ../a.7z Übung && tar -cf ../a.tar Übung empty && "
+    run("cd in && zip -r ../a.docx Übung && $SEVENZIP a ../a.7z Übung && tar -cf ../a.tar Übung empty && "
         "gzip -c ../a.tar > ../a.tgz && head -c 2400 /dev/zero > ../a.zeros && cat ../a.tar ../a.tgz > "
         "../a.two");
     const std::u16string all[] = {path("in/Übung"), path("a.zeros")};
@@ -315,7 +318,7 @@ TEST_F(Archives, GiveSingleFilesBackAsTheyWere) {
                                                  {bzip2, ".bz2", "bzip2 -dc"},
                                                  {xz, ".xz", "xz -dc"},
                                                  {zip, ".zip", "unzip -p"},
-                                                 {seven_zip, ".7z", "7zz e -so"},
+                                                 {seven_zip, ".7z", "$SEVENZIP e -so"},
                                                  {tar, ".tar", "tar -xOf"}}) {
         for (const std::string& name : names) {
             SCOPED_TRACE(name + ending);
@@ -342,7 +345,7 @@ TEST_F(Archives, OfSeveralFilesComeBackAsFiles) {
         ASSERT_EQ(shr::pack_archive(all, path("x.any"), {.format = format}), archive_failure::none);
         run("rm -rf out && mkdir out && cd out && tar x" + std::string(flag) +
             "f ../x.any && diff -r ../in in");
-        run("7zz t x.any");
+        run("$SEVENZIP t x.any");
         run("rm -rf out");
         EXPECT_EQ(shr::unpack_archive(path("x.any"), u"", path("out")), archive_failure::none);
         run("diff -r in out/in");

@@ -309,7 +309,10 @@ class SecuredHttp : public testing::Test {
             "cd " + folder.string() +
             " && openssl req -x509 -newkey ec -pkeyopt ec_paramgen_curve:P-256 -nodes -keyout key -out good"
             " -subj /CN=test -addext subjectAltName=IP:127.0.0.1 2>/dev/null"
-            " && openssl x509 -in good -signkey key -days -1 -out expired 2>/dev/null";
+            // Older versions know no dates there, newer ones no negative days.
+            " && openssl x509 -in good -signkey key -out expired -not_before 20200101000000Z -not_after "
+            "20210101000000Z 2>/dev/null || openssl x509 -in good -signkey key -days -1 -out expired "
+            "2>/dev/null";
         EXPECT_EQ(std::system(make.c_str()), 0);
         std::ofstream(folder / "page") << "HTTP/1.0 200 OK\r\n\r\npage";
         std::ofstream(folder / "away") << "HTTP/1.0 302 Found\r\nLocation: http://127.0.0.1/page\r\n\r\n";

@@ -170,7 +170,7 @@ class network_adapter final : public adapter {
             prepare_ssl();
             orb_ = CORBA::ORB_init(count, arguments.data());
             omniORB::installTransientExceptionHandler(nullptr, try_again);
-            send_contexts();
+            exchange_contexts();
             make_room_for_clients();
             check_ssl_hosts();
             // What the ORB's threads work with is taken apart at the end of the process: they stand still

@@ -28,6 +28,16 @@ CORBA::Boolean add_contexts(omni::omniInterceptors::clientSendRequest_T::info_T&
     return true;
 }
 
+// Clients that don't say how they write letters use these. The ORB's default is meant for servers, but counts
+// for clients, too, since omniORB 4.3.
+CORBA::Boolean expect_standard_letters(omni::omniInterceptors::serverAcceptConnection_T::info_T& info) {
+    omni::giopStrand& client = info.strand;
+    client.version = {1, 2};
+    client.tcs_c = omni::omniCodeSet::getTCS_C(omni::omniCodeSet::ID_8859_1, client.version);
+    client.tcs_selected = true;
+    return true;
+}
+
 }  // namespace
 
 sent_contexts::sent_contexts(const std::vector<service_context>& contexts) : before_(sent) {
@@ -35,7 +45,10 @@ sent_contexts::sent_contexts(const std::vector<service_context>& contexts) : bef
 }
 sent_contexts::~sent_contexts() { sent = before_; }
 
-void send_contexts() { omniORB::getInterceptors()->clientSendRequest.add(add_contexts); }
+void exchange_contexts() {
+    omniORB::getInterceptors()->clientSendRequest.add(add_contexts);
+    omniORB::getInterceptors()->serverAcceptConnection.add(expect_standard_letters);
+}
 
 caller caller_of(omniCallHandle& call) {
     caller result;

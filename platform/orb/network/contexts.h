@@ -20,7 +20,7 @@ class sent_contexts {
 };
 
 // Once, when the ORB has started.
-void send_contexts();
+void exchange_contexts();
 caller caller_of(omniCallHandle& call);
 
 }  // namespace orb

@@ -2,6 +2,7 @@
 // next to the page. Without TCS_MULTILINE there is one row, in which two arrows lead to what has no room.
 #include <algorithm>
 #include <numeric>
+#include <optional>
 
 #include "draw/text.h"
 #include "gui/accessible.h"
@@ -207,7 +208,8 @@ void tabs_control::paint_title(draw::painter& on, int place, state how) {
     const auto origin = on.move_origin(!upright() ? whole.corner()
                                        : left     ? draw::point{whole.left, whole.bottom}
                                                   : draw::point{whole.right, whole.top});
-    const auto turned = on.turn(!upright() ? 0 : left ? -90 : 90);
+    std::optional<draw::painter::scope> turned;  // texts that are not are sharper
+    if (upright()) turned.emplace(on.turn(left ? -90 : 90));
     draw::rectangle room = upright() ? draw::rectangle{0, 0, whole.height(), whole.width()}
                                      : draw::rectangle{0, 0, whole.width(), whole.height()};
     if (how & state::focused) theme::paint(on, theme::part::focus, state::focused, room.shrunk(4));
