@@ -64,6 +64,34 @@ TEST(EditMasks, TakeKeys) {
     EXPECT_EQ(text_of(due), u"01") << "what was chosen stays chosen";
 }
 
+// Who clicks into a field may want to write that one, or all of them.
+TEST(EditMasks, TakeWholeDatesInAnyField) {
+    using enum mask_kind;
+    const struct {
+        mask_kind kind;
+        const char16_t *mask, *value;
+        int caret;
+        const char16_t *typed, *text;
+    } cases[]{
+        {date, u"dd.mm.yyyy", u"2026-01-02", 6, u"31.12.2025", u"31.12.2025"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 3, u"31.12.2025", u"31.12.2025"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 6, u"2031", u"02.01.2031"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 6, u"2031.", u"02.01.2031"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 3, u"5.2031", u"02.05.2031"},
+        {date, u"yyyy-mm-dd", u"2026-01-02", 8, u"2025-12-31", u"2025-12-31"},
+        {time, u"hh:mm", u"08:30", 3, u"17:45", u"17:45"},
+    };
+    for (const auto& each : cases) {
+        form form;
+        user user;
+        const HWND edit = add_mask(form, {10, 10, 200, 32}, each.kind, each.mask, each.value);
+        SetFocus(edit);
+        SendMessageW(edit, EM_SETSEL, static_cast<WPARAM>(each.caret), each.caret);
+        user.type(each.typed);
+        EXPECT_EQ(text_of(edit), each.text) << testing::PrintToString(each.typed);
+    }
+}
+
 TEST(EditMasks, HaveButtons) {
     form form;
     user user;

@@ -133,7 +133,7 @@ TEST(TextMasks, TakeDatesInAnyOrder) {
         masked_text made = mask->replaced(mask->shown(u""), 0, 10, each.written);
         EXPECT_EQ(made.text.insert(made.caret, u"|"), each.text);
     }
-    for (const char16_t* none : {u"2026031", u"20260231", u"31022026", u"99999999", u"991231"}) {
+    for (const char16_t* none : {u"2026031", u"2022031", u"20260231", u"31022026", u"99999999", u"991231"}) {
         const auto mask = make(mask_kind::date, u"dd.mm.yyyy");
         EXPECT_EQ(mask->value(mask->replaced({}, 0, 0, none).text), u"") << testing::PrintToString(none);
     }

@@ -28,7 +28,15 @@ class edit_control : public text_control<std::size_t> {
 
     // For edits with a mask (maskededit.cpp).
     void replace_selection(std::u16string_view text, by how, bool can_undo = true) override;
-    virtual int room_for_buttons() const { return 0; }  // at the right
+    virtual int room_for_buttons() const { return 0; }  // where the text ends, or a scroll bar at the left is
+    bool has_buttons_at_left() const { return style_of(window()).extended_style & WS_EX_LEFTSCROLLBAR; }
+    draw::rectangle without_buttons(draw::rectangle room) const {
+        if (has_buttons_at_left())
+            room.left += room_for_buttons();
+        else
+            room.right -= room_for_buttons();
+        return room;
+    }
     const std::u16string& own_text() const { return text_; }
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     bool erases_forth() const { return caret_ < anchor_; }

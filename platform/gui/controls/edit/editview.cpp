@@ -76,7 +76,8 @@ std::u16string_view edit_control::shown(std::size_t line) const {
 draw::rectangle edit_control::text_area() const {
     draw::rectangle room = area();
     room.left += left_margin_;
-    room.right -= right_margin_ + room_for_buttons();
+    room.right -= right_margin_;
+    room = without_buttons(room);
     const int height = font().height();
     if (several_lines())
         room.top += 1;
@@ -301,7 +302,8 @@ int edit_control::place_of_line(std::size_t line) const {
 void edit_control::paint(draw::painter& on) {
     draw::rectangle room = area();
     room.left += std::min(left_margin_, 1);
-    room.right -= std::min(right_margin_, 1) + room_for_buttons();
+    room.right -= std::min(right_margin_, 1);
+    room = without_buttons(room);
     // A line that has no room is left out, rather than cut.
     if (several_lines())
         room.bottom =

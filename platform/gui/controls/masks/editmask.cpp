@@ -44,7 +44,8 @@ class masked_edit final : public edit_control {
 
   private:
     draw::rectangle button() const {
-        return {area().right - room_for_buttons(), 0, area().right, area().bottom};
+        const int room = room_for_buttons(), left = has_buttons_at_left() ? 0 : area().right - room;
+        return {left, 0, left + room, area().bottom};
     }
     void buttons_changed() {
         changed();
@@ -66,8 +67,12 @@ class masked_edit final : public edit_control {
     void leave_empty_places();
 
     mask_kind kind_ = mask_kind::text;
-    std::u16string in_a_row_;  // letters that were typed since the field was empty
-    masked_text made_of_row_;
+    struct {
+        std::u16string letters;  // of a date or time
+        bool is_whole = false;   // they stand for all of the text
+        bool leads_out = false;  // by a sign behind which there is no field
+        masked_text made;
+    } in_a_row_;  // what was typed without a step elsewhere
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
@@ -99,17 +104,21 @@ masked_text masked_edit::erased() const {
     return made;
 }
 
-// Only the signs of a whole date tell in which order it is written.
+// Only the signs of a whole date tell in which order it is written. One may also be typed into a field that
+// somebody has clicked on: then a sign leads out of the mask, and more follows.
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
-    const bool is_date = kind_ == mask_kind::date || kind_ == mask_kind::datetime;
-    const bool goes_on = begin() == end() && text == made_of_row_.text && begin() == made_of_row_.caret;
+    const bool has_fields =
+        kind_ == mask_kind::date || kind_ == mask_kind::time || kind_ == mask_kind::datetime;
+    const bool goes_on = begin() == end() && text == in_a_row_.made.text && begin() == in_a_row_.made.caret;
     const bool begins = mask_->seen(text).empty() || (!begin() && end() == text.size());
-    if (begins || !goes_on) in_a_row_.clear();
-    if (is_date && (begins || !in_a_row_.empty())) in_a_row_ += letters;
-    made_of_row_ = in_a_row_.empty() ? mask_->replaced(text, begin(), end(), letters)
-                                     : mask_->replaced(text, 0, text.size(), in_a_row_);
-    return made_of_row_;
+    if (begins || !goes_on) in_a_row_ = {.is_whole = begins && has_fields};
+    if (in_a_row_.leads_out) in_a_row_.is_whole = true;
+    in_a_row_.leads_out = !in_a_row_.letters.empty() && mask_->leads_out(begin(), letters[0]);
+    if (has_fields) in_a_row_.letters += letters;
+    in_a_row_.made = in_a_row_.is_whole ? mask_->replaced(text, 0, text.size(), in_a_row_.letters)
+                                        : mask_->replaced(text, begin(), end(), letters);
+    return in_a_row_.made;
 }
 
 void masked_edit::replace_selection(std::u16string_view text, by how, bool) {

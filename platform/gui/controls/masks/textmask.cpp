@@ -69,6 +69,17 @@ class place_mask : public text_mask {
         return at + 1;
     }
     virtual bool is_sign(char16_t typed, char16_t fixed) const { return typed == fixed; }
+    // The first place between them that has the sign, or `end`.
+    std::size_t sign_between(std::size_t begin, std::size_t end, char16_t sign) const {
+        while (begin < end && !(is_fixed(begin) && is_sign(sign, places_[begin].letter))) ++begin;
+        return begin;
+    }
+    // The caret has gone by the sign by itself.
+    bool has_passed(std::size_t caret, char16_t sign) const {
+        std::size_t run = caret;
+        while (run && is_fixed(run - 1)) --run;
+        return sign_between(run, caret, sign) < caret;
+    }
     // A sign typed before its time: what has been typed of the field before it becomes all of it.
     virtual void end_field(std::u16string&, std::size_t) const {}
 
@@ -87,23 +98,17 @@ masked_text place_mask::replaced(const std::u16string& before, std::size_t from,
     for (std::size_t at = from; at < std::min(to, places_.size()); ++at) made.text[at] = places_[at].shown();
     std::size_t& at = made.caret;
     for (const char16_t letter : with) {
-        const auto sign_between = [&](std::size_t begin, std::size_t end) {
-            while (begin < end && !(is_fixed(begin) && is_sign(letter, places_[begin].letter))) ++begin;
-            return begin;
-        };
-        // The caret may have gone by already.
-        std::size_t run = at;
-        while (run && is_fixed(run - 1)) --run;
-        if (sign_between(run, at) < at) continue;
+        if (has_passed(at, letter)) continue;
         const std::size_t next = skip_fixed(at);
-        if (const std::size_t sign = sign_between(at, next); sign < next) {
+        if (const std::size_t sign = sign_between(at, next, letter); sign < next) {
             at = sign + 1;
             continue;
         }
         if (next >= places_.size()) break;
         if (const char16_t taken = places_[next].take(letter)) {
             if (const std::size_t behind = put(made.text, next, taken)) at = behind;
-        } else if (const std::size_t sign = sign_between(next, places_.size()); sign < places_.size()) {
+        } else if (const std::size_t sign = sign_between(next, places_.size(), letter);
+                   sign < places_.size()) {
             end_field(made.text, sign);
             at = sign + 1;
         }
@@ -149,6 +154,10 @@ class date_mask final : public place_mask {
 
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
+    bool leads_out(std::size_t caret, char16_t sign) const override {
+        return (parts_dates(sign) || sign == u':') && !has_passed(caret, sign) &&
+               sign_between(caret, places_.size(), sign) >= places_.size();
+    }
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override;
     std::u16string begun_value(const std::u16string& text) const override;
@@ -178,6 +187,7 @@ class date_mask final : public place_mask {
     // Of digits alone eight are a day, which may begin with the year, and fewer go on from field to field.
     // What makes no date that people mean stands there as it was typed, and has no value.
     std::optional<masked_text> without_signs(std::u16string_view typed) const;
+    bool tell_one_day(std::u16string_view seven_digits) const;
     std::optional<int> number_in(const std::u16string& text, int field) const;
     std::u16string text_with(const shr_datetime& value) const;
     // The nearest day that the month has; nothing while a place is empty.
@@ -233,6 +243,16 @@ std::array<date_field::kind, 3> date_mask::other_order(std::u16string_view typed
     return written == day ? std::array{day, month, year} : std::array{month, day, year};
 }
 
+// They lack the 0 of the day or of the month: 5032026 can only be the fifth of March, 2022031 can be much.
+bool date_mask::tell_one_day(std::u16string_view seven_digits) const {
+    int days = 0;
+    for (const std::size_t part : {0, 2, 4, 6}) {
+        const std::u16string whole = std::u16string(seven_digits).insert(part, 1, u'0');
+        days += day_of_digits(whole, fields_).has_value();
+    }
+    return days == 1;
+}
+
 std::optional<masked_text> date_mask::without_signs(std::u16string_view typed) const {
     using enum date_field::kind;
     const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
@@ -252,7 +272,8 @@ std::optional<masked_text> date_mask::without_signs(std::u16string_view typed) c
     masked_text made = place_mask::replaced({}, 0, 0, typed);
     const span years = places_of(year);
     const std::optional<int> its_year = number_in(made.text, places_[years.begin].field);
-    const bool has_room = kind_ == shr_kind_datetime || digits < (has_short_year() ? 7 : 8);
+    const bool has_room = (kind_ == shr_kind_datetime || digits < (has_short_year() ? 7 : 8)) &&
+                          (digits != 7 || tell_one_day(typed.substr(0, digits)));
     if (has_room && (!its_year || is_usual_year(*its_year))) return made;
     made = {empty(), 0};
     for (const char16_t digit : typed.substr(0, digits))

@@ -36,6 +36,8 @@ class text_mask {
     // With something else in place of a part of the text, as far as it fits.
     virtual masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                  std::u16string_view with) const = 0;
+    // A sign typed there would lead on to the next field, but none follows.
+    virtual bool leads_out(std::size_t, char16_t) const { return false; }
     // From a value, or from a text that stands as the mask wants it.
     virtual std::u16string shown(std::u16string_view value) const = 0;
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
