@@ -4,8 +4,8 @@
 //     printing.print({.title = u"Invoices"});
 //
 // Scripts run between the pages. They may change the data of fields in the header or footer that they are
-// told of
-// (`change_data`), and may end the control: whoever owns the printing keeps it until `print` has answered.
+// told of (`change_data`), and may end the control: whoever owns the printing keeps it until `print` has
+// answered.
 #pragma once
 
 #include <functional>
