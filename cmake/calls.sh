@@ -1,11 +1,11 @@
 #!/usr/bin/env bash
-# calls.sh BUILD ORDER LIST: tells calls upwards, which the linker allows: between the layers of platform/, from there
-# to the runtime, and between the runtime's folders. ORDER has these, the lowest first; folders on one line may call
-# each other. What stands beside the folders binds them: it calls all, and all call it. LIST names the functions that
-# may be called from below.
+# calls.sh BUILD LAYERS ORDER LIST: tells calls upwards, which the linker allows: between the layers of platform/, from
+# there to the runtime, and between the runtime's folders. LAYERS has the former, with ";" between them, ORDER the
+# folders, both the lowest first; folders on one line may call each other. What stands beside the folders binds them:
+# it calls all, and all call it. LIST names the functions that may be called from below.
 # Inline functions count for the lowest layer that has them.
 set -euo pipefail
-order=$(realpath "$2") list=$(realpath "$3") sources=$PWD
+layers=$2 order=$(realpath "$3") list=$(realpath "$4") sources=$PWD
 cd "$1"
 
 # Objects of sources that have moved or gone stay in the folder.
@@ -18,16 +18,15 @@ objects() {
     done
 }
 
-objects | xargs nm -ApC | awk -v order="$order" -v list="$list" '
+objects | xargs nm -ApC | awk -v layers="$layers" -v order="$order" -v list="$list" '
     # That of the innermost folder which has one.
     function height_of(folder) {
         while (!(folder in height)) if (!sub(/\/[^\/]*$/, "", folder)) return 0
         return height[folder]
     }
     BEGIN {
-        split("win shr com combus orb dotnet draw ink gui access screenx11 browser embed", layers)
-        for (i in layers) height["platform/" layers[i]] = i + 0
-        highest = first = length(layers)
+        highest = first = split(layers, names, ";")
+        for (i in names) height["platform/" names[i]] = i + 0
         while ((getline line < order) > 0) {
             if (line ~ /^(#|$)/) continue
             ++highest

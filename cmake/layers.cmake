@@ -1,5 +1,7 @@
-# The layers of the house, lowest first. A target links only to its own layer or to lower ones.
-set(OV_LAYERS win shr com dotnet draw ink gui browser embed richtext syntax gridlet runtime compiler launcher tests)
+# The layers of the house, lowest first. A target links only to its own layer or to lower ones, and the test
+# calls_upwards looks at the calls between the folders of platform/.
+set(OV_LAYERS win shr com combus orb dotnet draw ink gui access screenx11 browser embed richtext syntax gridlet runtime
+              compiler launcher tests)
 
 # What windows stand on, and all of platform/ that the runtime stands on: whoever links the objects of `gui` or those of
 # the runtime links these, too.

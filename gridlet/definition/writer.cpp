@@ -3,7 +3,7 @@
 #include <algorithm>
 
 #include "definition.h"
-#include "shr/text.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -128,9 +128,7 @@ std::optional<std::u16string> describe(const definition& given, std::u16string_v
     if (is_whole && same_name(what, u"document")) return given.document;
     if (found->kind & (kinds::column | kinds::document) && same_name(what, u"type"))
         return name_of(found->type);
-    std::u16string small(what);
-    std::ranges::transform(small, small.begin(), shr_fold_case);
-    const property_row* row = find_property(small, found->kind);
+    const property_row* row = find_property(shr::folded(what), found->kind);
     if (!row) return {};
     return std::u16string((*found)[row->property]);
 }

@@ -156,7 +156,4 @@ class engine {
     ~engine() = default;
 };
 
-// What the shared object exports as `ov_browser_engine`.
-using engine_function = engine*();
-
 }  // namespace browser

@@ -1,29 +1,17 @@
 #include "com/transport.h"
 
-#include <atomic>
-
-#include "win/module.h"
+#include "win/latepart.h"
 
 namespace com {
 
 namespace {
 
-std::atomic<transport*> used_instead;
+constinit win::late_part<transport> part(u"combus.dll", "ov_open_transport");
 
 }  // namespace
 
-transport* open_transport() {
-    if (transport* const other = used_instead.load(std::memory_order_acquire)) return other;
-    static transport* const found = [] {
-        const HMODULE library = LoadLibraryW(u"combus.dll");
-        const auto open =
-            library ? reinterpret_cast<open_transport_function>(GetProcAddress(library, "ov_open_transport"))
-                    : nullptr;
-        return open ? open() : nullptr;
-    }();
-    return found;
-}
+transport* open_transport() { return part.get(); }
 
-void use_transport(transport* other) { used_instead.store(other, std::memory_order_release); }
+void use_transport(transport* other) { part.use(other); }
 
 }  // namespace com

@@ -93,7 +93,4 @@ transport* open_transport();
 // For tests: this one counts from now on. Null brings back the machine's own.
 void use_transport(transport* other);
 
-// What the shared object `combus` exports as `ov_open_transport`. It stays for the life of the process.
-using open_transport_function = transport* (*)();
-
 }  // namespace com

@@ -1,13 +1,11 @@
 #include "draw/text.h"
 
-#include <unicode/ubrk.h>
-
 #include <optional>
 #include <string>
 
 #include "draw/shaping.h"
 #include "draw/textpieces.h"
-#include "win/icu.h"
+#include "shr/textbreaks.h"
 
 namespace draw {
 
@@ -361,23 +359,7 @@ namespace {
 // Letters below this one never join their neighbours; CR and LF do.
 constexpr bool stands_alone(char16_t unit) { return unit < 0x300 && unit != u'\r' && unit != u'\n'; }
 
-// One for each thread, since opening it takes long.
-class letter_places {
-  public:
-    UBreakIterator* in(std::u16string_view text) {
-        UErrorCode status = U_ZERO_ERROR;
-        if (!found_) found_ = ICU(ubrk_open)(UBRK_CHARACTER, "", nullptr, 0, &status);
-        if (found_) ICU(ubrk_setText)(found_, text.data(), static_cast<std::int32_t>(text.size()), &status);
-        return U_FAILURE(status) ? nullptr : found_;
-    }
-    ~letter_places() {
-        if (found_) ICU(ubrk_close)(found_);
-    }
-
-  private:
-    UBreakIterator* found_ = nullptr;
-};
-thread_local letter_places letters;
+thread_local shr::text_breaks letters(UBRK_CHARACTER);
 
 }  // namespace
 

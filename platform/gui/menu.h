@@ -6,9 +6,8 @@
 // The owner of an open menu is told by messages, in which a script may do what it likes:
 //
 //     WM_INITMENU       first parameter: the number of the bar's menu, before anything of it opens
-//     WM_INITMENUPOPUP  the number of a menu that is about to open, and its position in the one above; what
-//     is
-//                       changed now is what people see
+//     WM_INITMENUPOPUP  the number of a menu that is about to open, and its position in the one above;
+//                       what is changed now is what people see
 //     WM_MENUSELECT     below: the item's command, or its position when it opens a menu; above: MF_ values;
 //                       second: its menu's number. 0xFFFF above and no menu: all is closed
 //     WM_COMMAND        posted: the command that was chosen, with 1 above it when its shortcut was pressed

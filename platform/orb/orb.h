@@ -244,10 +244,10 @@ class adapter {
 
     // The object at an address. Whether it exists is noticed by the first call, except for those that are
     // looked up:
-    //     IOR:...  corbaloc:...  corbaname:...     as CORBA has them
-    //     iiop://HOST:PORT  iiops://HOST:PORT      the object "SessionManager" there; "/NAME" behind it is
-    //     another one iiop://0:0                               in this process NAME one of the initial
-    //     references
+    //     IOR:...  corbaloc:...  corbaname:...   as CORBA has them
+    //     iiop://HOST:PORT  iiops://HOST:PORT    the object "SessionManager" there, or another one: "/NAME"
+    //     iiop://0:0                             in this process
+    //     NAME                                   one of the initial references
     // `bad_param` for what is no address, `inv_objref` for an address that leads to no object.
     virtual outcome find(std::string_view address, handle& found, const initial_references& names = {}) = 0;
     // As "IOR:..."; empty for 0.
@@ -281,8 +281,5 @@ class adapter {
 adapter* open_adapter();
 // For tests: this one counts from now on. Null brings back the machine's own.
 void use_adapter(adapter* other);
-
-// What the shared object `orb` exports as `ov_open_orb`. It stays for the life of the process.
-using open_adapter_function = adapter* (*)();
 
 }  // namespace orb

@@ -61,31 +61,6 @@ void* shr_array_detach(shr_array* array, std::uint32_t* count);
 // Frees the items and, when it was created and not initialised in place, the array.
 void shr_array_free(shr_array* array);
 
-// Hash table of pointers by text key. The key function gives an entry's key from its element and the table's
-// owner; the key stays the same while the element is in the table. Exact tables compare code units; others,
-// and all that shr_hash_create makes, do so without regard to case. Walks go in the order of insertion. Walks
-// and finds set the cursor; after a removal the next entry in order is what shr_hash_next gives.
-// shr_keytable_find changes nothing, so threads may share a table that no one changes.
-struct shr_hash;
-using shr_key_function = const char16_t* (*)(const void* element, const void* owner);
-shr_hash* shr_hash_create(std::uint32_t buckets, shr_key_function key, shr_heap* heap, shr_subpool subpool);
-shr_hash* shr_keytable_create(std::uint32_t buckets, shr_key_function key, const void* owner, bool exact,
-                              shr_heap* heap, shr_subpool subpool);
-void shr_hash_destroy(shr_hash* table);
-// 0 inserted, 1 out of memory, 2 the key is present.
-int shr_hash_insert(shr_hash* table, void* element);
-void* shr_hash_find(shr_hash* table, const char16_t* key);
-// The next entry with the key of the current one; only tables filled with shr_hash_add have such.
-void* shr_hash_find_next(shr_hash* table);
-// Inserts even when the key is present; finds give the first one inserted.
-int shr_hash_add(shr_hash* table, void* element);
-void* shr_hash_remove_current(shr_hash* table);
-void* shr_hash_first(shr_hash* table);
-void* shr_hash_next(shr_hash* table);
-std::uint32_t shr_hash_count(const shr_hash* table);
-void shr_hash_for_each(const shr_hash* table, bool (*call)(void* element, void* context), void* context);
-void* shr_keytable_find(const shr_hash* table, const char16_t* key);
-
 // Index of an entry of a table, or -1. Its records start with a pointer to their name and are sorted by code
 // units.
 int shr_bsearch_name(const char16_t* name, const void* table, std::size_t element_size, std::uint32_t count);

@@ -188,16 +188,16 @@ const country* find_country(std::string_view name) {
 }
 
 const country& user_country() {
-    static const country& its = *[] {
-        const country *const numbers = find_country(locale_for("LC_NUMERIC")), *const dates = find_country(
-                                                                                   locale_for("LC_TIME"));
+    static const country& its = *[]() -> const country* {
+        const country* const numbers = find_country(locale_for("LC_NUMERIC"));
+        const country* const dates = find_country(locale_for("LC_TIME"));
         if (!numbers || !dates) return &plain_country;
         if (numbers == dates) return dates;
         auto* const both = new country(*dates);
         both->is_plain = false;
         both->point = numbers->point;
         both->group = numbers->group;
-        return const_cast<const country*>(both);
+        return both;
     }();
     return its;
 }

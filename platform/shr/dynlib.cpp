@@ -25,6 +25,3 @@ void* shr_get_proc_address(HMODULE module, const char16_t* name) {
 void shr_free_library(HMODULE module) {
     if (module) FreeLibrary(module);
 }
-
-// Who asks loads the library next, so it stays loaded: its start and end would run twice otherwise.
-bool shr_library_available(const char16_t* file) { return shr_load_library(file) != nullptr; }

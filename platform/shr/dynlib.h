@@ -1,5 +1,4 @@
-// Dynamic libraries and the test whether a sibling library may be loaded. Names are read as LoadLibraryW
-// does.
+// Dynamic libraries. Names are read as LoadLibraryW does.
 #pragma once
 
 #include "win/module.h"
@@ -10,4 +9,3 @@ HMODULE shr_load_library(const char16_t* file, std::int32_t* status = nullptr);
 void* shr_get_proc_address(HMODULE module, const char* name);
 void* shr_get_proc_address(HMODULE module, const char16_t* name);
 void shr_free_library(HMODULE module);
-bool shr_library_available(const char16_t* file);

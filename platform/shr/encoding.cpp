@@ -57,15 +57,9 @@ std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* byt
     return win::from_utf8({bytes, length}, result, room);
 }
 
-std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length) {
-    std::size_t written;
-    (void)shr_wide_to_code_page(ansi_page, result, room, text, length, &written);  // none is a length, too
-    return written;
-}
-
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length) {
     std::size_t written;
-    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);  // likewise
+    (void)shr_code_page_to_wide(ansi_page, result, room, bytes, length, &written);  // none is a length, too
     return written;
 }
 
@@ -91,27 +85,4 @@ bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t roo
     const std::int32_t size = ICU(ucnv_toUChars)(converter.get(), result, result ? limited(room) : 0, bytes,
                                                  static_cast<std::int32_t>(length), &status);
     return converted(status, size, written);
-}
-
-char16_t* shr_utf8_to_wide_dup(shr_heap* heap, shr_subpool subpool, const char* bytes, std::size_t length) {
-    for (std::size_t at = 0; at < length;) {
-        UChar32 character = 0;
-        U8_NEXT(bytes, at, length, character);
-        if (character < 0) return nullptr;
-    }
-    const std::size_t units = shr_utf8_to_wide(nullptr, 0, bytes, length);
-    auto* text = static_cast<char16_t*>(shr_heap_alloc(heap, (units + 1) * sizeof(char16_t), subpool));
-    if (!text) return nullptr;
-    shr_utf8_to_wide(text, units, bytes, length);
-    text[units] = 0;
-    return text;
-}
-
-char16_t* shr_ansi_to_wide(shr_heap* heap, shr_subpool subpool, const char* bytes) {
-    const std::size_t length = std::strlen(bytes), units = shr_ansi_to_wide_n(nullptr, 0, bytes, length);
-    auto* text = static_cast<char16_t*>(shr_heap_alloc(heap, (units + 1) * sizeof(char16_t), subpool));
-    if (!text) return nullptr;
-    shr_ansi_to_wide_n(text, units, bytes, length);
-    text[units] = 0;
-    return text;
 }

@@ -1,9 +1,8 @@
 // Typed formatting of text, in the manner of printf. %s takes UTF-16 text, %S and %hs take UTF-8; a null text
-// gives
-// "(null)". Integers have 32 bits, also as %ld and %lu; %lld, %Ld and %I64d take 64, %hd the low 16. %p is an
-// address of 16 digits, %c a UTF-16 unit. Flags, width and precision, also as *, are those of C; numbers are
-// always in C's form, whatever the locale. %I (without 64 or 32) indents a trace line and elsewhere gives
-// nothing. What is no conversion stands in the result as it is.
+// gives "(null)". Integers have 32 bits, also as %ld and %lu; %lld, %Ld and %I64d take 64, %hd the low 16. %p
+// is an address of 16 digits, %c a UTF-16 unit. Flags, width and precision, also as *, are those of C;
+// numbers are always in C's form, whatever the locale. %I (without 64 or 32) indents a trace line and
+// elsewhere gives nothing. What is no conversion stands in the result as it is.
 #pragma once
 
 #include <cstdarg>

@@ -97,16 +97,6 @@ std::uint32_t put_number(char16_t* text, std::uint32_t size, const char16_t* com
 
 bool shr_is_number(const char16_t* text) { return whole_text(scan(text)); }
 
-bool shr_number_text_normalize(char16_t* result, const char16_t* text) {
-    const scanned number = scan(text);
-    const bool valid = whole_text(number);
-    if (valid)
-        for (const char16_t* at = number.begin; at != number.end; at++)
-            if (*at != u',' && !(*at == u'+' && at == number.begin)) *result++ = *at;
-    *result = 0;
-    return valid;
-}
-
 double shr_text_to_double(const char16_t* text) {
     const scanned number = scan(text);
     if (!number.begin) return 0;
@@ -120,8 +110,6 @@ double shr_text_to_double(const char16_t* text) {
 
 std::int64_t shr_text_to_longlong(const char16_t* text) { return to_whole<std::int64_t>(text); }
 std::int32_t shr_text_to_long(const char16_t* text) { return to_whole<std::int32_t>(text); }
-std::uint32_t shr_text_to_ulong(const char16_t* text) { return to_whole<std::uint32_t>(text); }
-std::uint16_t shr_text_to_uint(const char16_t* text) { return to_whole<std::uint16_t>(text); }
 
 std::uint32_t shr_format_double(char16_t* text, std::uint32_t size, const char16_t* mask, double value,
                                 int mode) {

@@ -18,18 +18,12 @@
 
 // True when the whole text is one number. A null text is none.
 bool shr_is_number(const char16_t* text);
-// Writes the number without blanks, groups and "+", as the functions below and a decimal read it too. The
-// result is never longer than the text and may take its place; what is no number gives the empty text and
-// false.
-bool shr_number_text_normalize(char16_t* result, const char16_t* text);
 
 // These read the number that a text begins with, and give 0 when there is none. Whole numbers lose the
 // fraction; out of range they become the nearest number of their type.
 double shr_text_to_double(const char16_t* text);
 std::int64_t shr_text_to_longlong(const char16_t* text);
 std::int32_t shr_text_to_long(const char16_t* text);
-std::uint32_t shr_text_to_ulong(const char16_t* text);
-std::uint16_t shr_text_to_uint(const char16_t* text);
 
 // Units that hold any number text written here, the ending 0 included.
 constexpr std::uint32_t shr_number_text_size = 40;

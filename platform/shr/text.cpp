@@ -60,63 +60,7 @@ bool shr_text_same_name(const char16_t* a, const char16_t* b) {
     });
 }
 
-const char16_t* shr_find_text(const char16_t* text, const char16_t* sought) {
-    const std::u16string_view whole = view(text), part = view(sought);
-    const std::size_t place = part.empty() ? 0 : shr::find(whole, part);
-    return text && place != std::u16string_view::npos ? text + place : nullptr;
-}
-
 const char16_t* shr_find_char(const char16_t* text, char16_t sought) {
     const std::size_t place = shr::find(view(text), {&sought, 1});
     return place != std::u16string_view::npos ? text + place : nullptr;
-}
-
-char16_t* shr_trim(char16_t* text, int flag) { return shr_left_trim(shr_right_trim(text, flag), flag); }
-
-char16_t* shr_left_trim(char16_t* text, int flag) {
-    const std::u16string_view whole = view(text), rest = shr::trim_left(whole, flag != 0);
-    if (rest.size() < whole.size()) std::copy(rest.begin(), rest.end() + 1, text);
-    return text;
-}
-
-char16_t* shr_right_trim(char16_t* text, int flag) {
-    const std::u16string_view whole = view(text), rest = shr::trim_right(whole, flag != 0);
-    if (rest.size() < whole.size()) text[rest.size()] = 0;
-    return text;
-}
-
-bool shr_textbuf_append(shr_textbuf* buffer, const char16_t* text) {
-    return shr_textbuf_append_n(buffer, text, shr_text_length(text));
-}
-
-bool shr_textbuf_append_n(shr_textbuf* buffer, const char16_t* text, std::uint32_t length) {
-    const std::uint64_t needed = std::uint64_t{buffer->length} + length + 1;
-    if (needed > buffer->capacity) {
-        const std::uint64_t capacity =
-            std::max<std::uint64_t>({needed, std::uint64_t{buffer->capacity} * 2, 32});
-        if (capacity > UINT32_MAX) return false;
-        void* block =
-            shr_heap_realloc(buffer->heap, buffer->text, capacity * sizeof(char16_t), buffer->subpool);
-        if (!block) return false;
-        buffer->text = static_cast<char16_t*>(block);
-        buffer->capacity = static_cast<std::uint32_t>(capacity);
-    }
-    std::copy_n(text, length, buffer->text + buffer->length);
-    buffer->length += length;
-    buffer->text[buffer->length] = 0;
-    return true;
-}
-
-bool shr_textbuf_append_char(shr_textbuf* buffer, char16_t unit) {
-    return shr_textbuf_append_n(buffer, &unit, 1);
-}
-
-char16_t* shr_textbuf_detach(shr_textbuf* buffer) {
-    char16_t* text = buffer->text;
-    *buffer = {buffer->heap, buffer->subpool, nullptr, 0, 0};
-    return text;
-}
-
-void shr_textbuf_free(shr_textbuf* buffer) {
-    if (char16_t* text = shr_textbuf_detach(buffer)) shr_heap_free(buffer->heap, text);
 }

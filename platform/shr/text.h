@@ -1,4 +1,4 @@
-// UTF-16 text: length, case, order, search, buffers and encodings.
+// UTF-16 text: length, case, order, search and encodings.
 //
 // Case mapping goes character by character and keeps the length; it knows no language. Order is that of
 // people, not of code units: a, B, c; "résumé" between "resume" and "resumes". Equal and plain ASCII texts
@@ -31,30 +31,8 @@ int shr_string_compare(char16_t a, char16_t b);
 // Equality of names: unit by unit, without regard to case.
 bool shr_text_same_name(const char16_t* a, const char16_t* b);
 
-// The first place, or null. The empty text is found at the start.
-const char16_t* shr_find_text(const char16_t* text, const char16_t* sought);
+// The first place, or null.
 const char16_t* shr_find_char(const char16_t* text, char16_t sought);
-
-// Trim in place and give the text. The flag 0 removes spaces alone, any other all white space.
-char16_t* shr_trim(char16_t* text, int flag);
-char16_t* shr_left_trim(char16_t* text, int flag);
-char16_t* shr_right_trim(char16_t* text, int flag);
-
-// A text that grows, in a heap. Starts as {heap, subpool}. The text ends with 0 and is null until something
-// is appended. When memory runs out, appending gives false and changes nothing.
-struct shr_textbuf {
-    shr_heap* heap;
-    shr_subpool subpool;
-    char16_t* text;
-    std::uint32_t length;
-    std::uint32_t capacity;  // units, the ending 0 included
-};
-[[nodiscard]] bool shr_textbuf_append(shr_textbuf* buffer, const char16_t* text);
-[[nodiscard]] bool shr_textbuf_append_n(shr_textbuf* buffer, const char16_t* text, std::uint32_t length);
-[[nodiscard]] bool shr_textbuf_append_char(shr_textbuf* buffer, char16_t unit);
-// Hands the text to the caller, who frees it in the heap; null when nothing was appended.
-[[nodiscard]] char16_t* shr_textbuf_detach(shr_textbuf* buffer);
-void shr_textbuf_free(shr_textbuf* buffer);
 
 // Encodings. The converters take a length, so 0 is a character like others, and write no ending 0. They give
 // the length of the whole result, and write as much of it as there is room for, never half a character;
@@ -63,7 +41,6 @@ void shr_textbuf_free(shr_textbuf* buffer);
 std::size_t shr_wide_to_utf8(char* result, std::size_t room, const char16_t* text, std::size_t length);
 std::size_t shr_utf8_to_wide(char16_t* result, std::size_t room, const char* bytes, std::size_t length);
 // ANSI is the code page of the user's locale, see ansi.h.
-std::size_t shr_wide_to_ansi_n(char* result, std::size_t room, const char16_t* text, std::size_t length);
 std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* bytes, std::size_t length);
 // Any code page by its Windows number, 0 for ANSI. False when the page is unknown or memory runs out; the
 // length goes to `written`.
@@ -71,9 +48,3 @@ std::size_t shr_ansi_to_wide_n(char16_t* result, std::size_t room, const char* b
                                          const char16_t* text, std::size_t length, std::size_t* written);
 [[nodiscard]] bool shr_code_page_to_wide(std::uint32_t page, char16_t* result, std::size_t room,
                                          const char* bytes, std::size_t length, std::size_t* written);
-
-// New texts with an ending 0 in the heap; the caller frees them. Null when memory runs out, and for bytes
-// that are no UTF-8.
-[[nodiscard]] char16_t* shr_utf8_to_wide_dup(shr_heap* heap, shr_subpool subpool, const char* bytes,
-                                             std::size_t length);
-[[nodiscard]] char16_t* shr_ansi_to_wide(shr_heap* heap, shr_subpool subpool, const char* text);

@@ -4,6 +4,7 @@
 // both stand is the rest compared.
 #pragma once
 
+#include <concepts>
 #include <cstddef>
 #include <span>
 #include <string>
@@ -27,6 +28,13 @@ constexpr bool is_blank(Unit unit) {
     const auto code = static_cast<char32_t>(unit);
     return code == ' ' || (code >= '\t' && code <= '\r') || code == 0xA0;
 }
+// A whole number as a text.
+template <std::integral Number>
+std::u16string digits(Number number) {
+    const std::string written = std::to_string(number);
+    return {written.begin(), written.end()};
+}
+
 // The text without the blanks at both ends.
 std::u16string_view trimmed(std::u16string_view text);
 

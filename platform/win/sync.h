@@ -1,9 +1,8 @@
-// Threads, locks, waitable objects, waits, thread-local slots and the clock.
+// Threads, locks, waitable objects, waits and the clock.
 //
 // A waitable object is signalled or not. A wait that ends because of an object takes the signal of an
-// auto-reset event, one count of a semaphore or the ownership of a mutex; thread handles and manual-reset
-// events stay signalled. Waits with several objects look at them in the order given. Only the waits of
-// message.h notice messages.
+// auto-reset event; thread handles and manual-reset events stay signalled. Waits with several objects look at
+// them in the order given. Only the waits of message.h notice messages.
 #pragma once
 
 #include <atomic>
@@ -11,7 +10,6 @@
 #include "win/types.h"
 
 inline constexpr std::uint32_t WAIT_OBJECT_0 = 0;
-inline constexpr std::uint32_t WAIT_ABANDONED_0 = 0x80;  // the mutex was left behind by a thread that ended
 inline constexpr std::uint32_t WAIT_TIMEOUT = 0x102;
 inline constexpr std::uint32_t WAIT_FAILED = 0xFFFFFFFF;
 inline constexpr std::uint32_t MAXIMUM_WAIT_OBJECTS = 64;
@@ -45,23 +43,12 @@ void LeaveCriticalSection(CRITICAL_SECTION* section);
 HANDLE CreateEventW(bool manual_reset, bool signalled);
 bool SetEvent(HANDLE event);
 bool ResetEvent(HANDLE event);
-HANDLE CreateSemaphoreW(std::int32_t count, std::int32_t greatest);
-bool ReleaseSemaphore(HANDLE semaphore, std::int32_t count, std::int32_t* previous);
-HANDLE CreateMutexW(bool owned);
-bool ReleaseMutex(HANDLE mutex);
 // Waits that are under way on the object go on.
 bool CloseHandle(HANDLE handle);
 
 std::uint32_t WaitForSingleObject(HANDLE handle, std::uint32_t milliseconds);
 std::uint32_t WaitForMultipleObjects(std::uint32_t count, const HANDLE* handles, bool all,
                                      std::uint32_t milliseconds);
-
-// Slots that hold one word per thread, null at first. TlsAlloc answers TLS_OUT_OF_INDEXES when none is left.
-inline constexpr std::uint32_t TLS_OUT_OF_INDEXES = 0xFFFFFFFF;
-std::uint32_t TlsAlloc();
-bool TlsFree(std::uint32_t slot);
-void* TlsGetValue(std::uint32_t slot);
-bool TlsSetValue(std::uint32_t slot, void* value);
 
 // Milliseconds since the machine started. Wraps every 49.7 days: compare differences only.
 std::uint32_t GetTickCount();

@@ -55,7 +55,6 @@ void directory::end(void* ended) {
     record->queue.close();
     drop_windows(*record);
     record->part.reset();
-    abandon_mutexes(*record);
     drop_signal_stack(*record);
     local.record = nullptr;
     if (record->handle) mark_ended(record->handle);

@@ -45,12 +45,6 @@ class sleeper {
     int bell_ = -1;  // wakes who waits for a socket, too
 };
 
-inline constexpr std::uint32_t slot_count = 128;
-struct thread_slot {
-    std::uint32_t use;  // the value counts while this is the slot's present use
-    void* value;
-};
-
 struct thread : std::enable_shared_from_this<thread> {
     std::uint32_t id = 0;
     sleeper sleep;
@@ -58,12 +52,10 @@ struct thread : std::enable_shared_from_this<thread> {
     timer_list timers;
     moment looks_until = never;                           // in the next look at the queue
     std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
-    std::vector<waitable*> mutexes;                       // owned by this thread
     waitable* handle = nullptr;                           // signalled when the thread ends
     bool had_windows = false;
     std::unique_ptr<thread_part> part;  // of the layer that shows windows
     void* signal_stack = nullptr;
-    thread_slot slots[slot_count] = {};
 };
 
 struct thread_locals {
@@ -89,7 +81,6 @@ bool handle_sent(thread& me);
 void answer_abandoned(thread& me, std::size_t depth);
 
 // Parts of a thread's end.
-void abandon_mutexes(thread& ended);
 void mark_ended(waitable* handle);
 void drop_windows(thread& ended);
 void drop_signal_stack(thread& ended);

@@ -7,17 +7,6 @@
 
 namespace win {
 
-void waitable::take(thread& caller) {
-    if (what == kind::event || what == kind::semaphore) --count;
-    if (what != kind::mutex) return;
-    if (!owner) {
-        retain();  // also a closed mutex stays its owner's until released
-        caller.mutexes.push_back(this);
-    }
-    owner = &caller;
-    ++count;
-}
-
 // The signal stays until a waiter takes it, so all are woken and look for themselves.
 void waitable::wake_waiters() {
     for (sleeper* waiter : waiters) waiter->wake();
@@ -52,31 +41,27 @@ class enlisted {
     sleeper& waiter_;
 };
 
-std::uint32_t taken(waitable& object, thread& me) {
-    object.take(me);
-    return std::exchange(object.abandoned, false) ? WAIT_ABANDONED_0 : WAIT_OBJECT_0;
-}
-
-std::uint32_t take_any(std::span<waitable* const> objects, thread& me) {
+std::uint32_t take_any(std::span<waitable* const> objects) {
     for (std::uint32_t index = 0; index < objects.size(); ++index) {
         std::scoped_lock guard(objects[index]->lock);
-        if (objects[index]->signalled(me)) return taken(*objects[index], me) + index;
+        if (!objects[index]->is_signalled) continue;
+        objects[index]->take();
+        return WAIT_OBJECT_0 + index;
     }
     return WAIT_TIMEOUT;
 }
 
 // Takes all or none: their locks are held together, and always taken in the order of their addresses.
-std::uint32_t take_all(std::span<waitable* const> objects, thread& me) {
+std::uint32_t take_all(std::span<waitable* const> objects) {
     std::vector<waitable*> ordered(objects.begin(), objects.end());
     std::sort(ordered.begin(), ordered.end());
     ordered.erase(std::unique(ordered.begin(), ordered.end()), ordered.end());
     std::vector<std::unique_lock<std::mutex>> locks;
     for (waitable* object : ordered) locks.emplace_back(object->lock);
     for (const waitable* object : ordered)
-        if (!object->signalled(me)) return WAIT_TIMEOUT;
-    std::uint32_t result = WAIT_OBJECT_0;
-    for (waitable* object : ordered) result = std::max(result, taken(*object, me));
-    return result;
+        if (!object->is_signalled) return WAIT_TIMEOUT;
+    for (waitable* object : ordered) object->take();
+    return WAIT_OBJECT_0;
 }
 
 bool message_arrived(thread& me, message_wish wish) {
@@ -89,14 +74,14 @@ bool message_arrived(thread& me, message_wish wish) {
 std::uint32_t look(std::span<waitable* const> objects, bool all, message_wish wish, thread& me) {
     const auto message = static_cast<std::uint32_t>(objects.size());
     if (!all || objects.empty()) {
-        const std::uint32_t result = take_any(objects, me);
+        const std::uint32_t result = take_any(objects);
         if (result != WAIT_TIMEOUT) return result;
         return wish.kinds && message_arrived(me, wish) ? message : WAIT_TIMEOUT;
     }
     // With messages, all means a message as well. A first look makes it old, yet it counts until the objects
     // are there.
     if (wish.kinds && !message_arrived(me, {wish.kinds, true})) return WAIT_TIMEOUT;
-    return take_all(objects, me);
+    return take_all(objects);
 }
 
 }  // namespace
@@ -114,23 +99,10 @@ std::uint32_t wait(std::span<waitable* const> objects, bool all, std::uint32_t m
     return result;
 }
 
-void abandon_mutexes(thread& ended) {
-    for (waitable* mutex : ended.mutexes) {
-        {
-            std::scoped_lock guard(mutex->lock);
-            mutex->owner = nullptr;
-            mutex->count = 0;
-            mutex->abandoned = true;
-            mutex->wake_waiters();
-        }
-        mutex->release();
-    }
-}
-
 void mark_ended(waitable* handle) {
     {
         std::scoped_lock guard(handle->lock);
-        handle->count = 1;
+        handle->is_signalled = true;
         handle->wake_waiters();
     }
     handle->release();
@@ -138,10 +110,9 @@ void mark_ended(waitable* handle) {
 
 namespace {
 
-// The object behind a handle, when it is of one of these kinds.
-waitable* object_of(HANDLE handle, std::initializer_list<waitable::kind> kinds) {
+waitable* event_of(HANDLE handle) {
     auto* object = static_cast<waitable*>(handle);
-    if (object && std::find(kinds.begin(), kinds.end(), object->what) != kinds.end()) return object;
+    if (object && object->what != waitable::kind::thread) return object;
     SetLastError(ERROR_INVALID_HANDLE);
     return nullptr;
 }
@@ -170,74 +141,24 @@ using win::waitable;
 
 HANDLE CreateEventW(bool manual_reset, bool signalled) {
     auto* event = new waitable(manual_reset ? waitable::kind::manual_event : waitable::kind::event);
-    event->count = signalled;
+    event->is_signalled = signalled;
     return event;
 }
 
 bool SetEvent(HANDLE handle) {
-    auto* event = win::object_of(handle, {waitable::kind::event, waitable::kind::manual_event});
+    auto* event = win::event_of(handle);
     if (!event) return false;
     std::scoped_lock guard(event->lock);
-    event->count = 1;
+    event->is_signalled = true;
     event->wake_waiters();
     return true;
 }
 
 bool ResetEvent(HANDLE handle) {
-    auto* event = win::object_of(handle, {waitable::kind::event, waitable::kind::manual_event});
+    auto* event = win::event_of(handle);
     if (!event) return false;
     std::scoped_lock guard(event->lock);
-    event->count = 0;
-    return true;
-}
-
-HANDLE CreateSemaphoreW(std::int32_t count, std::int32_t greatest) {
-    if (count < 0 || greatest < 1 || count > greatest) {
-        SetLastError(ERROR_INVALID_PARAMETER);
-        return nullptr;
-    }
-    auto* semaphore = new waitable(waitable::kind::semaphore);
-    semaphore->count = count;
-    semaphore->greatest = greatest;
-    return semaphore;
-}
-
-bool ReleaseSemaphore(HANDLE handle, std::int32_t count, std::int32_t* previous) {
-    auto* semaphore = win::object_of(handle, {waitable::kind::semaphore});
-    if (!semaphore) return false;
-    std::scoped_lock guard(semaphore->lock);
-    if (count < 1 || count > semaphore->greatest - semaphore->count) {
-        SetLastError(count < 1 ? ERROR_INVALID_PARAMETER : ERROR_TOO_MANY_POSTS);
-        return false;
-    }
-    if (previous) *previous = semaphore->count;
-    semaphore->count += count;
-    semaphore->wake_waiters();
-    return true;
-}
-
-HANDLE CreateMutexW(bool owned) {
-    auto* mutex = new waitable(waitable::kind::mutex);
-    if (owned) mutex->take(win::this_thread());
-    return mutex;
-}
-
-bool ReleaseMutex(HANDLE handle) {
-    auto* mutex = win::object_of(handle, {waitable::kind::mutex});
-    if (!mutex) return false;
-    win::thread& me = win::this_thread();
-    {
-        std::scoped_lock guard(mutex->lock);
-        if (mutex->owner != &me) {
-            SetLastError(ERROR_NOT_OWNER);
-            return false;
-        }
-        if (--mutex->count) return true;
-        mutex->owner = nullptr;
-        std::erase(me.mutexes, mutex);
-        mutex->wake_waiters();
-    }
-    mutex->release();
+    event->is_signalled = false;
     return true;
 }
 

@@ -11,10 +11,9 @@
 namespace win {
 
 class sleeper;
-struct thread;
 
 struct waitable {
-    enum class kind : std::uint8_t { event, manual_event, semaphore, mutex, thread };
+    enum class kind : std::uint8_t { event, manual_event, thread };
 
     explicit waitable(kind what) : what(what) {}
 
@@ -24,19 +23,15 @@ struct waitable {
     }
 
     // All of these are called with the lock held.
-    bool signalled(const thread& caller) const {
-        return what == kind::mutex ? !owner || owner == &caller : count > 0;
+    void take() {
+        if (what == kind::event) is_signalled = false;
     }
-    void take(thread& caller);
     void wake_waiters();
 
     const kind what;
-    bool abandoned = false;  // mutex: its last owner ended without releasing it
+    bool is_signalled = false;
     std::atomic<std::uint32_t> references{1};
     std::mutex lock;
-    std::int32_t count = 0;     // above 0: signalled; mutex: how often the owner took it
-    std::int32_t greatest = 1;  // semaphore
-    thread* owner = nullptr;    // mutex
     std::vector<sleeper*> waiters;
 };
 

@@ -1,12 +1,10 @@
 #include "wordends.h"
 
-#include <unicode/ubrk.h>
-
 #include <algorithm>
 
 #include "../document/paragraph.h"
 #include "draw/text.h"
-#include "win/icu.h"
+#include "shr/textbreaks.h"
 
 namespace rich_text {
 
@@ -44,23 +42,7 @@ bool may_part(char16_t before, char16_t after) {
     }
 }
 
-// Opening one takes long.
-class line_places {
-  public:
-    UBreakIterator* in(std::u16string_view text) {
-        UErrorCode status = U_ZERO_ERROR;
-        if (!opened_) opened_ = ICU(ubrk_open)(UBRK_LINE, "", nullptr, 0, &status);
-        if (opened_) ICU(ubrk_setText)(opened_, text.data(), static_cast<std::int32_t>(text.size()), &status);
-        return U_FAILURE(status) ? nullptr : opened_;
-    }
-    ~line_places() {
-        if (opened_) ICU(ubrk_close)(opened_);
-    }
-
-  private:
-    UBreakIterator* opened_ = nullptr;
-};
-thread_local line_places places;
+thread_local shr::text_breaks places(UBRK_LINE);
 
 }  // namespace
 

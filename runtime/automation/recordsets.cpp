@@ -10,10 +10,10 @@
 #include "interopdates.h"
 #include "interopdecimal.h"
 #include "reflect/interopobject.h"
+#include "shr/textview.h"
 #include "values/moments.h"
 #include "values/value.h"
 #include "win/guard.h"
-#include "win/utf8.h"
 
 namespace automation {
 
@@ -270,7 +270,7 @@ reference<IDispatch> records_of(IOV_ResultSet& result) {
     bool is_sound = reader.is_sound();
     for (std::size_t i = 0; is_sound && i < columns.size(); ++i) {
         std::u16string name = columns[i].name;
-        if (name.empty()) name = u"col" + win::from_utf8(std::to_string(i + 1));
+        if (name.empty()) name = u"col" + shr::digits(i + 1);
         is_sound =
             ask(fields, u"Append", {any_length, field_type(columns[i].type), variant(name)}).has_value();
     }

@@ -3,9 +3,9 @@
 #include "gui/keys.h"
 #include "objmgr/backing.h"
 #include "openpage.h"
-#include "shr/dynlib.h"
 #include "sysfunc/nativepart.h"
 #include "systemtypes/controls.h"
+#include "win/latepart.h"
 
 using browser::outcome;
 using sysfunc::arguments;
@@ -21,7 +21,7 @@ struct page_part {
     }
 };
 
-std::atomic<browser::engine*> engine_in_use = nullptr;
+constinit win::late_part<browser::engine> engine_part(u"ovwebbrowser190.dll", "ov_browser_engine");
 
 std::shared_ptr<browsers::open_page> make_page(COB_THIS* session, OB_OBJECT* object) {
     auto page = browsers::open_page::open(session, object);
@@ -95,18 +95,9 @@ std::uint32_t change_download(COB_THIS* session, std::uint32_t count, outcome (b
 
 }  // namespace
 
-browser::engine* browsers::engine() {
-    if (browser::engine* const known = engine_in_use) return known;
-    static browser::engine* const loaded = [] {
-        const HMODULE library = shr_load_library(u"ovwebbrowser190.dll");
-        auto* const get = reinterpret_cast<browser::engine_function*>(
-            library ? shr_get_proc_address(library, "ov_browser_engine") : nullptr);
-        return get ? get() : nullptr;
-    }();
-    return loaded;
-}
+browser::engine* browsers::engine() { return engine_part.get(); }
 
-void browsers::use_engine(browser::engine* other) { engine_in_use = other; }
+void browsers::use_engine(browser::engine* other) { engine_part.use(other); }
 
 std::shared_ptr<browsers::open_page> browsers::page_of(COB_THIS* session, OB_OBJECT* object) {
     const page_part* const part = sysfunc::part_of<page_part>(session, object, field::browser);

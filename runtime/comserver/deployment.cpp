@@ -4,6 +4,7 @@
 #include "com/publishing.h"
 #include "com/registrationtext.h"
 #include "shr/textfile.h"
+#include "shr/textview.h"
 #include "win/file.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
@@ -13,8 +14,6 @@ namespace comserver {
 namespace {
 
 constexpr std::int32_t no_file_name = -2, file_not_made = -3, not_written = -4;
-
-std::u16string number(std::int64_t value) { return win::from_utf8(std::to_string(value)); }
 
 // Lines of a registration text. A line break within a value would begin a line of its own.
 class text {
@@ -49,8 +48,8 @@ class text {
 std::int32_t write_registration(const registration& wanted) {
     if (wanted.file.empty()) return no_file_name;
     const std::u16string& name = wanted.prog_id;
-    std::u16string versioned = name + u'.' + number(wanted.major);
-    if (wanted.minor > 0) versioned += u'.' + number(wanted.minor);
+    std::u16string versioned = name + u'.' + shr::digits(wanted.major);
+    if (wanted.minor > 0) versioned += u'.' + shr::digits(wanted.minor);
     const std::u16string its_class = u"CLSID\\" + wanted.id;
     text made;
     made.line(u"REGEDIT4")
@@ -103,7 +102,7 @@ std::int32_t write_type_library(const library_request& wanted, com::type_descrip
     std::erase_if(told.members, [](const com::member& each) { return each.is_hidden; });
     // Names of functions that share one.
     for (com::member& each : told.members)
-        if (!each.called.empty()) each.name += u'@' + number(each.id);
+        if (!each.called.empty()) each.name += u'@' + shr::digits(each.id);
     com::library_description library{*library_id,
                                      static_cast<std::uint16_t>(wanted.major),
                                      static_cast<std::uint16_t>(wanted.minor),
@@ -119,7 +118,7 @@ std::int32_t write_type_library(const library_request& wanted, com::type_descrip
     if (!win::save_file(wanted.file, com::write_introspection(library))) return not_saved;
 
     const std::u16string version =
-        u"TypeLib\\" + wanted.id + u'\\' + number(wanted.major) + u'.' + number(wanted.minor);
+        u"TypeLib\\" + wanted.id + u'\\' + shr::digits(wanted.major) + u'.' + shr::digits(wanted.minor);
     char locale[9];
     std::snprintf(locale, sizeof locale, "%X", static_cast<unsigned>(wanted.locale));
     text made;

@@ -2,8 +2,8 @@
 
 #include "engine/engine.h"
 #include "objmgr/attachments.h"
+#include "shr/textview.h"
 #include "win/module.h"
-#include "win/utf8.h"
 
 namespace comserver {
 
@@ -23,13 +23,12 @@ std::u16string description_of(const reflection::left_exception& left) {
     const auto add = [&](std::u16string_view part) {
         if (!part.empty()) text.append(part).append(u" : ");
     };
-    const auto digits = [](std::int32_t number) { return win::from_utf8(std::to_string(number)); };
     add(left.text);
-    add(digits(static_cast<std::int16_t>(left.number)));
+    add(shr::digits(static_cast<std::int16_t>(left.number)));
     add(left.group);
     add(left.object);
     add(left.routine);
-    return text + digits(left.line);
+    return text + shr::digits(left.line);
 }
 
 void tell_thread(std::u16string_view description) {

@@ -8,6 +8,7 @@
 
 #include "conversations/conversations.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "win/error.h"
 #include "win/sync.h"
 
@@ -222,8 +223,7 @@ constexpr std::u16string_view pipe_names = u"conversations";
 void open_door() {
     std::unique_ptr<win::stream_listener> opened;
     for (int number = 1; !opened; ++number) {
-        const std::string digits = std::to_string(number);
-        place().door_name = std::u16string(pipe_names) + std::u16string(digits.begin(), digits.end());
+        place().door_name = std::u16string(pipe_names) + shr::digits(number);
         opened = win::listen_pipe(place().door_name);
         if (!opened && GetLastError() != ERROR_SHARING_VIOLATION) return;
     }

@@ -108,6 +108,12 @@ void fill(COB_THIS* session, OB_OBJECT* row, const client_info& client) {
 
 }  // namespace
 
+#define PROPERTY(setter, getter, name)                                       \
+    OV_EXPORT std::uint32_t setter(COB_THIS* session, std::uint32_t count) { \
+        return set(session, count, name);                                    \
+    }                                                                        \
+    OV_EXPORT std::uint32_t getter(COB_THIS* session, std::uint32_t) { return tell(session, name); }
+
 // ---- both
 
 OV_EXPORT std::uint32_t DOVDriverErrorCodeGet(COB_THIS* session, std::uint32_t) {
@@ -118,30 +124,10 @@ OV_EXPORT std::uint32_t DOVDriverErrorStrGet(COB_THIS* session, std::uint32_t) {
     const connection_settings* const settings = behind(session);
     return give_text(session, settings ? settings->last_error.text : u"");
 }
-OV_EXPORT std::uint32_t DOVDriverNameSet(COB_THIS* session, std::uint32_t count) {
-    return set(session, count, property::driver);
-}
-OV_EXPORT std::uint32_t DOVDriverNameGet(COB_THIS* session, std::uint32_t) {
-    return tell(session, property::driver);
-}
-OV_EXPORT std::uint32_t DOVLocationNameSet(COB_THIS* session, std::uint32_t count) {
-    return set(session, count, property::location);
-}
-OV_EXPORT std::uint32_t DOVLocationNameGet(COB_THIS* session, std::uint32_t) {
-    return tell(session, property::location);
-}
-OV_EXPORT std::uint32_t DOVApplicationNameSet(COB_THIS* session, std::uint32_t count) {
-    return set(session, count, property::application);
-}
-OV_EXPORT std::uint32_t DOVApplicationNameGet(COB_THIS* session, std::uint32_t) {
-    return tell(session, property::application);
-}
-OV_EXPORT std::uint32_t DOVOptionsSet(COB_THIS* session, std::uint32_t count) {
-    return set(session, count, property::options);
-}
-OV_EXPORT std::uint32_t DOVOptionsGet(COB_THIS* session, std::uint32_t) {
-    return tell(session, property::options);
-}
+PROPERTY(DOVDriverNameSet, DOVDriverNameGet, property::driver)
+PROPERTY(DOVLocationNameSet, DOVLocationNameGet, property::location)
+PROPERTY(DOVApplicationNameSet, DOVApplicationNameGet, property::application)
+PROPERTY(DOVOptionsSet, DOVOptionsGet, property::options)
 OV_EXPORT std::uint32_t DOVTraceSet(COB_THIS* session, std::uint32_t count) {
     if (session->run_mode == mode_build) return 1;
     arguments given(session, count);
@@ -174,24 +160,9 @@ OV_EXPORT std::uint32_t DOVCreateConnectObject(COB_THIS* session, std::uint32_t)
 }
 OV_EXPORT std::uint32_t DOVDestroyConnectObject(COB_THIS* session, std::uint32_t) { return end(session); }
 
-OV_EXPORT std::uint32_t DOVUserIDSet(COB_THIS* session, std::uint32_t count) {
-    return set(session, count, property::user);
-}
-OV_EXPORT std::uint32_t DOVUserIDGet(COB_THIS* session, std::uint32_t) {
-    return tell(session, property::user);
-}
-OV_EXPORT std::uint32_t DOVPasswordSet(COB_THIS* session, std::uint32_t count) {
-    return set(session, count, property::password);
-}
-OV_EXPORT std::uint32_t DOVPasswordGet(COB_THIS* session, std::uint32_t) {
-    return tell(session, property::password);
-}
-OV_EXPORT std::uint32_t DOVConnectStringSet(COB_THIS* session, std::uint32_t count) {
-    return set(session, count, property::connect_string);
-}
-OV_EXPORT std::uint32_t DOVConnectStringGet(COB_THIS* session, std::uint32_t) {
-    return tell(session, property::connect_string);
-}
+PROPERTY(DOVUserIDSet, DOVUserIDGet, property::user)
+PROPERTY(DOVPasswordSet, DOVPasswordGet, property::password)
+PROPERTY(DOVConnectStringSet, DOVConnectStringGet, property::connect_string)
 
 OV_EXPORT std::uint32_t DOVConnectToRemote(COB_THIS* session, std::uint32_t) {
     if (is_refused(session, u"connecttoserver")) return 0;

@@ -9,6 +9,7 @@
 #include "objmgr/prototypes.h"
 #include "shr/number.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 #include "valueforms.h"
 
 namespace distrib {
@@ -60,12 +61,6 @@ bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
     }
 }
 
-std::u16string folded(std::u16string_view name) {
-    std::u16string result(name);
-    std::ranges::transform(result, result.begin(), shr_fold_case);
-    return result;
-}
-
 // Null for what is no value of the type.
 value_record value_of(COB_THIS* session, std::uint16_t type, const std::u16string& text) {
     value_record value{0, objmgr::flags_of_received(session, class_handle(no_index, type)), type};
@@ -87,7 +82,7 @@ void web_arguments::read(message_reader& body, connection_trace& trace, std::uin
         const std::u16string name = body.read_text().value_or(u"");
         has_unnamed_ |= name.empty();
         const std::size_t place =
-            name.empty() ? all_.size() : places_.try_emplace(folded(name), all_.size()).first->second;
+            name.empty() ? all_.size() : places_.try_emplace(shr::folded(name), all_.size()).first->second;
         if (place == all_.size()) all_.emplace_back();
         const std::u16string& value = all_[place].emplace_back(body.read_text().value_or(u""));
         trace.message(trace_web, error::web_argument, {name.empty() ? u"<noName>" : name, value});
@@ -95,7 +90,7 @@ void web_arguments::read(message_reader& body, connection_trace& trace, std::uin
 }
 
 const std::vector<std::u16string>* web_arguments::by_name(std::u16string_view name) const {
-    const auto found = places_.find(folded(name));
+    const auto found = places_.find(shr::folded(name));
     return found == places_.end() ? nullptr : &all_[found->second];
 }
 

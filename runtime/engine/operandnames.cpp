@@ -5,6 +5,7 @@
 #include "objmgr/group.h"
 #include "opcodes.h"
 #include "operands.h"
+#include "shr/textview.h"
 #include "translation/translations.h"
 
 namespace engine {
@@ -90,8 +91,8 @@ class code_reader {
             case op_push_nth_parent: return own_object;
             case op_push_result: return result_;
             case op_push_const_ref: return constant_name(ip, 0);
-            case op_push_const_int: return number(static_cast<std::int16_t>(ip[1]));
-            case op_push_const_long: return number(static_cast<std::int32_t>(wide(ip + 1)));
+            case op_push_const_int: return shr::digits(static_cast<std::int16_t>(ip[1]));
+            case op_push_const_long: return shr::digits(static_cast<std::int32_t>(wide(ip + 1)));
             case op_calc_unbounded_array_bound:
             case op_calc_simple_array_bound: return top();
             case op_dot:
@@ -111,11 +112,6 @@ class code_reader {
     static std::u16string variable_name(const ob_looksym& table, std::uint16_t index) {
         const std::u16string_view name = table.name(*table.entry(index));
         return name.starts_with(u'\1') ? std::u16string() : std::u16string(name.substr(0, name.find(u'`')));
-    }
-
-    static std::u16string number(std::int32_t value) {
-        const std::string digits = std::to_string(value);
-        return {digits.begin(), digits.end()};
     }
 
     // The constant refers to the name by one of its numbers. What lies at odd places is a mark.

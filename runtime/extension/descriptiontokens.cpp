@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "shr/text.h"
 #include "shr/textview.h"
 
 namespace extension {
@@ -78,9 +77,8 @@ token description_lines::take_from(std::u16string_view& rest) {
         rest.remove_prefix(1);
         return {found->kind, found->text};
     }
-    std::u16string text(rest.substr(0, rest.find_first_of(u" \t()[],")));
+    const std::u16string text = shr::folded(rest.substr(0, rest.find_first_of(u" \t()[],")));
     rest.remove_prefix(text.size());
-    std::ranges::transform(text, text.begin(), shr_fold_case);
     return {kind_of(text), text};
 }
 

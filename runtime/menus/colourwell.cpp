@@ -2,6 +2,7 @@
 #include "draw/painter.h"
 #include "picker.h"
 #include "shr/profile.h"
+#include "shr/textview.h"
 #include "windows/windows.h"
 
 namespace toolbars {
@@ -57,8 +58,7 @@ constexpr named_colour of_desktop[]{
 
 std::uint32_t users_colour(int number) {
     constexpr std::int32_t white = 0xFFFFFF;
-    std::u16string key = u"color";
-    for (const char digit : std::to_string(number)) key += static_cast<char16_t>(digit);
+    const std::u16string key = u"color" + shr::digits(number);
     return mixed_colour | (static_cast<std::uint32_t>(shr_profile_get_int(u"colors", key.c_str(), white)) &
                            colour_below_flags);
 }

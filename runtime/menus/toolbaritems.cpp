@@ -4,6 +4,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
 #include "shownmenu.h"
+#include "shr/textview.h"
 #include "sysfunc/units.h"
 #include "systemtypes/windows.h"
 #include "toolbarset.h"
@@ -126,9 +127,7 @@ std::u16string title_of(COB_THIS* session, bool of_frame, std::uint16_t index) {
     std::u16string title =
         FN_FieldGetAppString(session, of_frame ? field::frametoolbartitle : field::sheettoolbartitle);
     if (title.empty()) title = of_frame ? u"FrameBar" : u"SheetBar";
-    if (index)
-        for (const char digit : std::to_string(index + 1)) title += static_cast<char16_t>(digit);
-    return title;
+    return index ? title + shr::digits(index + 1) : title;
 }
 
 draw::rectangle floating_place(const visible_fields& fields) {

@@ -13,7 +13,6 @@
 #include "shr/textview.h"
 #include "systemtypes/ole.h"
 #include "win/module.h"
-#include "win/utf8.h"
 
 namespace ole {
 
@@ -128,7 +127,7 @@ std::u16string name_of(const member& of, std::size_t place) {
     const std::u16string& name = of.parameters[place].name;
     if (!name.empty()) return declared(name, is_among(own_fields, name));
     std::u16string made = u"value";
-    if (of.parameters.size() > 1) made += win::from_utf8(std::to_string(place + 1));
+    if (of.parameters.size() > 1) made += shr::digits(place + 1);
     return made;
 }
 

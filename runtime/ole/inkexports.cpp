@@ -9,6 +9,7 @@
 #include "hostsites.h"
 #include "olecontrolsite.h"
 #include "oleink.h"
+#include "shr/textview.h"
 #include "win/utf8.h"
 
 namespace {
@@ -196,7 +197,7 @@ std::uint32_t OVROI_ControlUpdate_InkPic(control* own, const ole_ink_property* w
         if (found->which == member::enabled) places->is_enabled = value != 0;
         std::string state;
         embed::put_number(state, static_cast<std::uint32_t>(found->which));
-        embed::put_wide_text(state, win::from_utf8(std::to_string(value)));
+        embed::put_wide_text(state, shr::digits(value));
         for (embed::control_object* const each : {places->live, places->other.get()})
             (void)each->control().set_state(state);  // a number fits all of them
         return outcome::ok;

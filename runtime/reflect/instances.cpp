@@ -134,9 +134,8 @@ class call_arguments {
 
 // What a call that failed leaves behind, as the caller is told.
 std::u16string message_of(const reflection::left_exception& left) {
-    const std::string digits = std::to_string(left.number);
     return (left.text.empty() ? u"Unknown Signaled By Component" : left.text) + u" : " +
-           std::u16string(digits.begin(), digits.end()) + u" :";
+           shr::digits(left.number) + u" :";
 }
 
 class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstance>,

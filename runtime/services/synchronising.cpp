@@ -8,6 +8,7 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
 #include "shr/process.h"
+#include "shr/textview.h"
 #include "syncrun.h"
 #include "sysfunc/nativepart.h"
 #include "sysfunc/objectfields.h"
@@ -102,7 +103,7 @@ class sync_call {
             if (each.is == setting::kind::text)
                 value = text(each.field);
             else if (const std::int32_t given = number(each))
-                value = win::from_utf8(std::to_string(given));
+                value = shr::digits(given);
             if (value.empty()) continue;
             line.append(line.empty() ? u"" : u" ")
                 .append(quoted(u"--" + std::u16string(each.name) + u"=" + value));
@@ -221,7 +222,7 @@ std::optional<std::uint64_t> number_in(const win::registry_value& value) {
 }
 std::u16string text_in(const win::registry_value& value) {
     const auto number = is_text(value) ? std::nullopt : value.number();
-    return number ? win::from_utf8(std::to_string(*number)) : value.text();
+    return number ? shr::digits(*number) : value.text();
 }
 
 int read_settings(sync_call& call) {

@@ -6,9 +6,9 @@
 #include "objmgr/libraryfiles.h"
 #include "objmgr/names.h"
 #include "shr/mask.h"
+#include "shr/textview.h"
 #include "sysfunc/arguments.h"
 #include "win/module.h"
-#include "win/utf8.h"
 
 using namespace sysfunc;
 using libraries::open_library;
@@ -92,8 +92,7 @@ bool import_source(COB_THIS* session, std::int16_t kind, const gridlet_source& s
     if (!engine) message = u"The Gridlet engine is not available";
     if (engine)
         for (const gridlet::mistake& each : engine->check(source.syntax))
-            message += (message.empty() ? u"Line " : u"\nLine ") + win::from_utf8(std::to_string(each.line)) +
-                       u": " + each.text;
+            message += (message.empty() ? u"Line " : u"\nLine ") + shr::digits(each.line) + u": " + each.text;
     if (!message.empty() || !write_definition(source)) return false;
     shr_lib_changed(session, source.library.c_str());
     shr_entry_changed(session, entry_name(source.name, gridlets.compiled).c_str());

@@ -18,13 +18,9 @@ void require(bool condition) {
 }
 
 void check_number(const std::u16string& text) {
-    std::u16string plain = text;
-    const bool number = shr_number_text_normalize(plain.data(), text.c_str());
-    require(number == shr_is_number(text.c_str()));
     const double value = shr_text_to_double(text.c_str());
     shr_text_to_longlong(text.c_str());
-    if (!number) return;
-    require(shr_text_to_double(plain.c_str()) == value);
+    if (!shr_is_number(text.c_str())) return;
     char16_t again[shr_number_text_size];
     shr_format_double(again, shr_number_text_size, nullptr, value, shr_format_value);
     require(value - value != 0 || shr_text_to_double(again) == value);

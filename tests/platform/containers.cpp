@@ -41,17 +41,6 @@ struct List : Containers {
     }
 };
 
-struct entry {
-    std::u16string name;
-    int number;
-};
-
-const char16_t* name_of(const void* element, const void*) {
-    return static_cast<const entry*>(element)->name.c_str();
-}
-
-int number(void* element) { return element ? static_cast<entry*>(element)->number : -1; }
-
 }  // namespace
 
 TEST_F(List, RemovalLeavesTheCursorBetweenTheNeighbours) {
@@ -136,76 +125,24 @@ TEST_F(Containers, AnArrayTakesItsOwnElementsWhileItGrows) {
     }
 }
 
-TEST_F(Containers, HashTablesCompareAsTheyWereMade) {
-    entry entries[] = {{u"Größe", 1}, {u"GRÖßE", 2}, {u"width", 3}};
-    shr_hash* names = shr_hash_create(0, name_of, heap, 0);
-    shr_hash* exact = shr_keytable_create(0, name_of, nullptr, true, heap, 0);
-    for (entry& each : entries) {
-        EXPECT_EQ(shr_hash_insert(names, &each), each.number == 2 ? 2 : 0);
-        EXPECT_EQ(shr_hash_insert(exact, &each), 0);
-    }
-    EXPECT_EQ(number(shr_keytable_find(names, u"gröSSe")), -1);
-    EXPECT_EQ(number(shr_keytable_find(names, u"gRöße")), 1);
-    EXPECT_EQ(number(shr_keytable_find(exact, u"GRÖßE")), 2);
-    EXPECT_EQ(number(shr_keytable_find(exact, u"WIDTH")), -1);
-    EXPECT_EQ(number(shr_keytable_find(names, u"widt")), -1);
-}
-
-TEST_F(Containers, HashTablesKeepOrderAndDoublesWhileTheyGrow) {
-    std::vector<entry> entries;
-    for (int i = 0; i < 3000; ++i) {
-        std::string name = "n" + std::to_string(i % 1000);
-        entries.push_back({std::u16string(name.begin(), name.end()), i});
-    }
-    shr_hash* table = shr_hash_create(4, name_of, heap, 0);
-    for (entry& each : entries) EXPECT_EQ(shr_hash_add(table, &each), 0);
-
-    EXPECT_EQ(number(shr_hash_find(table, u"N42")), 42);
-    EXPECT_EQ(number(shr_hash_find_next(table)), 1042);
-    EXPECT_EQ(number(shr_keytable_find(table, u"n7")), 7);
-    EXPECT_EQ(number(shr_hash_remove_current(table)), 1042);
-    EXPECT_EQ(number(shr_hash_next(table)), 1043);
-    EXPECT_EQ(number(shr_hash_find(table, u"n42")), 42);
-    EXPECT_EQ(number(shr_hash_find_next(table)), 2042);
-    EXPECT_EQ(number(shr_hash_find_next(table)), -1);
-
-    int left = 0;
-    for (void* each = shr_hash_first(table); each; each = shr_hash_next(table)) {
-        if (number(each) % 2)
-            shr_hash_remove_current(table);
-        else
-            ++left;
-    }
-    EXPECT_EQ(left, 1499);
-    EXPECT_EQ(shr_hash_count(table), 1499u);
-    shr_hash_destroy(table);
-    EXPECT_EQ(shr_heap_stats(heap).live_blocks, 0u);
-}
-
 TEST_F(Containers, EveryFailedAllocationLeavesThemWhole) {
-    entry entries[40];
-    for (int i = 0; i < 40; ++i) entries[i] = {std::u16string(1, static_cast<char16_t>(u'A' + i)), i};
+    int entries[40] = {};
     std::uint64_t left = 0;
     for (std::uint64_t nth = 1; left == 0; ++nth) {
         shr_fail_allocation(nth);
         shr_list* list = shr_list_create(heap, 0);
-        shr_array* array = shr_array_create(heap, 4, sizeof(entry*), 0);
-        shr_hash* table = shr_keytable_create(4, name_of, nullptr, true, heap, 0);
-        for (entry& each : entries) {
-            entry* element = &each;
+        shr_array* array = shr_array_create(heap, 4, sizeof(int*), 0);
+        for (int& each : entries) {
+            int* element = &each;
             if (list) shr_list_append(list, element);
             if (array) shr_array_append(array, &element);
-            if (table && shr_hash_insert(table, element) == 0) {
-                EXPECT_EQ(shr_hash_find(table, each.name.c_str()), element);
-            }
         }
         left = shr_fail_allocation(0);
-        if (list && array && table) {
-            EXPECT_GE(shr_list_count(list) + array->count + shr_hash_count(table), 119u);
+        if (list && array) {
+            EXPECT_GE(shr_list_count(list) + array->count, 79u);
         }
         shr_list_destroy(list);
         shr_array_free(array);
-        shr_hash_destroy(table);
         ASSERT_EQ(shr_heap_stats(heap).live_blocks, 0u);
     }
 }

@@ -20,7 +20,6 @@ TEST(Dynlib, TellsWhatIsMissing) {
     std::int32_t status = 7;
     EXPECT_FALSE(shr_load_library(u"no such library.dll", &status));
     EXPECT_EQ(status, 0);
-    EXPECT_FALSE(shr_library_available(u"ovnothing190.dll"));
-    EXPECT_FALSE(shr_library_available(u""));
-    EXPECT_FALSE(shr_library_available(nullptr));
+    EXPECT_FALSE(shr_load_library(u""));
+    EXPECT_FALSE(shr_load_library(nullptr));
 }

@@ -19,52 +19,46 @@ std::string written(double value, std::uint32_t size = shr_number_text_size) {
 
 TEST(Numbers, ReadsOneGrammar) {
     struct {
-        const char16_t *text, *plain;
+        const char16_t* text;
+        bool is_number;
         double value;
         std::int64_t whole;
     } const cases[] = {
-        {u"12.9", u"12.9", 12.9, 12},
-        {u" -12.9\t", u"-12.9", -12.9, -12},
-        {u"+1,234,567.50", u"1234567.50", 1234567.5, 1234567},
-        {u".5", u".5", 0.5, 0},
-        {u"5.", u"5.", 5, 5},
-        {u"1e3", u"1e3", 1000, 1000},
-        {u"1.5E-7", u"1.5E-7", 1.5e-7, 0},
-        {u"9007199254740993", u"9007199254740993", 9007199254740992, 9007199254740993},
-        {u"9223372036854775808", u"9223372036854775808", 9223372036854775808.0, INT64_MAX},
-        {u"-1e300", u"-1e300", -1e300, INT64_MIN},
-        {u"1e-400", u"1e-400", 0, 0},
-        {u"1e999999999999", u"1e999999999999", HUGE_VAL, INT64_MAX},
-        {u"0.1000000000000000055511151231257827021181583404541015625000000001",
-         u"0.1000000000000000055511151231257827021181583404541015625000000001", 0.1, 0},
+        {u"12.9", true, 12.9, 12},
+        {u" -12.9\t", true, -12.9, -12},
+        {u"+1,234,567.50", true, 1234567.5, 1234567},
+        {u".5", true, 0.5, 0},
+        {u"5.", true, 5, 5},
+        {u"1e3", true, 1000, 1000},
+        {u"1.5E-7", true, 1.5e-7, 0},
+        {u"9007199254740993", true, 9007199254740992, 9007199254740993},
+        {u"9223372036854775808", true, 9223372036854775808.0, INT64_MAX},
+        {u"-1e300", true, -1e300, INT64_MIN},
+        {u"1e-400", true, 0, 0},
+        {u"1e999999999999", true, HUGE_VAL, INT64_MAX},
+        {u"0.1000000000000000055511151231257827021181583404541015625000000001", true, 0.1, 0},
         // No numbers, but some begin with one.
-        {u"", nullptr, 0, 0},
-        {u"abc", nullptr, 0, 0},
-        {u"-", nullptr, 0, 0},
-        {u".", nullptr, 0, 0},
-        {u"12abc", nullptr, 12, 12},
-        {u"1,23", nullptr, 1, 1},
-        {u"1,2345", nullptr, 1, 1},
-        {u"1234,567", nullptr, 1234, 1234},
-        {u"1 2", nullptr, 1, 1},
-        {u"2e", nullptr, 2, 2},
-        {u"--1", nullptr, 0, 0},
-        {nullptr, nullptr, 0, 0},
+        {u"", false, 0, 0},
+        {u"abc", false, 0, 0},
+        {u"-", false, 0, 0},
+        {u".", false, 0, 0},
+        {u"12abc", false, 12, 12},
+        {u"1,23", false, 1, 1},
+        {u"1,2345", false, 1, 1},
+        {u"1234,567", false, 1234, 1234},
+        {u"1 2", false, 1, 1},
+        {u"2e", false, 2, 2},
+        {u"--1", false, 0, 0},
+        {nullptr, false, 0, 0},
     };
     for (const auto& each : cases) {
         const std::u16string text = each.text ? each.text : u"";
         const std::string shown(text.begin(), text.end());
-        EXPECT_EQ(shr_is_number(each.text), each.plain != nullptr) << shown;
+        EXPECT_EQ(shr_is_number(each.text), each.is_number) << shown;
         EXPECT_EQ(shr_text_to_double(each.text), each.value) << shown;
         EXPECT_EQ(shr_text_to_longlong(each.text), each.whole) << shown;
-        std::u16string plain = text;
-        EXPECT_EQ(shr_number_text_normalize(plain.data(), plain.c_str()), each.plain != nullptr);
-        EXPECT_EQ(std::u16string(plain.c_str()), each.plain ? each.plain : u"") << shown;
     }
     EXPECT_EQ(shr_text_to_long(u"3000000000"), INT32_MAX);
-    EXPECT_EQ(shr_text_to_ulong(u"3000000000"), 3000000000u);
-    EXPECT_EQ(shr_text_to_ulong(u"-1"), 0u);
-    EXPECT_EQ(shr_text_to_uint(u"70000"), 65535);
 }
 
 TEST(Numbers, WritesShortestDigits) {

@@ -10,6 +10,7 @@
 
 #include "shr/collate.h"
 #include "shr/sametext.h"
+#include "shr/textview.h"
 
 using shr::case_rule;
 
@@ -93,10 +94,6 @@ TEST(Text, CaseKeepsTheLength) {
 
 TEST(Text, SearchesAndTrims) {
     const char16_t* text = u"one two";
-    EXPECT_EQ(shr_find_text(text, u"two"), text + 4);
-    EXPECT_EQ(shr_find_text(text, u""), text);
-    EXPECT_EQ(shr_find_text(text, u"three"), nullptr);
-    EXPECT_EQ(shr_find_text(nullptr, u""), nullptr);
     EXPECT_EQ(shr_find_char(text, u't'), text + 4);
     EXPECT_EQ(shr_find_char(text, u'x'), nullptr);
     struct {
@@ -104,28 +101,9 @@ TEST(Text, SearchesAndTrims) {
     } const cases[] = {
         {u"  a b ", u"a b", u"a b"}, {u" \t a\n ", u"\t a\n", u"a"}, {u"   ", u"", u""}, {u"", u"", u""}};
     for (const auto& each : cases) {
-        std::u16string one = each.text, other = each.text;
-        EXPECT_EQ(std::u16string(shr_trim(one.data(), 0)), each.blanks);
-        EXPECT_EQ(std::u16string(shr_trim(other.data(), 1)), each.all);
+        EXPECT_EQ(shr::trim_left(shr::trim_right(each.text)), each.blanks);
+        EXPECT_EQ(shr::trim_left(shr::trim_right(each.text, true), true), each.all);
     }
-}
-
-TEST(Text, BuffersGrow) {
-    shr_heap* heap = shr_heap_create(0);
-    shr_textbuf buffer{heap, 0, nullptr, 0, 0};
-    std::u16string expected;
-    for (int i = 0; i < 1000; i++) {
-        ASSERT_TRUE(shr_textbuf_append(&buffer, u"ab"));
-        ASSERT_TRUE(shr_textbuf_append_char(&buffer, u'c'));
-        expected += u"abc";
-    }
-    EXPECT_EQ(buffer.text, expected);
-    char16_t* text = shr_textbuf_detach(&buffer);
-    EXPECT_EQ(shr_textbuf_detach(&buffer), nullptr);
-    EXPECT_EQ(text, expected);
-    shr_heap_free(heap, text);
-    shr_textbuf_free(&buffer);
-    shr_heap_destroy(heap);
 }
 
 TEST(Text, ConvertsUtf8) {
@@ -141,27 +119,19 @@ TEST(Text, ConvertsUtf8) {
     struct {
         std::string_view bytes;
         std::u16string text;
-        bool valid;
-    } const cases[] = {{bytes, text, true},
-                       {"", u"", true},
-                       {{"a\0b", 3}, {u'a', 0, u'b'}, true},
-                       {"\xC3", u"\uFFFD", false},
-                       {"\xE2\x82x", u"\uFFFDx", false},
-                       {"\xC0\xAF", u"\uFFFD\uFFFD", false},
-                       {"\xED\xA0\x80", u"\uFFFD\uFFFD\uFFFD", false},
-                       {"\xF4\x90\x80\x80", u"\uFFFD\uFFFD\uFFFD\uFFFD", false}};
-    shr_heap* heap = shr_heap_create(0);
+    } const cases[] = {{bytes, text},
+                       {"", u""},
+                       {{"a\0b", 3}, {u'a', 0, u'b'}},
+                       {"\xC3", u"\uFFFD"},
+                       {"\xE2\x82x", u"\uFFFDx"},
+                       {"\xC0\xAF", u"\uFFFD\uFFFD"},
+                       {"\xED\xA0\x80", u"\uFFFD\uFFFD\uFFFD"},
+                       {"\xF4\x90\x80\x80", u"\uFFFD\uFFFD\uFFFD\uFFFD"}};
     for (const auto& each : cases) {
         char16_t units[16] = {};
         const std::size_t length = shr_utf8_to_wide(units, 16, each.bytes.data(), each.bytes.size());
         EXPECT_EQ(std::u16string(units, length), each.text);
-        char16_t* copy = shr_utf8_to_wide_dup(heap, 0, each.bytes.data(), each.bytes.size());
-        EXPECT_EQ(copy != nullptr, each.valid);
-        if (copy) {
-            EXPECT_EQ(std::u16string(copy, length + 1), each.text + u'\0');
-        }
     }
-    shr_heap_destroy(heap);
     const char16_t broken[] = {0xD800, u'a'};
     EXPECT_EQ(shr_wide_to_utf8(encoded, 16, broken, 2), 4u);
     EXPECT_EQ(std::string(encoded, 4),

@@ -108,7 +108,7 @@ TEST_F(LibraryList, ShowsWhatTheLibrariesHold) {
 
     shr_list* tables = ob_build_global_decl_hashes(session, 0);
     EXPECT_EQ(shr_list_count(tables), 3u);
-    ob_global_decl_entry* entry = ob_find_global_decl_in_hashes(session, tables, u"W_B");
+    const ob_global_decl_entry* entry = ob_find_global_decl_in_hashes(session, tables, u"W_B");
     ASSERT_TRUE(entry);
     EXPECT_EQ(std::u16string(entry->library), second.path());
     EXPECT_EQ(ob_find_global_decl_in_hashes(session, tables, u"grid"), nullptr);

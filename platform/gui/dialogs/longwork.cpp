@@ -1,7 +1,7 @@
 #include "gui/controls/ranges.h"
 #include "gui/dialogs.h"
 #include "gui/dialogs/dialog.h"
-#include "win/utf8.h"
+#include "shr/textview.h"
 
 namespace gui {
 
@@ -50,8 +50,8 @@ bool long_work::goes_on(std::u16string_view what, int step, int steps) {
         shown_ = std::make_unique<window>(owner_, title_);
         shown_->open();
     }
-    const std::string place = " " + std::to_string(step) + " of " + std::to_string(steps);
-    shown_->tell(std::u16string(what) + win::from_utf8(place), step - 1, steps);
+    shown_->tell(std::u16string(what) + u' ' + shr::digits(step) + u" of " + shr::digits(steps), step - 1,
+                 steps);
     const auto is_idle = [](void*) {
         MSG next;
         return !PeekMessageW(&next, nullptr, 0, 0, PM_NOREMOVE);

@@ -7,6 +7,7 @@
 #include "draw/papers.h"
 #include "gui/dialogs.h"
 #include "gui/dialogs/dialog.h"
+#include "shr/textview.h"
 #include "win/utf8.h"
 
 namespace gui {
@@ -99,9 +100,9 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
          static_cast<std::size_t>(settings.both));
     const bool some = choice.first_page > 1 || choice.last_page > 0;
     check(some ? some_ : all_, true);
-    if (some) SetWindowTextW(from_, win::from_utf8(std::to_string(choice.first_page)).c_str());
-    if (choice.last_page) SetWindowTextW(to_, win::from_utf8(std::to_string(choice.last_page)).c_str());
-    SetWindowTextW(copies_, win::from_utf8(std::to_string(settings.copies)).c_str());
+    if (some) SetWindowTextW(from_, shr::digits(choice.first_page).c_str());
+    if (choice.last_page) SetWindowTextW(to_, shr::digits(choice.last_page).c_str());
+    SetWindowTextW(copies_, shr::digits(settings.copies).c_str());
     check(collate_, settings.collate);
     check(colours_, settings.colours);
     EnableWindow(printer_, false);

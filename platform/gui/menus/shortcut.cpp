@@ -4,6 +4,7 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/window/parts.h"
+#include "shr/textview.h"
 
 namespace gui {
 
@@ -52,7 +53,7 @@ std::u16string name_of_shortcut(std::uint32_t shortcut) {
     if (const auto* const found = std::ranges::find(names, key, &named_key::key); found != std::end(names))
         name = found->name;
     else if (key >= VK_F1 && key <= VK_F24)
-        for (const char digit : "F" + std::to_string(key - VK_F1 + 1)) name += static_cast<char16_t>(digit);
+        name = u'F' + shr::digits(key - VK_F1 + 1);
     else if ((key >= u'0' && key <= u'9') || (key >= u'A' && key <= u'Z'))
         name = static_cast<char16_t>(key);
     if (name.empty()) return name;

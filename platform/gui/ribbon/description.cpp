@@ -5,6 +5,7 @@
 #include <charconv>
 
 #include "gui/ribbon.h"
+#include "shr/textview.h"
 #include "win/file.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
@@ -28,8 +29,6 @@ bool is_value(std::u16string_view name) {
     return std::ranges::find(others, name) == std::end(others);
 }
 
-std::u16string written(int number) { return win::from_utf8(std::to_string(number)); }
-
 std::optional<int> number_in(const std::u16string& text) {
     const std::string digits = win::to_utf8(text);
     int read = 0;
@@ -48,7 +47,7 @@ struct value_writer {
         if (from.*place != usual.*place) to.values.push_back({name, from.*place});
     }
     void operator()(int Owner::*place) {
-        if (from.*place != usual.*place) to.values.push_back({name, written(from.*place), false});
+        if (from.*place != usual.*place) to.values.push_back({name, shr::digits(from.*place), false});
     }
     void operator()(bool Owner::*place) {
         if (from.*place != usual.*place) to.values.push_back({name, from.*place ? u"true" : u"false", false});
@@ -129,7 +128,7 @@ void write_list(element& to, const std::u16string& text) {
         const list_text::row row = *list.at(position);
         element& made = to.below.emplace_back(element{std::u16string(row_type), {}, {}});
         made.values.push_back({u"text", row.text});
-        if (row.picture > 0) made.values.push_back({u"pictureindex", written(row.picture), false});
+        if (row.picture > 0) made.values.push_back({u"pictureindex", shr::digits(row.picture), false});
     }
 }
 
@@ -201,7 +200,7 @@ std::string items::description(format how, shr::encoding bytes) const {
     element root{std::u16string(root_type), {}, {}};
     for (std::size_t i = 0; i < settings.size(); ++i)
         if (settings[i])
-            root.values.push_back({std::u16string(setting_names[i]), written(settings[i]), false});
+            root.values.push_back({std::u16string(setting_names[i]), shr::digits(settings[i]), false});
     for (const std::vector<int>* const list : {&application_buttons_, &tab_buttons_, &categories_})
         for (const int each : *list) root.below.push_back(element_of(*this, each));
     return how == format::json ? write_json(root, bytes) : write_xml(root, bytes);

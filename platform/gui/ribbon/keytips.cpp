@@ -39,9 +39,9 @@ std::vector<std::u16string> signs_for(std::span<const std::u16string> texts) {
     const std::size_t digits = left > 9 ? 2 : 1;
     for (std::size_t i = 0, number = 0; i < texts.size(); ++i) {
         if (!signs[i].empty() || texts[i] == no_sign) continue;
-        const std::string written = std::to_string(++number);
+        const std::u16string written = shr::digits(++number);
         signs[i].assign(digits - std::min(digits, written.size()), u'0');
-        signs[i].append(written.begin(), written.end());
+        signs[i] += written;
     }
     return signs;
 }

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "gui/ribbon/description.h"
+#include "shr/textview.h"
 #include "win/utf8.h"
 
 namespace gui::ribbon {
@@ -20,7 +21,7 @@ void append_value(std::u16string& to, std::u16string_view text, bool only_ascii)
         if (is_unwritable(character)) character = 0xFFFD;
         if (character < U' ' || character == U'&' || character == U'<' || character == U'"' ||
             (only_ascii && character >= 0x80))
-            to += u"&#" + win::from_utf8(std::to_string(std::uint32_t{character})) + u";";
+            to += u"&#" + shr::digits(character) + u";";
         else
             to += win::units({&character, 1});
     }

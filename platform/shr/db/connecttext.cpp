@@ -75,7 +75,7 @@ void share_among_tries(std::u16string& milliseconds) {
     const std::string digits = win::to_utf8(milliseconds);
     const auto [end, error] = std::from_chars(digits.data(), digits.data() + digits.size(), given);
     if (error == std::errc() && end == digits.data() + digits.size())
-        milliseconds = win::from_utf8(std::to_string(given / 2 + given % 2));
+        milliseconds = shr::digits(given / 2 + given % 2);
 }
 
 class builder {

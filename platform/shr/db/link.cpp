@@ -4,6 +4,7 @@
 
 #include "shr/db/cursor.h"
 #include "shr/db/values.h"
+#include "shr/textview.h"
 #include "win/path.h"
 #include "win/utf8.h"
 
@@ -209,7 +210,7 @@ void link::give_up_transaction() {
     has_lost_work_ = true;
 }
 
-std::u16string link::new_name() { return u"orvant_" + win::from_utf8(std::to_string(++names_)); }
+std::u16string link::new_name() { return u"orvant_" + digits(++names_); }
 
 outcome link::run(std::u16string_view sql) {
     const std::size_t notice_count = notices.size();

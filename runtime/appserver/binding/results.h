@@ -17,8 +17,7 @@
 //             sequence<float> floats;
 //             sequence<double> days, parts;
 //             sequence<Moment> moments;
-//             sequence<octet> nulls;                    // not 0 for a null row; those behind the last are
-//             not null
+//             sequence<octet> nulls;                    // 0 or missing for a row that is not null
 //         };
 //         struct ResultSet { unsigned long rows; sequence<Column> columns; };
 //     };

@@ -128,11 +128,10 @@ OV_EXPORT ob_class_hndl* ob_get_obj_classhndls_of_class(COB_THIS* session, std::
                                                         std::uint32_t* count);
 shr_list* ob_build_global_decl_hashes(COB_THIS* session, shr_subpool subpool);
 struct ob_global_decl_entry {
-    char16_t* name;
-    char16_t* dot;
-    char16_t* library;
+    const char16_t *name, *library;
 };
-ob_global_decl_entry* ob_find_global_decl_in_hashes(COB_THIS* session, shr_list* list, const char16_t* name);
+const ob_global_decl_entry* ob_find_global_decl_in_hashes(COB_THIS* session, shr_list* list,
+                                                          const char16_t* name);
 void ob_free_global_decl_hashes(COB_THIS* session, shr_list* list);
 void ob_free_entry_name_list(COB_THIS* session, shr_list* list);
 

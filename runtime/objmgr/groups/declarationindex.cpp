@@ -9,60 +9,39 @@ using objmgr::elements;
 
 namespace {
 
-constexpr std::uint32_t buckets = 229;
-
-const char16_t* key_of(const void* entry, const void*) {
-    return static_cast<const ob_global_decl_entry*>(entry)->name;
-}
-
-// The name is cut at its dot, so that the key has no extension.
-void add(COB_THIS* session, shr_hash* table, const char16_t* library, const char16_t* entry,
-         shr_subpool subpool) {
-    shr::heap_owner record(session->heap, static_cast<ob_global_decl_entry*>(shr_heap_alloc(
-                                              session->heap, sizeof(ob_global_decl_entry), subpool)));
-    shr::heap_owner name(session->heap, shr_heap_strdup(session->heap, entry, subpool));
-    shr::heap_owner place(session->heap, shr_heap_strdup(session->heap, library, subpool));
-    if (!record || !name || !place) return;
-    char16_t* dot = name.get() + objmgr::name_part(entry).size();
-    *dot = 0;
-    *record.get() = {name.get(), dot, place.get()};
-    if (shr_hash_insert(table, record.get()) != 0) return;
-    (void)record.release();
-    (void)name.release();
-    (void)place.release();
-}
+struct library_names {
+    std::u16string library;
+    objmgr::name_map<ob_global_decl_entry> entries;  // without their extensions
+};
 
 }  // namespace
 
 shr_list* ob_build_global_decl_hashes(COB_THIS* session, shr_subpool subpool) {
     shr_list* tables = shr_list_create(session->heap, subpool);
     for (const ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist)) {
-        shr_hash* table = tables ? shr_hash_create(buckets, key_of, session->heap, subpool) : nullptr;
-        if (!table) break;
+        auto* const table = new library_names{library->name, {}};
+        if (!tables || !shr_list_append(tables, table)) {
+            delete table;
+            break;
+        }
         shr_list* names = ob_get_object_entries_of_lib(session, library->name, true, false);
-        for (const char16_t* entry : elements<char16_t>(names))
-            add(session, table, library->name, entry, subpool);
+        for (const char16_t* entry : elements<char16_t>(names)) {
+            const auto [place, is_new] = table->entries.try_emplace(std::u16string(objmgr::name_part(entry)));
+            if (is_new) place->second = {place->first.c_str(), table->library.c_str()};
+        }
         if (names) ob_free_entry_name_list(session, names);
-        shr_list_append(tables, table);
     }
     return tables;
 }
 
-ob_global_decl_entry* ob_find_global_decl_in_hashes(COB_THIS*, shr_list* list, const char16_t* name) {
-    for (const shr_hash* table : elements<shr_hash>(list))
-        if (void* found = shr_keytable_find(table, name)) return static_cast<ob_global_decl_entry*>(found);
+const ob_global_decl_entry* ob_find_global_decl_in_hashes(COB_THIS*, shr_list* list, const char16_t* name) {
+    for (const library_names* table : elements<library_names>(list))
+        if (const auto found = table->entries.find(name); found != table->entries.end())
+            return &found->second;
     return nullptr;
 }
 
-void ob_free_global_decl_hashes(COB_THIS* session, shr_list* list) {
-    for (shr_hash* table : elements<shr_hash>(list)) {
-        while (auto* entry = static_cast<ob_global_decl_entry*>(shr_hash_first(table))) {
-            shr_hash_remove_current(table);
-            shr_heap_free(session->heap, entry->name);
-            shr_heap_free(session->heap, entry->library);
-            shr_heap_free(session->heap, entry);
-        }
-        shr_hash_destroy(table);
-    }
+void ob_free_global_decl_hashes(COB_THIS*, shr_list* list) {
+    for (const library_names* table : elements<library_names>(list)) delete table;
     shr_list_destroy(list);
 }

@@ -5,6 +5,7 @@
 #include "gui/controls/dates/calendarcontrol.h"
 #include "gui/window/parts.h"
 #include "shr/country.h"
+#include "shr/textview.h"
 
 namespace gui {
 
@@ -13,11 +14,6 @@ namespace {
 using theme::state;
 
 constexpr int weeks = 6, cells = 7 * weeks, margin = 4;
-
-std::u16string number_text(int number) {
-    const std::string digits = std::to_string(number);
-    return {digits.begin(), digits.end()};
-}
 
 draw::text_options centred() {
     draw::text_options options;
@@ -36,12 +32,10 @@ std::u16string date_text(day which) {
 std::u16string month_text(day which) {
     const year_month_day date = fields_of(which);
     std::u16string text(shr::user_country().months_alone[static_cast<unsigned>(date.month()) - 1]);
-    return text + u' ' + number_text(static_cast<int>(date.year()));
+    return text + u' ' + shr::digits(static_cast<int>(date.year()));
 }
 
-std::u16string day_number(day which) {
-    return number_text(static_cast<int>(static_cast<unsigned>(fields_of(which).day())));
-}
+std::u16string day_number(day which) { return shr::digits(static_cast<unsigned>(fields_of(which).day())); }
 
 // From Sunday.
 std::size_t weekday_number(day which) { return static_cast<std::size_t>(weekday_of(which) + 1) % 7; }
@@ -187,7 +181,7 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
         const int y = day_place(number, 7 * row).top;
         const day monday = first + days{7 * row};
         if (is(MCS_WEEKNUMBERS) && months_between(month, monday) <= 0)
-            on.write(seen(draw::rectangle::at({place.left + margin, y}, each)), number_text(week_of(monday)),
+            on.write(seen(draw::rectangle::at({place.left + margin, y}, each)), shr::digits(week_of(monday)),
                      font(), quiet, centred());
         for (int column = 0; column < 7; ++column) {
             const day which = monday + days{column};

@@ -5,21 +5,21 @@
 
 #include "gui/controls/dates/days.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 
 namespace gui {
 
 namespace {
 
 std::u16string number_text(int number, int digits) {
-    std::string text = std::to_string(number);
+    std::u16string text = shr::digits(number);
     if (static_cast<int>(text.size()) < digits)
-        text.insert(0, static_cast<std::size_t>(digits) - text.size(), '0');
-    return {text.begin(), text.end()};
+        text.insert(0, static_cast<std::size_t>(digits) - text.size(), u'0');
+    return text;
 }
 
 std::u16string_view keyword_mask(std::u16string_view word, const shr::country& by) {
-    std::u16string folded(word);
-    std::ranges::transform(folded, folded.begin(), shr_fold_case);
+    const std::u16string folded = shr::folded(word);
     if (folded == u"longdate") return by.long_date;
     return folded == u"time" ? u"hh:mm:ss" : by.short_date();
 }
