@@ -1,8 +1,7 @@
 // The application object of a run: made first, opened with the command line, closed at the end.
 #include "app/app.h"
-#include "app/listeners.h"
-#include "app/sessionwindows.h"
 #include "automation/steppingin.h"
+#include "distrib/listeners.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objmgr/arrays.h"
@@ -10,6 +9,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "objmgr/timingobjects.h"
 #include "objmgr/usualglobals.h"
 #include "objmgr/variables.h"

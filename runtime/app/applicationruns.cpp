@@ -7,18 +7,18 @@
 #include <optional>
 
 #include "app/app.h"
-#include "app/listeners.h"
-#include "app/sessionwindows.h"
 #include "builds/builds.h"
+#include "distrib/listeners.h"
 #include "engine/engine.h"
 #include "engine/pendingexception.h"
 #include "engine/runstate.h"
 #include "gui/window.h"
 #include "objmgr/processmanager.h"
+#include "objmgr/sessionwindows.h"
 #include "objmgr/timingobjects.h"
+#include "objmgr/tracecategories.h"
 #include "programlibrary.h"
 #include "testing/testing.h"
-#include "tracing/tracecategories.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

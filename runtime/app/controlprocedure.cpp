@@ -1,12 +1,12 @@
 // The one procedure that stands before those of all controls.
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/pageholder.h"
 #include "dragging.h"
 #include "draw/painter.h"
 #include "gui/controls/common.h"
 #include "gui/docking.h"
 #include "gui/keys.h"
+#include "objmgr/sessionwindows.h"
 #include "procedures.h"
 #include "sysfunc/units.h"
 #include "systemtypes/events.h"

@@ -1,12 +1,12 @@
 // The procedure of windows: their life, activity, place, input, and what controls tell them.
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "conversations/conversations.h"
 #include "draw/painter.h"
 #include "gui/gui.h"
 #include "gui/pointers.h"
 #include "menus/menus.h"
+#include "objmgr/sessionwindows.h"
 #include "procedures.h"
 #include "windows/frames.h"
 #include "windows/windows.h"

@@ -6,9 +6,9 @@
 #include "objmgr/elements.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/names.h"
+#include "objmgr/tracecategories.h"
 #include "shr/text.h"
 #include "shr/textview.h"
-#include "tracing/tracecategories.h"
 #include "win/sync.h"
 
 namespace {

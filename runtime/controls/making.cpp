@@ -2,7 +2,6 @@
 #include <deque>
 
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/pageholder.h"
 #include "elements.h"
 #include "gui/controls/button/button.h"
@@ -10,6 +9,7 @@
 #include "objmgr/arrays.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "objmgr/sessionwindows.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,6 +1,5 @@
 // What an assignment to a field changes on the screen: the step of its attribute, taken again.
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/pageholder.h"
 #include "elements.h"
 #include "engine/engine.h"
@@ -11,6 +10,7 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
+#include "objmgr/sessionwindows.h"
 #include "windows/windows.h"
 
 namespace {

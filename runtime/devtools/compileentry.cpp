@@ -3,14 +3,14 @@
 // A compiled entry takes the place of the old one only when everything went well. Failures are told to the
 // compiler context and written to the trace.
 #include "compilerlibrary.h"
-#include "devtools/compilermessages.h"
 #include "membertext.h"
+#include "objmgr/compilermessages.h"
 #include "objmgr/editing.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
+#include "objmgr/tracecategories.h"
 #include "systemtypes/windows.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

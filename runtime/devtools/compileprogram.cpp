@@ -12,9 +12,9 @@
 #include <filesystem>
 
 #include "compilerlibrary.h"
-#include "devtools/compilermessages.h"
 #include "devtools/compiletogether.h"
 #include "gridlets/gridlets.h"
+#include "objmgr/compilermessages.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/names.h"

@@ -1,7 +1,7 @@
 #include "devtools/compiletogether.h"
 
 #include "compilerlibrary.h"
-#include "devtools/compilermessages.h"
+#include "objmgr/compilermessages.h"
 #include "objmgr/editing.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"

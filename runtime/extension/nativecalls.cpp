@@ -5,7 +5,7 @@
 // Objects without a window also get their events `constructor` and `destructor` here, unless a script in an
 // ancestor fires them.
 #include "answer.h"
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "engine/errornumbers.h"
 #include "engine/pendingexception.h"
 #include "objmgr/backing.h"

@@ -1,8 +1,7 @@
 #include "host.h"
 
-#include "app/classtables.h"
-#include "app/events.h"
-#include "app/sessionwindows.h"
+#include "app/records/classtables.h"
+#include "app/records/events.h"
 #include "desktop/printers.h"
 #include "engine/pendingexception.h"
 #include "engine/routineexec.h"
@@ -14,6 +13,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/sessionwindows.h"
 #include "sql/transactions.h"
 #include "sysfunc/units.h"
 #include "systemtypes/functions.h"

@@ -3,7 +3,7 @@
 #include "gui/theme/theme.h"
 #include "toolbars.h"
 #include "toolbarset.h"
-#include "windows/stocknames.h"
+#include "windows/resources/stocknames.h"
 #include "windows/windows.h"
 
 using namespace toolbars;

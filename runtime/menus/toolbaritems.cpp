@@ -1,8 +1,8 @@
 // Toolbars are made of what the items of a menu say of their buttons.
-#include "app/sessionwindows.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "sysfunc/units.h"
 #include "systemtypes/windows.h"

@@ -1,7 +1,7 @@
 // Toolbars show, hide, and go to another side of their window, for a script or a person.
-#include "app/sessionwindows.h"
 #include "gui/gui.h"
 #include "objmgr/backing.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/units.h"
 #include "systemtypes/base.h"
 #include "systemtypes/events.h"

@@ -2,10 +2,10 @@
 #include "toolbarset.h"
 
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/units.h"
 #include "systemtypes/base.h"
 #include "systemtypes/events.h"

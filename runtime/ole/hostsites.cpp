@@ -4,8 +4,8 @@
 
 #include "automation/outsidecall.h"
 #include "embed/controlobject.h"
+#include "objmgr/interopobject.h"
 #include "oleink.h"
-#include "reflect/interopobject.h"
 
 namespace ole {
 

@@ -2,13 +2,13 @@
 #include <optional>
 
 #include "controlrequests.h"
-#include "controls/inkfiles.h"
 #include "embed/builtincontrols.h"
 #include "embed/controlobject.h"
 #include "embed/records.h"
 #include "hostsites.h"
 #include "olecontrolsite.h"
 #include "oleink.h"
+#include "sysfunc/inkfiles.h"
 #include "win/utf8.h"
 
 namespace {

@@ -6,10 +6,10 @@
 #include <mutex>
 
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "formatting.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "win/utf8.h"

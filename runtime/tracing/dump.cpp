@@ -12,7 +12,7 @@ constexpr const char* timer_names[] = {"INVALID", "OB_TIMER_NONE", "OB_TIMER_CLO
 constexpr const char* activity_names[] = {
     "INVALID",
 #define ACTIVITY(number, name, title, values) title,
-#include "tracing/activities.def"
+#include "objmgr/activities.def"
 #undef ACTIVITY
 };
 

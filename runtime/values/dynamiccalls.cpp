@@ -10,9 +10,9 @@
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/remoteobject.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "shr/text.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

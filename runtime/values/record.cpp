@@ -2,10 +2,10 @@
 #include "objmgr/arrays.h"
 #include "objmgr/calls.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "app/app.h"
-#include "app/sessionwindows.h"
-#include "app/shortcuts.h"
 #include "controls/controls.h"
 #include "gui/docking.h"
+#include "objmgr/sessionwindows.h"
 #include "win/sync.h"
 #include "windows/frames.h"
+#include "windows/shortcuts.h"
 #include "windows/windows.h"
 #include "windows/work.h"
 

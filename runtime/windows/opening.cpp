@@ -5,7 +5,6 @@
 // response window waits until it has closed.
 #include "opening.h"
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/pageholder.h"
 #include "engine/waitingscript.h"
 #include "gui/frames.h"
@@ -13,6 +12,7 @@
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "objmgr/sessionwindows.h"
 #include "shr/heap.h"
 #include "systemtypes/events.h"
 #include "win/utf8.h"

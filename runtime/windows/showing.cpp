@@ -1,9 +1,9 @@
 // Showing, activating and closing windows.
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "gui/frames.h"
 #include "gui/window.h"
+#include "objmgr/sessionwindows.h"
 #include "opening.h"
 #include "systemtypes/enumerations.h"
 #include "systemtypes/events.h"

@@ -1,5 +1,5 @@
 // What native code knows of windows and controls from the class texts.
-#include "app/classtables.h"
+#include "app/records/classtables.h"
 
 #include <gtest/gtest.h>
 

@@ -1,11 +1,11 @@
 // People work on objects inside of their forms.
 #include <gtest/gtest.h>
 
-#include "app/shortcuts.h"
 #include "gui/frames.h"
 #include "gui/user.h"
 #include "registeredcontrols.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 namespace {
 

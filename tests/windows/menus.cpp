@@ -1,5 +1,5 @@
 // Menus of programs, used as a person uses them.
-#include "app/shortcuts.h"
+#include "windows/shortcuts.h"
 
 #include <malloc.h>
 

@@ -1,8 +1,8 @@
 // A ribbon bar that a script fills and people use.
-#include "app/shortcuts.h"
 #include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 TEST(RibbonBars, AreFilledByScriptsAndTellThemWhatPeopleDo) {
     tests::user user;

@@ -1,4 +1,4 @@
-#include "app/classtables.h"
+#include "app/records/classtables.h"
 
 #include <algorithm>
 #include <array>

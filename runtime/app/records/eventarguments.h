@@ -3,7 +3,7 @@
 
 #include <array>
 
-#include "app/events.h"
+#include "app/records/events.h"
 
 namespace app {
 

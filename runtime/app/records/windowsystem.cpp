@@ -1,9 +1,9 @@
 // What the rest of the runtime, and hosts, ask of a session's windows as a whole.
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "engine/engine.h"
 #include "gui/window.h"
+#include "objmgr/sessionwindows.h"
 #include "windows/windows.h"
 
 std::uint32_t FN_RtActive(COB_THIS* session) {

@@ -1,11 +1,11 @@
 #include "heldobjects.h"
 
-#include "app/sessionwindows.h"
 #include "com/calls.h"
 #include "embed/records.h"
 #include "gui/controls/button/button.h"
 #include "gui/pointers.h"
-#include "windows/namedpointer.h"
+#include "objmgr/sessionwindows.h"
+#include "windows/resources/namedpointer.h"
 #include "windows/windows.h"
 
 controls::held_control controls::held_by(const FN_CTLDATA& record) {

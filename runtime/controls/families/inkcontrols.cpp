@@ -1,5 +1,4 @@
 // Ink pictures and ink edits.
-#include "controls/inkfiles.h"
 #include "controls/toldvalues.h"
 #include "edits.h"
 #include "gui/controls/ink/inkedit.h"
@@ -8,6 +7,7 @@
 #include "gui/keys.h"
 #include "gui/tips.h"
 #include "shr/textview.h"
+#include "sysfunc/inkfiles.h"
 #include "windows/windows.h"
 
 namespace {

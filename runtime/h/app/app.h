@@ -5,8 +5,8 @@
 #include <string>
 #include <string_view>
 
-#include "app/rtdata.h"
 #include "objmgr/dispatch.h"
+#include "objmgr/rtdata.h"
 #include "win/message.h"
 
 OV_EXPORT FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal);

@@ -2,7 +2,7 @@
 // calls them. What doesn't exist answers 0.
 #pragma once
 
-#include "app/rtdata.h"
+#include "objmgr/rtdata.h"
 #include "values/value.h"
 
 OV_EXPORT OB_OBJECT* FN_GetApplicationObInst(COB_THIS* session);

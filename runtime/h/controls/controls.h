@@ -17,8 +17,8 @@
 #include <string_view>
 #include <vector>
 
-#include "app/controldata.h"
-#include "app/events.h"
+#include "app/records/controldata.h"
+#include "app/records/events.h"
 #include "gui/window.h"
 #include "shr/datetime.h"
 

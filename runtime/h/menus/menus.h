@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "embed/inplace.h"
 #include "win/message.h"
 

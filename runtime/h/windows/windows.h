@@ -5,7 +5,7 @@
 #include <memory>
 #include <string_view>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "draw/colour.h"
 #include "draw/font.h"
 #include "draw/geometry.h"

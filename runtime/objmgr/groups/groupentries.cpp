@@ -12,8 +12,8 @@
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
 #include "objmgr/properties.h"
+#include "objmgr/tracecategories.h"
 #include "shr/library.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

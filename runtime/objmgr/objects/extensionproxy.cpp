@@ -9,8 +9,8 @@
 #include "objectsbeingmade.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/tracecategories.h"
 #include "proxyparts.h"
-#include "tracing/tracecategories.h"
 #include "win/guard.h"
 
 using namespace objmgr;

@@ -10,8 +10,8 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/localsession.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/usualglobals.h"
-#include "tracing/tracecategories.h"
 #include "values/assign.h"
 
 namespace {

@@ -6,7 +6,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/loader.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "values/assign.h"
 
 namespace {

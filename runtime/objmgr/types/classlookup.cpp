@@ -9,7 +9,7 @@
 #include "objmgr/compilercontext.h"
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 using namespace objmgr;
 

@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "objmgr/compilercontext.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 #include "types/declared.h"
 #include "values/convert.h"
 

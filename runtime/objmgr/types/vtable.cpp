@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "declared.h"
-#include "devtools/compilermessages.h"
 #include "objmgr/compilercontext.h"
+#include "objmgr/compilermessages.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"

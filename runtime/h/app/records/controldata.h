@@ -15,7 +15,7 @@
 
 #include <utility>
 
-#include "app/classtables.h"
+#include "app/records/classtables.h"
 #include "objmgr/attachments.h"
 #include "objmgr/session.h"
 #include "win/window.h"

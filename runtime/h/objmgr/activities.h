@@ -8,7 +8,7 @@
 
 enum class activity : std::uint32_t {
 #define ACTIVITY(number, name, title, values) name = number,
-#include "tracing/activities.def"
+#include "objmgr/activities.def"
 #undef ACTIVITY
 };
 enum class moment : std::uint32_t { entry = 1, exit = 2, point = 3 };

@@ -13,7 +13,7 @@
 
 #include <span>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "systemtypes/events.h"
 
 enum event_status : std::uint32_t {

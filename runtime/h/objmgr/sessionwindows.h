@@ -4,8 +4,8 @@
 
 #include <atomic>
 
-#include "app/controldata.h"
-#include "app/rtdata.h"
+#include "app/records/controldata.h"
+#include "objmgr/rtdata.h"
 
 struct session_windows {
     control_list controls;
