@@ -1,5 +1,6 @@
 // The application object of a run: made first, opened with the command line, closed at the end.
 #include "app/app.h"
+#include "app/records/events.h"
 #include "automation/steppingin.h"
 #include "distrib/listeners.h"
 #include "engine/engine.h"
@@ -17,6 +18,7 @@
 #include "sysfunc/files.h"
 #include "systemtypes/base.h"
 #include "values/assign.h"
+#include "windows/messageloop.h"
 
 namespace {
 

@@ -21,6 +21,7 @@
 #include "testing/testing.h"
 #include "win/module.h"
 #include "win/utf8.h"
+#include "windows/messageloop.h"
 
 namespace {
 
@@ -115,7 +116,7 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
     bool has_shown_error = false;
     FN_RTDATA& data = *session->rtdata;
     data.has_shown_error = &has_shown_error;
-    data.run_flags |= run_from_executable;
+    data.start_flags |= run_from_executable;
     data.show_command = show_command;
     auto tested = testing_tools::tested_session::begin(session);
     run_application(

@@ -1,8 +1,10 @@
 // The one procedure that stands before those of all controls.
 #include "app/app.h"
 #include "controls/pageholder.h"
+#include "controls/taborder.h"
 #include "dragging.h"
 #include "draw/painter.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/docking.h"
 #include "gui/keys.h"

@@ -18,6 +18,7 @@
 #include "systemtypes/enumerations.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/ole.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace app {

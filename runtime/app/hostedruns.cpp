@@ -36,7 +36,7 @@ class hosted_run {
         ob_register_session_with_process(session);
         if (!is_linked()) return;
         FN_RTDATA& data = *session->rtdata;
-        data.run_flags = flags;
+        data.start_flags = flags;
         data.host_module = host;
         data.show_command = no_show_command;
     }

@@ -8,6 +8,7 @@
 #include "objmgr/objects.h"
 #include "objmgr/requestqueue.h"
 #include "objmgr/sessionwindows.h"
+#include "windows/messageloop.h"
 #include "windows/windows.h"
 
 namespace {

@@ -13,6 +13,7 @@
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
 #include "win/message.h"
+#include "windows/messageloop.h"
 
 using namespace sysfunc;
 

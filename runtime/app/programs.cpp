@@ -13,6 +13,7 @@
 #include "program.h"
 #include "programlibrary.h"
 #include "shr/process.h"
+#include "tracing/recording.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

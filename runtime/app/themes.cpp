@@ -7,6 +7,7 @@
 #include "sysfunc/arguments.h"
 #include "sysfunc/programfiles.h"
 #include "systemtypes/base.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace sysfunc;

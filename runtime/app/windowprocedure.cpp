@@ -1,6 +1,7 @@
 // The procedure of windows: their life, activity, place, input, and what controls tell them.
 #include "app/app.h"
 #include "controls/controls.h"
+#include "controls/drawobjects.h"
 #include "conversations/conversations.h"
 #include "draw/painter.h"
 #include "gui/gui.h"

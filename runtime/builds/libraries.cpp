@@ -1,5 +1,6 @@
 // Libraries without sources.
 #include "building.h"
+#include "devtools/machinecode.h"
 #include "devtools/sources.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"

@@ -2,6 +2,7 @@
 #include <deque>
 
 #include "app/app.h"
+#include "app/records/controldata.h"
 #include "controls/pageholder.h"
 #include "elements.h"
 #include "gui/controls/button/button.h"
@@ -10,7 +11,7 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
 #include "objmgr/sessionwindows.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 namespace {
 

@@ -1,5 +1,6 @@
 // Methods of ink pictures, and those of ink edits that are about ink. The others are those of all edits.
 #include "controls/controls.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/ink/inkedit.h"
 #include "gui/controls/ink/inkpicture.h"
 #include "gui/theme/theme.h"
@@ -7,6 +8,7 @@
 #include "sysfunc/inkfiles.h"
 #include "systemtypes/enumerations.h"
 #include "win/file.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace ctlmethods;

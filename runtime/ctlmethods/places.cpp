@@ -1,11 +1,11 @@
 // Methods on the place, order, visibility and focus of all that people see, and functions that ask for them.
-#include "app/app.h"
 #include "controls/controls.h"
 #include "menus/menus.h"
 #include "method.h"
 #include "objmgr/backing.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "sysfunc/units.h"
 #include "systemtypes/drawing.h"

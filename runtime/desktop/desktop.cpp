@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <optional>
 
-#include "app/app.h"
 #include "controls/controls.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
 #include "gui/pointers.h"
 #include "objmgr/arrays.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/enumerations.h"

@@ -5,7 +5,6 @@
 // Then the run ends.
 #include <cstdio>
 
-#include "app/app.h"
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
@@ -13,7 +12,9 @@
 #include "exceptions.h"
 #include "gui/dialogs.h"
 #include "objmgr/activities.h"
+#include "objmgr/calls.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "objmgr/tracecategories.h"
 #include "sql/transactions.h"

@@ -14,6 +14,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/sessionwindows.h"
+#include "objmgr/systemevents.h"
 #include "sql/transactions.h"
 #include "sysfunc/units.h"
 #include "systemtypes/functions.h"

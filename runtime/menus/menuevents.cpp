@@ -1,8 +1,7 @@
 // What people do with menus becomes events of the items' objects.
-#include "app/app.h"
-#include "app/hostviews.h"
 #include "gui/numbers.h"
 #include "objmgr/objects.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "systemtypes/windows.h"

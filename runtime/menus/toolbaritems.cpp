@@ -1,4 +1,5 @@
 // Toolbars are made of what the items of a menu say of their buttons.
+#include "app/records/controldata.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
@@ -7,7 +8,7 @@
 #include "sysfunc/units.h"
 #include "systemtypes/windows.h"
 #include "toolbarset.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 namespace toolbars {
 

@@ -1,4 +1,5 @@
 // Toolbars show, hide, and go to another side of their window, for a script or a person.
+#include "app/records/controldata.h"
 #include "gui/gui.h"
 #include "objmgr/backing.h"
 #include "objmgr/sessionwindows.h"
@@ -6,7 +7,6 @@
 #include "systemtypes/base.h"
 #include "systemtypes/events.h"
 #include "toolbarset.h"
-#include "windows/windows.h"
 
 namespace toolbars {
 

@@ -1,7 +1,6 @@
 // The toolbars of a window, their windows, and the room that they take.
 #include "toolbarset.h"
 
-#include "app/app.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
@@ -11,6 +10,7 @@
 #include "systemtypes/events.h"
 #include "systemtypes/windows.h"
 #include "windows/frames.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace toolbars;

@@ -4,6 +4,7 @@
 
 #include "com/ids.h"
 #include "com/registry.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/dialogs/dialog.h"
 #include "ole/classmembers.h"

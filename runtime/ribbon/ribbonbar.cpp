@@ -19,6 +19,7 @@
 #include "systemtypes/events.h"
 #include "systemtypes/ribbon.h"
 #include "win/utf8.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using sysfunc::arguments;

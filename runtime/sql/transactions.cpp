@@ -11,6 +11,7 @@
 #include "pool.h"
 #include "sqlstatus.h"
 #include "systemtypes/database.h"
+#include "values/arguments.h"
 #include "values/convert.h"
 
 using field = system_type::transaction::field;

@@ -5,10 +5,10 @@
 #include <cstdio>
 #include <mutex>
 
-#include "app/app.h"
 #include "formatting.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
+#include "objmgr/objects.h"
 #include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/base.h"

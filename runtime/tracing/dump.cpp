@@ -1,6 +1,7 @@
 // A trace as a text: its header, the groups and libraries, then a line for each activity.
 #include "reader.h"
 #include "shr/format.h"
+#include "tracing/recording.h"
 #include "win/utf8.h"
 
 using namespace tracing;

@@ -7,6 +7,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
 #include "objmgr/tracecategories.h"
+#include "values/dynamiccalls.h"
 
 namespace {
 

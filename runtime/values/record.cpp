@@ -6,6 +6,7 @@
 #include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "values/arrays.h"
 
 namespace {
 

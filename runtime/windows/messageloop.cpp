@@ -1,6 +1,7 @@
-#include "app/app.h"
+#include "windows/messageloop.h"
 #include "controls/controls.h"
 #include "gui/docking.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "win/sync.h"
 #include "windows/frames.h"

@@ -1,5 +1,4 @@
 // Functions of scripts that open and close windows.
-#include "app/app.h"
 #include "engine/errornumbers.h"
 #include "gui/window.h"
 #include "newobject.h"

@@ -6,6 +6,7 @@
 #include "opening.h"
 #include "app/app.h"
 #include "controls/pageholder.h"
+#include "controls/taborder.h"
 #include "engine/waitingscript.h"
 #include "gui/frames.h"
 #include "gui/window.h"
@@ -16,6 +17,8 @@
 #include "shr/heap.h"
 #include "systemtypes/events.h"
 #include "win/utf8.h"
+#include "windows/messageloop.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,8 +1,9 @@
 // Showing, activating and closing windows.
-#include "app/app.h"
 #include "controls/controls.h"
+#include "controls/taborder.h"
 #include "gui/frames.h"
 #include "gui/window.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "opening.h"
 #include "systemtypes/enumerations.h"

@@ -3,6 +3,7 @@
 #include "fonts.h"
 #include "objmgr/activities.h"
 #include "script.h"
+#include "tracing/recording.h"
 
 namespace {
 

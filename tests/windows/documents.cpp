@@ -1,6 +1,7 @@
 // Documents in forms, as scripts and people use them.
 #include "olecontrols.h"
 
+#include "app/records/controldata.h"
 #include "compiler/commands.h"
 #include "editor.h"
 #include "embed/heldobject.h"

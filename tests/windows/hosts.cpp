@@ -5,6 +5,7 @@
 #include "app/app.h"
 #include "app/applicationruns.h"
 #include "app/hostviews.h"
+#include "controls/graphs.h"
 #include "engine/engine.h"
 #include "gui/menu.h"
 #include "gui/user.h"

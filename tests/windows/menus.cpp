@@ -3,6 +3,7 @@
 
 #include <malloc.h>
 
+#include "gui/controls/button/button.h"
 #include "gui/menu.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"

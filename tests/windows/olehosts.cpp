@@ -7,6 +7,7 @@
 #include "com/dataobject.h"
 #include "draw/painter.h"
 #include "gui/clipboard.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/user.h"

@@ -3,6 +3,7 @@
 #include "gui/user.h"
 #include "run.h"
 #include "shr/library.h"
+#include "windows/resources/resources.h"
 #include "windows/resources/stocknames.h"
 #include "windows/windows.h"
 

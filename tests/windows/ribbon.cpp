@@ -1,5 +1,6 @@
 // A ribbon bar that a script fills and people use.
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/user.h"
 #include "run.h"
 #include "windows/shortcuts.h"

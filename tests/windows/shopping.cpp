@@ -1,5 +1,6 @@
 // The shopping list of the examples, worked by its menu in every way that there is.
 #include "gui/accessible.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/framebar.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"

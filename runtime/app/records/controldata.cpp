@@ -1,6 +1,6 @@
 #include "app/records/controldata.h"
 
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "objmgr/calls.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"

@@ -1,6 +1,6 @@
 #include "eventarguments.h"
 
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "dragstate.h"
 #include "engine/routineexec.h"
 #include "gui/keys.h"

@@ -4,6 +4,7 @@
 #include <array>
 
 #include "app/records/events.h"
+#include "objmgr/systemevents.h"
 
 namespace app {
 

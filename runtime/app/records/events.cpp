@@ -3,14 +3,14 @@
 
 #include <unordered_map>
 
-#include "app/app.h"
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "engine/routineexec.h"
 #include "eventarguments.h"
 #include "menus/menus.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "toldmessage.h"
 

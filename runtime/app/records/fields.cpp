@@ -1,4 +1,4 @@
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "objmgr/arrays.h"
 #include "objmgr/calls.h"
 #include "objmgr/objects.h"

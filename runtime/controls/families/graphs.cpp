@@ -1,5 +1,5 @@
 // Graphs, which the Gridlet engine paints as their fields say.
-#include "app/hostviews.h"
+#include "controls/graphs.h"
 #include "controls/controls.h"
 #include "gridletgraph.h"
 #include "gridlets/gridlets.h"
@@ -8,6 +8,7 @@
 #include "objmgr/sessionwindows.h"
 #include "systemtypes/drawing.h"
 #include "values/convert.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -6,6 +6,7 @@
 #include "gui/pointers.h"
 #include "objmgr/sessionwindows.h"
 #include "windows/resources/namedpointer.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 controls::held_control controls::held_by(const FN_CTLDATA& record) {

@@ -13,6 +13,7 @@
 #include "types/routineplace.h"
 #include "values/assign.h"
 #include "values/convert.h"
+#include "values/dynamiccalls.h"
 
 using namespace objmgr;
 

@@ -12,6 +12,8 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/tracecategories.h"
 #include "types/routineplace.h"
+#include "values/arguments.h"
+#include "values/dynamiccalls.h"
 #include "win/stack.h"
 
 using namespace objmgr;

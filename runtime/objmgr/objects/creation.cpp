@@ -16,6 +16,7 @@
 #include "objmgr/nocollection.h"
 #include "objmgr/tracecategories.h"
 #include "systemtypes/windows.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
 

@@ -11,6 +11,7 @@
 #include "objmgr/prototypes.h"
 #include "objmgr/tracecategories.h"
 #include "proxyparts.h"
+#include "values/arguments.h"
 #include "win/guard.h"
 
 using namespace objmgr;

@@ -13,6 +13,7 @@
 #include "objmgr/tracecategories.h"
 #include "objmgr/usualglobals.h"
 #include "values/assign.h"
+#include "values/dynamiccalls.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include "objmgr/lifetimes.h"
 #include "objmgr/loader.h"
 #include "objmgr/tracecategories.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 
 namespace {

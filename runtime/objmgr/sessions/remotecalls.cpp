@@ -21,7 +21,9 @@
 #include "systemtypes/remote.h"
 #include "types/overloads.h"
 #include "types/routineplace.h"
+#include "values/arguments.h"
 #include "values/assign.h"
+#include "values/dynamiccalls.h"
 
 using namespace objmgr;
 

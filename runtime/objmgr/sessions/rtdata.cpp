@@ -3,7 +3,6 @@
 
 #include <mutex>
 
-#include "app/app.h"
 #include "engine/engine.h"
 #include "objmgr/sessionwindows.h"
 #include "win/sync.h"

@@ -6,6 +6,7 @@
 #include "objmgr/tracecategories.h"
 #include "sessionobject.h"
 #include "win/guard.h"
+#include "windows/messageloop.h"
 
 namespace {
 

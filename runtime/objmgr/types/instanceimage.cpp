@@ -13,6 +13,7 @@
 #include "objmgr/tracecategories.h"
 #include "tables/constantscope.h"
 #include "tables/create.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 using namespace objmgr;

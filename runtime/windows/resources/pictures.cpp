@@ -13,8 +13,8 @@
 #include "sysfunc/programfiles.h"
 #include "win/file.h"
 #include "windows/resources/namedpointer.h"
+#include "windows/resources/resources.h"
 #include "windows/resources/stocknames.h"
-#include "windows/windows.h"
 
 namespace {
 
