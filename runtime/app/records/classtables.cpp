@@ -8,6 +8,9 @@
 #include "win/message.h"
 #include "win/window.h"
 
+// The class texts name any of them.
+#include "gui/controls/numbers.def"
+
 namespace {
 
 struct named_value {
