@@ -3,6 +3,7 @@
 
 #include <benchmark/benchmark.h>
 
+#include "values/arrays.h"
 #include "values/convert.h"
 
 namespace {

@@ -3,6 +3,7 @@
 #include "../tests/runtime/assembler.h"
 #include "../tests/runtime/classbuilder.h"
 #include "engine/routineexec.h"
+#include "values/arguments.h"
 
 #include <benchmark/benchmark.h>
 

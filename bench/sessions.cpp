@@ -12,6 +12,7 @@
 #include "devtools/sources.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
+#include "objmgr/objects.h"
 
 namespace {
 

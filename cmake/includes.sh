@@ -1,12 +1,32 @@
 #!/usr/bin/env bash
-# includes.sh: tells sources of the runtime that include a header of another subsystem. Only those in h/ are for all.
+# includes.sh: tells sources of the runtime that include a header of another subsystem. Only those in h/ are for all, and
+# of these only the ones whose room is not above that of the source (order.txt). A higher one may be included for a
+# function that may be called from below (upwards.txt).
 set -euo pipefail
 cd runtime
-{ find . -name '*.h' -printf 'header %P\n'; grep -roHE '^#include "[^"]+"' --include='*.cpp' --include='*.h' .; } | awk '
+listed=$(grep -v '^#' upwards.txt)
+{
+    find . -name '*.h' -printf 'header %P\n'
+    grep -v -e '^#' -e '^$' order.txt | sed 's/^/order /'
+    grep -rowFH "$listed" --include='*.cpp' --include='*.h' . | sed 's/^/names /'
+    grep -roHE '^#include "[^"]+"' --include='*.cpp' --include='*.h' .
+} | awk '
     # The path without "folder/.." in it.
     function plain(path) { while (sub(/[^\/.][^\/]*\/\.\.\//, "", path)); return path }
     function subsystem(path) { sub(/\/.*/, "", path); return path }
+    # That of the innermost folder which has one. What stands beside the folders is above all.
+    function height_of(path) {
+        sub(/^h\//, "", path)
+        while (sub(/\/?[^\/]*$/, "", path) && path != "") if (path in height) return height[path]
+        return highest + 1
+    }
+    function may_call(source, header, each) {
+        for (each in listed) if ((source, each) in names && (header, each) in names) return 1
+        return 0
+    }
     $1 == "header" { known[$2] = 1; next }
+    $1 == "order" { ++highest; for (i = 2; i <= NF; ++i) height[$i] = highest; next }
+    $1 == "names" { split(substr($2, 3), part, ":"); names[part[1], part[2]] = listed[part[2]] = 1; next }
     {
         split($0, part, /:#include "|"/)
         source = substr(part[1], 3)
@@ -14,8 +34,15 @@ cd runtime
         sub(/[^\/]*$/, "", folder)
         found = plain(folder part[2])
         if (!(found in known)) found = "objmgr/" part[2]
-        if (!(found in known) || subsystem(found) == subsystem(source) || found ~ /^h\//) next
-        print "runtime/" source " includes " found
+        if (!(found in known) && ("h/" part[2]) in known) found = "h/" part[2]
+        if (!(found in known)) next
+        if (found ~ /^h\//) {
+            if (height_of(found) <= height_of(source) || may_call(source, found)) next
+            print "runtime/" source " includes " found ", which is above it"
+        } else {
+            if (subsystem(found) == subsystem(source)) next
+            print "runtime/" source " includes " found
+        }
         failed = 1
     }
     END { exit failed }'

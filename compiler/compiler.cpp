@@ -7,6 +7,7 @@
 #include "script.h"
 #include "syntax/blocks.h"
 #include "syntax/parser.h"
+#include "values/dynamiccalls.h"
 
 using namespace quillon;
 
@@ -50,11 +51,11 @@ class current_scope {
   public:
     explicit current_scope(compiler_context* context)
         : outer_(std::exchange(current_context, context)),
-          outer_of_session_(std::exchange(context->session->local_class, context)),
+          outer_of_session_(std::exchange(context->session->compiler, context)),
           session_(context->session) {}
     ~current_scope() {
         current_context = outer_;
-        session_->local_class = outer_of_session_;
+        session_->compiler = outer_of_session_;
     }
     current_scope(const current_scope&) = delete;
     current_scope& operator=(const current_scope&) = delete;

@@ -3,6 +3,7 @@
 #include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 namespace quillon {

@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "objmgr/objects.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/systemevents.h"
 #include "objmgr/variables.h"
 #include "systemtypes/base.h"
 

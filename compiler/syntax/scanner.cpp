@@ -1,5 +1,5 @@
 #include "scanner.h"
-#include "devtools/compilermessages.h"
+#include "objmgr/compilermessages.h"
 #include "shr/textview.h"
 
 namespace quillon {

@@ -2,6 +2,7 @@
 
 #include "gridlet/view/looks.h"
 #include "gui/accessible.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"

@@ -1,6 +1,7 @@
 #include "viewcontrol.h"
 
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"

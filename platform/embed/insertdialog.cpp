@@ -5,6 +5,8 @@
 #include "embed/controllist.h"
 #include "embed/iconbox.h"
 #include "embed/titles.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/dialogs/folder.h"
 #include "gui/dialogs/sheet.h"

@@ -1,6 +1,8 @@
 // The dialog for the link of a control, and the message that leads to it.
 #include "draw/text.h"
 #include "embed/choosing.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/theme/theme.h"
 

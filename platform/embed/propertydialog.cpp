@@ -3,6 +3,7 @@
 #include "com/description.h"
 #include "embed/controlcall.h"
 #include "embed/propertypages.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
 
 namespace embed {

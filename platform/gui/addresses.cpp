@@ -9,6 +9,8 @@
 #include "win/message.h"
 #include "win/window.h"
 
+#include "gui/controls/numbers.def"
+
 namespace gui {
 
 namespace {

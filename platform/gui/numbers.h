@@ -1,4 +1,4 @@
-// The numbers of `numbers.def` by name.
+// The numbers of `numbers.def` by name, and how the headers of controls name theirs.
 #pragma once
 
 #include <cstdint>
@@ -8,3 +8,6 @@
 #include "gui/numbers.def"
 #undef OV_NUMBER
 #undef OV_CODE
+
+#define CONTROL_NUMBER(name, value) inline constexpr std::uint32_t name = value;
+#define CONTROL_CODE(name, value) inline constexpr std::int32_t name = value;

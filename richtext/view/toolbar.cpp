@@ -3,6 +3,7 @@
 #include "commands.h"
 #include "draw/painter.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/drawings.h"
 #include "gui/theme/theme.h"

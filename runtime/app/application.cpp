@@ -1,8 +1,8 @@
 // The application object of a run: made first, opened with the command line, closed at the end.
 #include "app/app.h"
-#include "app/listeners.h"
-#include "app/sessionwindows.h"
+#include "app/records/events.h"
 #include "automation/steppingin.h"
+#include "distrib/listeners.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objmgr/arrays.h"
@@ -10,6 +10,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "objmgr/timingobjects.h"
 #include "objmgr/usualglobals.h"
 #include "objmgr/variables.h"
@@ -17,6 +18,7 @@
 #include "sysfunc/files.h"
 #include "systemtypes/base.h"
 #include "values/assign.h"
+#include "windows/messageloop.h"
 
 namespace {
 

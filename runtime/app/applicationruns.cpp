@@ -7,20 +7,21 @@
 #include <optional>
 
 #include "app/app.h"
-#include "app/listeners.h"
-#include "app/sessionwindows.h"
 #include "builds/builds.h"
+#include "distrib/listeners.h"
 #include "engine/engine.h"
 #include "engine/pendingexception.h"
 #include "engine/runstate.h"
 #include "gui/window.h"
 #include "objmgr/processmanager.h"
+#include "objmgr/sessionwindows.h"
 #include "objmgr/timingobjects.h"
+#include "objmgr/tracecategories.h"
 #include "programlibrary.h"
 #include "testing/testing.h"
-#include "tracing/tracecategories.h"
 #include "win/module.h"
 #include "win/utf8.h"
+#include "windows/messageloop.h"
 
 namespace {
 
@@ -115,7 +116,7 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
     bool has_shown_error = false;
     FN_RTDATA& data = *session->rtdata;
     data.has_shown_error = &has_shown_error;
-    data.run_flags |= run_from_executable;
+    data.start_flags |= run_from_executable;
     data.show_command = show_command;
     auto tested = testing_tools::tested_session::begin(session);
     run_application(

@@ -1,11 +1,11 @@
 // How a window closes: it asks its script, what it holds and the windows inside of it; then it closes with
 // all that it has opened.
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "controls/pageholder.h"
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
+#include "objmgr/sessionwindows.h"
 #include "procedures.h"
 #include "systemtypes/gridlet.h"
 #include "windows/frames.h"

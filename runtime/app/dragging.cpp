@@ -3,13 +3,13 @@
 // list shows the outline of what is chosen in it.
 #include "dragging.h"
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
 #include "objmgr/linker.h"
+#include "objmgr/sessionwindows.h"
 #include "ole/control.h"
 #include "ole/controlcodes.h"
 #include "records/dragstate.h"
@@ -18,6 +18,7 @@
 #include "systemtypes/enumerations.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/ole.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace app {

@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 
 namespace app {
 

@@ -7,11 +7,11 @@
 
 #include "app/app.h"
 #include "app/applicationruns.h"
-#include "app/postedrequest.h"
-#include "app/sessionwindows.h"
 #include "gui/window.h"
+#include "objmgr/postedrequest.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/requestqueue.h"
+#include "objmgr/sessionwindows.h"
 
 namespace {
 

@@ -1,7 +1,6 @@
 // Runs in sessions of development environments, which go on afterwards.
 #include "app/app.h"
 #include "app/applicationruns.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "engine/engine.h"
 #include "gui/frames.h"
@@ -10,6 +9,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
 #include "objmgr/processmanager.h"
+#include "objmgr/sessionwindows.h"
 #include "objmgr/sharedobjects.h"
 #include "objmgr/variables.h"
 #include "sql/transactions.h"
@@ -36,7 +36,7 @@ class hosted_run {
         ob_register_session_with_process(session);
         if (!is_linked()) return;
         FN_RTDATA& data = *session->rtdata;
-        data.run_flags = flags;
+        data.start_flags = flags;
         data.host_module = host;
         data.show_command = no_show_command;
     }

@@ -1,12 +1,12 @@
 #include "app/hostviews.h"
 
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "devtools/queries.h"
 #include "gui/menu.h"
 #include "menus/menus.h"
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "objmgr/variables.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/windows.h"

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "app/app.h"
+#include "app/records/events.h"
 #include "systemtypes/base.h"
 #include "win/sync.h"
 

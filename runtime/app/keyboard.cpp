@@ -1,6 +1,7 @@
 // Moving between controls and pressing buttons by keys. A control that has the focus is asked first, then the
 // window around it.
 #include "controls/pageholder.h"
+#include "controls/taborder.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "procedures.h"

@@ -1,5 +1,6 @@
 // Functions on the flow of a session's events: idle time, yielding, messages, sleep and restart.
 #include "app/app.h"
+#include "app/records/events.h"
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
 #include "gridlets/gridlets.h"
@@ -13,6 +14,7 @@
 #include "win/guard.h"
 #include "win/moment.h"
 #include "win/window.h"
+#include "windows/messageloop.h"
 
 using namespace sysfunc;
 

@@ -1,13 +1,14 @@
 #include "plugins.h"
 
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "engine/engine.h"
 #include "gui/window.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/context.h"
 #include "objmgr/objects.h"
 #include "objmgr/requestqueue.h"
+#include "objmgr/sessionwindows.h"
+#include "windows/messageloop.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,18 +1,19 @@
 // Events that scripts raise themselves, at once or later, and timers of windows.
 #include "app/app.h"
-#include "app/events.h"
 #include "app/hostviews.h"
-#include "app/postedrequest.h"
-#include "app/sessionwindows.h"
+#include "app/records/events.h"
 #include "engine/routineexec.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
+#include "objmgr/postedrequest.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/sessionwindows.h"
 #include "records/toldmessage.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
 #include "win/message.h"
+#include "windows/messageloop.h"
 
 using namespace sysfunc;
 

@@ -1,7 +1,7 @@
 // The procedures of windows and controls, and what they share.
 #pragma once
 
-#include "app/events.h"
+#include "app/records/events.h"
 
 namespace app {
 

@@ -29,7 +29,7 @@ std::string place_of(const fs::path& folder, const compiler_message& message) {
 }
 
 void tell_messages(COB_THIS* session, const fs::path& folder) {
-    const compiler_context* context = session->local_class;
+    const compiler_context* context = session->compiler;
     for (const compiler_message* each = context ? context->messages : nullptr; each; each = each->next) {
         const std::string place = place_of(folder, *each);
         tell(place + (place.empty() ? "" : ": ") + win::to_utf8(each->text));
@@ -43,7 +43,7 @@ bool compile(const fs::path& given, const fs::path& folder, const fs::path& libr
     bool is_compiled =
         ob_compile_program(session, folder.u16string().c_str(), library.u16string().c_str()) != 0;
     tell_messages(session, given);
-    if (session->local_class) ob_close_compiler(session);
+    if (session->compiler) ob_close_compiler(session);
     ob_mgr_terminate(session);
     return is_compiled;
 }

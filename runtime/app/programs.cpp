@@ -8,11 +8,12 @@
 
 #include "app/app.h"
 #include "app/applicationruns.h"
+#include "objmgr/activities.h"
 #include "objmgr/libraryfiles.h"
 #include "program.h"
 #include "programlibrary.h"
 #include "shr/process.h"
-#include "tracing/activities.h"
+#include "tracing/recording.h"
 #include "win/module.h"
 #include "win/utf8.h"
 

@@ -1,7 +1,6 @@
 // Complete runtimes, as hosts and other threads use them.
 #include "app/app.h"
 #include "app/applicationruns.h"
-#include "app/sessionwindows.h"
 #include "automation/threads.h"
 #include "engine/engine.h"
 #include "engine/runstate.h"
@@ -11,6 +10,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/processmanager.h"
+#include "objmgr/sessionwindows.h"
 #include "reflect/reflection.h"
 #include "richtext/library.h"
 #include "services/mail.h"

@@ -1,12 +1,13 @@
 // Themes: which one a program has, and what changes when it takes another one.
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "gui/theme/themefile.h"
+#include "objmgr/sessionwindows.h"
 #include "shr/profile.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/programfiles.h"
 #include "systemtypes/base.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace sysfunc;

@@ -2,6 +2,7 @@
 #include "sysfunc/arguments.h"
 #include "automation/values.h"
 #include "engine/routineexec.h"
+#include "objmgr/objects.h"
 
 namespace automation {
 

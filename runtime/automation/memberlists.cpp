@@ -2,6 +2,7 @@
 
 #include "automation/outsidecall.h"
 #include "automation/typenames.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/gui.h"
 #include "shr/textview.h"
 

@@ -1,7 +1,7 @@
 #include "automation/outcomes.h"
 
-#include "app/serverhost.h"
 #include "gui/dialogs.h"
+#include "objmgr/serverhost.h"
 #include "objmgr/session.h"
 #include "olethreads.h"
 #include "shr/format.h"

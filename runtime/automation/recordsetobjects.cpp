@@ -1,7 +1,7 @@
 // The functions of the class adoresultset, which holds a tabular result in its first field.
 #include "automation/objectgate.h"
 #include "automation/recordsets.h"
-#include "gridlets/resultsets.h"
+#include "extension/resultsets.h"
 #include "objmgr/linker.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/gridlet.h"

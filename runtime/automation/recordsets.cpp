@@ -6,10 +6,10 @@
 
 #include "com/com.h"
 #include "com/recordset.h"
-#include "gridlets/resultsets.h"
+#include "extension/resultsets.h"
 #include "interopdates.h"
 #include "interopdecimal.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "shr/textview.h"
 #include "values/moments.h"
 #include "values/value.h"

@@ -1,8 +1,8 @@
 #include "automation/threads.h"
 
-#include "app/serverhost.h"
 #include "com/threaduse.h"
 #include "objmgr/attachments.h"
+#include "objmgr/serverhost.h"
 #include "objmgr/session.h"
 #include "olethreads.h"
 

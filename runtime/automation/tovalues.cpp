@@ -12,6 +12,7 @@
 #include "places.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/ole.h"
+#include "values/arrays.h"
 
 namespace automation {
 

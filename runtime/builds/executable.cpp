@@ -5,6 +5,7 @@
 // They are written with that, and the program entry gives each the same id again when the program starts.
 #include <algorithm>
 
+#include "devtools/machinecode.h"
 #include "engine/errornumbers.h"
 #include "objmgr/elements.h"
 #include "objmgr/libraryfiles.h"

@@ -1,14 +1,15 @@
 // Libraries without sources.
 #include "building.h"
+#include "devtools/machinecode.h"
 #include "devtools/sources.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/elements.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/names.h"
+#include "objmgr/tracecategories.h"
 #include "shr/text.h"
 #include "shr/textview.h"
-#include "tracing/tracecategories.h"
 #include "win/sync.h"
 
 namespace {

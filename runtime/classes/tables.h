@@ -1,5 +1,5 @@
-// The tables behind runtime/h/app/classtables.h, as text for the compiler. Numbers of the window layer stand
-// in them by name.
+// The tables behind runtime/h/app/records/classtables.h, as text for the compiler. Numbers of the window
+// layer stand in them by name.
 #pragma once
 
 #include "numbers.h"

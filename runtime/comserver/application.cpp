@@ -8,8 +8,8 @@
 #include "engine/engine.h"
 #include "hostcontext.h"
 #include "objmgr/currentsession.h"
+#include "objmgr/interopobject.h"
 #include "objmgr/requestqueue.h"
-#include "reflect/interopobject.h"
 #include "shr/textview.h"
 #include "sysfunc/version.h"
 

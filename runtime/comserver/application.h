@@ -5,10 +5,10 @@
 #include <optional>
 #include <string>
 
-#include "app/serverhost.h"
 #include "com/com.h"
 #include "errorinfo.h"
 #include "interopsession.h"
+#include "objmgr/serverhost.h"
 #include "objmgr/slots.h"
 #include "orvantapplication.h"
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <unordered_map>
 
-#include "app/app.h"
 #include "automation/objectgate.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
@@ -16,6 +15,8 @@
 #include "objmgr/currentsession.h"
 #include "objmgr/fields.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/requestqueue.h"
+#include "objmgr/systemevents.h"
 #include "shr/textview.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/events.h"

@@ -1,7 +1,7 @@
 #include "functioncall.h"
 
-#include "extension/nativecalls.h"
 #include "objecttype.h"
+#include "objmgr/nativecalls.h"
 #include "objmgr/prototypes.h"
 #include "values/assign.h"
 

@@ -1,9 +1,9 @@
 #include "hostcontext.h"
 
-#include "app/serverhost.h"
 #include "engine/engine.h"
 #include "objmgr/names.h"
 #include "objmgr/objects.h"
+#include "objmgr/serverhost.h"
 #include "systemtypes/remote.h"
 
 namespace comserver {

@@ -1,8 +1,8 @@
 // Makes objects for a host, who tells what it is before any of their scripts run.
 #pragma once
 
-#include "app/serverhost.h"
 #include "com/unknown.h"
+#include "objmgr/serverhost.h"
 
 namespace comserver {
 

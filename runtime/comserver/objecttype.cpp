@@ -4,9 +4,9 @@
 
 #include "automation/valuetypes.h"
 #include "com/signature.h"
-#include "extension/nativecalls.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
+#include "objmgr/nativecalls.h"
 #include "objmgr/prototypes.h"
 #include "shr/textview.h"
 

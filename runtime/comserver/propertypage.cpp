@@ -3,6 +3,8 @@
 
 #include "comserver.h"
 #include "embed/propertypages.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
 #include "win/module.h"
 

@@ -1,5 +1,6 @@
 // The steps of the attributes that many classes share: place, styles, font, colours, transparency. They are
 // taken when a control is made, and again when one of their fields is assigned.
+#include "app/records/controldata.h"
 #include "draw/contrast.h"
 #include "elements.h"
 #include "menus/menus.h"
@@ -10,7 +11,7 @@
 #include "systemtypes/lists.h"
 #include "systemtypes/ribbon.h"
 #include "systemtypes/windows.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 namespace {
 

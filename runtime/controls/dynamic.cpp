@@ -1,11 +1,12 @@
 // Controls that scripts open in a window, a user object or a tab that is open, and close again.
+#include "app/records/controldata.h"
 #include "controls/pageholder.h"
+#include "controls/taborder.h"
 #include "objmgr/arrays.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
 #include "values/assign.h"
-#include "windows/windows.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <deque>
 
 #include "app/app.h"
-#include "app/sessionwindows.h"
+#include "app/records/controldata.h"
 #include "controls/pageholder.h"
 #include "elements.h"
 #include "gui/controls/button/button.h"
@@ -10,7 +10,8 @@
 #include "objmgr/arrays.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
-#include "windows/windows.h"
+#include "objmgr/sessionwindows.h"
+#include "windows/resources/resources.h"
 
 namespace {
 

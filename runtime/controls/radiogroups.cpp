@@ -1,6 +1,7 @@
 #include "radiogroups.h"
 
-#include "windows/windows.h"
+#include "app/records/controldata.h"
+#include "controls/taborder.h"
 
 namespace {
 

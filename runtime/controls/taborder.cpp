@@ -1,13 +1,15 @@
 // The order in which the Tab key goes through the controls of a window, those of user objects and of the
 // pages that show included. It is worked out when somebody asks, since a script may hide a thousand controls
 // in a loop.
+#include "controls/taborder.h"
+#include "app/records/controldata.h"
 #include "controls/pageholder.h"
 #include "extension/visualextensions.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/window.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/windows.h"
-#include "windows/windows.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 #include "controls/typedtexts.h"
 
 #include "controls/controls.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 
 std::u16string FN_CtlText(HWND window) {

@@ -1,7 +1,7 @@
 // What an assignment to a field changes on the screen: the step of its attribute, taken again.
-#include "app/app.h"
-#include "app/sessionwindows.h"
+#include "app/records/controldata.h"
 #include "controls/pageholder.h"
+#include "controls/taborder.h"
 #include "elements.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
@@ -11,7 +11,8 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
-#include "windows/windows.h"
+#include "objmgr/sessionwindows.h"
+#include "windows/resources/resources.h"
 
 namespace {
 

@@ -3,13 +3,14 @@
 #include <atomic>
 #include <chrono>
 
-#include "app/app.h"
+#include "app/records/controldata.h"
 #include "engine/waitingscript.h"
 #include "gui/pointers.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
 #include "systemtypes/base.h"
 #include "talk.h"
+#include "win/sync.h"
 
 namespace conversations {
 

@@ -1,6 +1,7 @@
 // What the functions of both sides share. Each is also a method of windows: that window talks then.
 #pragma once
 
+#include "app/records/controldata.h"
 #include "engine/errornumbers.h"
 #include "objmgr/linker.h"
 #include "sysfunc/arguments.h"

@@ -1,7 +1,7 @@
 // Messages from partners, and the events that tell scripts of them.
 #include <algorithm>
 
-#include "app/events.h"
+#include "app/records/events.h"
 #include "conversations/conversations.h"
 #include "shr/text.h"
 #include "talk.h"

@@ -7,7 +7,7 @@
 
 #include <optional>
 
-#include "app/sessionwindows.h"
+#include "objmgr/sessionwindows.h"
 #include "partners.h"
 
 namespace conversations {

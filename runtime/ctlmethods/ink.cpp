@@ -1,12 +1,14 @@
 // Methods of ink pictures, and those of ink edits that are about ink. The others are those of all edits.
 #include "controls/controls.h"
-#include "controls/inkfiles.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/ink/inkedit.h"
 #include "gui/controls/ink/inkpicture.h"
 #include "gui/theme/theme.h"
 #include "method.h"
+#include "sysfunc/inkfiles.h"
 #include "systemtypes/enumerations.h"
 #include "win/file.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace ctlmethods;

@@ -25,7 +25,7 @@
 #include <tuple>
 #include <type_traits>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "objmgr/session.h"
 #include "sysfunc/arguments.h"
 #include "win/message.h"

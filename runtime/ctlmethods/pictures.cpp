@@ -4,6 +4,7 @@
 
 #include "method.h"
 #include "sysfunc/units.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace ctlmethods {

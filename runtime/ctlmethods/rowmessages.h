@@ -1,6 +1,7 @@
 // Messages of list boxes and drop-downs, which do the same under other numbers.
 #pragma once
 
+#include "gui/controls/combobox/combobox.h"
 #include "gui/numbers.h"
 
 namespace ctlmethods {

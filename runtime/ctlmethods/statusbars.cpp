@@ -3,6 +3,7 @@
 
 #include "controls/controls.h"
 #include "method.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace ctlmethods;

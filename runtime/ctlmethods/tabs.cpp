@@ -4,12 +4,14 @@
 // that of the chosen one shows.
 #include "gui/controls/tabs/tabs.h"
 
+#include "controls/taborder.h"
 #include "ctlmethods/ctlmethods.h"
 #include "method.h"
 #include "objmgr/objects.h"
 #include "pictures.h"
 #include "shr/text.h"
 #include "systemtypes/events.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace ctlmethods;

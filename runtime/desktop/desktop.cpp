@@ -2,16 +2,16 @@
 #include <algorithm>
 #include <optional>
 
-#include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
 #include "gui/pointers.h"
 #include "objmgr/arrays.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/enumerations.h"
-#include "windows/namedpointer.h"
+#include "windows/resources/namedpointer.h"
 #include "windows/windows.h"
 
 using namespace sysfunc;

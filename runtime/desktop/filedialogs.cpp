@@ -1,6 +1,6 @@
 // The dialogs in which the user picks files or a folder. 1: picked, 0: declined, -1: there is no dialog.
-#include "app/sessionwindows.h"
 #include "gui/dialogs.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "win/path.h"
 

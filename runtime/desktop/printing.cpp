@@ -1,16 +1,17 @@
 // Printing by scripts. Jobs and fonts go by numbers, and belong to the session.
 #include <algorithm>
 
-#include "app/app.h"
 #include "controls/controls.h"
 #include "desktop/printers.h"
 #include "gridlets/gridlets.h"
 #include "objmgr/attachments.h"
+#include "objmgr/rtdata.h"
 #include "printedjob.h"
 #include "shr/ansi.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/units.h"
 #include "systemtypes/gridlet.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace sysfunc;

@@ -3,14 +3,14 @@
 // A compiled entry takes the place of the old one only when everything went well. Failures are told to the
 // compiler context and written to the trace.
 #include "compilerlibrary.h"
-#include "devtools/compilermessages.h"
 #include "membertext.h"
+#include "objmgr/compilermessages.h"
 #include "objmgr/editing.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
+#include "objmgr/tracecategories.h"
 #include "systemtypes/windows.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 
@@ -142,7 +142,7 @@ class entry_compiler {
                    source_name_.c_str());
         std::vector<std::uint32_t> kinds;
         for (std::uint32_t i = 0; i < found.count(); ++i) kinds.push_back(found.blocks()[i].kind);
-        compiler_context* context = session_->local_class;
+        compiler_context* context = session_->compiler;
         if (context) context->blocks = found.blocks();
         auto result = static_cast<std::int32_t>(
             compile(context, group_->id, found.texts(), kinds.data(), found.count(), pass));

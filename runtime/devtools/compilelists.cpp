@@ -15,8 +15,8 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/names.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/usualglobals.h"
-#include "tracing/tracecategories.h"
 #include "varinfo.h"
 
 namespace {

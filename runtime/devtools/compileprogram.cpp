@@ -12,9 +12,9 @@
 #include <filesystem>
 
 #include "compilerlibrary.h"
-#include "devtools/compilermessages.h"
 #include "devtools/compiletogether.h"
 #include "gridlets/gridlets.h"
+#include "objmgr/compilermessages.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/names.h"
@@ -331,7 +331,7 @@ class program_compilation {
     void read(source_file& file) {
         file.text = read_text(file.path);
         find_namespace* find = cm_namespace_of.find(session_);
-        const char16_t* space = find ? find(session_->local_class, file.text.c_str()) : nullptr;
+        const char16_t* space = find ? find(session_->compiler, file.text.c_str()) : nullptr;
         if (!space || file.entry.ends_with(u".apl")) return;
         for (std::u16string* name : {&file.source, &file.entry})
             name->insert(0, std::u16string(space) + u"::");
@@ -397,7 +397,7 @@ ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char
     std::vector<source_file> files = files_in(folder);
     const open_library present = open(is_trusted(library, folder) ? library : u"", SHR_LIB_READ);
     if (is_up_to_date(present.get(), files)) return 1;
-    if (!session->local_class && !ob_open_compiler(session)) return 0;
+    if (!session->compiler && !ob_open_compiler(session)) return 0;
     if (const fs::path closed = find_closed(folder, files); !closed.empty())
         return tell_not_accessible(session, name_of(closed).c_str());
     if (program_compilation(session, files, library, present.get()).run()) return 1;

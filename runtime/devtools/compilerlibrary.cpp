@@ -38,19 +38,19 @@ void* devtools::find_compiler_function(COB_THIS* session, const char16_t* name) 
 }
 
 bool devtools::tell_compiler_error(COB_THIS* session, std::uint32_t number, const char16_t* text) {
-    if (tell_function* tell = cm_compiler_error.find(session)) tell(session->local_class, number, text);
+    if (tell_function* tell = cm_compiler_error.find(session)) tell(session->compiler, number, text);
     return false;
 }
 void devtools::forget_compiler_errors(COB_THIS* session) {
-    if (free_function* forget = cm_free_error_list.find(session)) forget(session->local_class);
+    if (free_function* forget = cm_free_error_list.find(session)) forget(session->compiler);
 }
 
 compiler_context* ob_open_compiler(COB_THIS* session) {
     create_function* create = cm_create_context.find(session);
-    return session->local_class = create ? create(session) : nullptr;
+    return session->compiler = create ? create(session) : nullptr;
 }
 void ob_close_compiler(COB_THIS* session) {
-    compiler_context* context = std::exchange(session->local_class, nullptr);
+    compiler_context* context = std::exchange(session->compiler, nullptr);
     free_function* release = cm_free_context.find(session);
     if (context && release) release(context);
 }
@@ -61,7 +61,7 @@ std::uint32_t ob_cm_evaluate_expression(COB_THIS* session, const char16_t* expre
     create_function* create = cm_create_context.find(session);
     free_function* release = cm_free_context.find(session);
     if (!evaluate || !create || !release) return 0;
-    if (session->local_class) return evaluate(session->local_class, expression, value);
+    if (session->compiler) return evaluate(session->compiler, expression, value);
     std::unique_ptr<compiler_context, free_function*> context(create(session), release);
     return evaluate(context.get(), expression, value);
 }

@@ -1,7 +1,7 @@
 #include "devtools/compiletogether.h"
 
 #include "compilerlibrary.h"
-#include "devtools/compilermessages.h"
+#include "objmgr/compilermessages.h"
 #include "objmgr/editing.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
@@ -15,7 +15,7 @@ constinit devtools::compiler_function<add_message> cm_add_message(u"cm_add_messa
 
 std::size_t count_messages(COB_THIS* session) {
     std::size_t count = 0;
-    for (const compiler_message* each = session->local_class->messages; each; each = each->next) ++count;
+    for (const compiler_message* each = session->compiler->messages; each; each = each->next) ++count;
     return count;
 }
 std::size_t take_messages(COB_THIS* session) {
@@ -122,6 +122,6 @@ bool devtools::compile_together(COB_THIS* session, const char16_t* library,
 }
 
 void devtools::hand_on(const compiler_message& message, COB_THIS* session) {
-    add_message* add = session->local_class ? cm_add_message.find(session) : nullptr;
-    if (add) add(session->local_class, message.entry, message.line, message.number, message.text);
+    add_message* add = session->compiler ? cm_add_message.find(session) : nullptr;
+    if (add) add(session->compiler, message.entry, message.line, message.number, message.text);
 }

@@ -110,7 +110,7 @@ ob_status store_and_compile(COB_THIS* session, const std::u16string& text, const
     if (!libraries::write_entry(libraries::open(library, SHR_LIB_READ_WRITE).get(), source.c_str(), text,
                                 comment))
         return status::fail;
-    if (!session->local_class && !ob_open_compiler(session)) return status::fail;
+    if (!session->compiler && !ob_open_compiler(session)) return status::fail;
     return ob_compile_lib_entry(session, library, entry.c_str(), 1) == compile_failed ? status::fail
                                                                                       : status::ok;
 }

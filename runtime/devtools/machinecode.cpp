@@ -1,4 +1,4 @@
-#include "builds/builds.h"
+#include "devtools/machinecode.h"
 #include "compilerlibrary.h"
 
 namespace {

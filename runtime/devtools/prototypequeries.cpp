@@ -1,10 +1,10 @@
 // What development tools ask about events and functions.
-#include "app/app.h"
 #include "objmgr/classes.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/systemevents.h"
 #include "varinfo.h"
 
 using objmgr::without_mark;

@@ -7,8 +7,8 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "shr/text.h"
-#include "tracing/tracecategories.h"
 #include "varinfo.h"
 
 namespace {

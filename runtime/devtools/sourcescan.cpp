@@ -1,6 +1,6 @@
 // Cuts a source text into its blocks, which the compiler's scanner finds.
 #include "compilerlibrary.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

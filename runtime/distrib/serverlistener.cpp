@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "app/listeners.h"
+#include "distrib/listeners.h"
 #include "engine/errornumbers.h"
 #include "objmgr/crossing.h"
 #include "serverend.h"

@@ -6,6 +6,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
 #include "values/any.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 
 namespace {

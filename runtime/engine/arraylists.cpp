@@ -1,6 +1,7 @@
 // Opcodes that make whole arrays: of the values in a list, and of other arrays in another form; and that tell
 // their bounds.
 #include "operands.h"
+#include "values/arrays.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
-#include "app/sessionwindows.h"
 #include "engine/engine.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
+#include "objmgr/sessionwindows.h"
 #include "win/utf8.h"
 
 namespace {

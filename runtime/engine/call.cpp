@@ -2,6 +2,7 @@
 // register.
 #include "objmgr/classes.h"
 #include "results.h"
+#include "values/dynamiccalls.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "engine/runstate.h"
 #include "exceptions.h"
-#include "extension/nativecalls.h"
+#include "objmgr/nativecalls.h"
 
 namespace objmgr {
 

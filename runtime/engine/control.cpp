@@ -1,10 +1,10 @@
 // Opcodes that steer a routine: jumps, returning, try statements and their finally blocks.
-#include "app/serverhost.h"
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
 #include "exceptions.h"
 #include "loop.h"
 #include "objmgr/classes.h"
+#include "objmgr/serverhost.h"
 #include "results.h"
 #include "values/assign.h"
 

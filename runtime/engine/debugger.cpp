@@ -1,7 +1,6 @@
 // Stopping in the debugger, and stepping.
 #include <atomic>
 
-#include "app/rtdata.h"
 #include "engine/runstate.h"
 #include "exceptions.h"
 #include "loop.h"
@@ -9,6 +8,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/rtdata.h"
 #include "stepping.h"
 
 namespace {

@@ -6,11 +6,11 @@
 
 #include <unistd.h>
 
-#include "app/rtdata.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
 #include "objmgr/objects.h"
+#include "objmgr/rtdata.h"
 #include "shr/ansi.h"
 #include "stepping.h"
 #include "systemtypes/base.h"

@@ -5,19 +5,20 @@
 // Then the run ends.
 #include <cstdio>
 
-#include "app/app.h"
-#include "app/serverhost.h"
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
 #include "errors.h"
 #include "exceptions.h"
 #include "gui/dialogs.h"
+#include "objmgr/activities.h"
+#include "objmgr/calls.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/serverhost.h"
+#include "objmgr/tracecategories.h"
 #include "sql/transactions.h"
 #include "systemtypes/base.h"
-#include "tracing/activities.h"
-#include "tracing/tracecategories.h"
 #include "win/utf8.h"
 
 namespace {

@@ -9,6 +9,7 @@
 #include "objmgr/variables.h"
 #include "stepping.h"
 #include "systemtypes/base.h"
+#include "values/arguments.h"
 #include "values/assign.h"
 #include "values/convert.h"
 #include "values/lastingtexts.h"

@@ -4,7 +4,7 @@
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
 #include "objmgr/objects.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

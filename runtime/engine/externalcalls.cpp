@@ -14,6 +14,7 @@
 #include "shr/datetime.h"
 #include "shr/profile.h"
 #include "shr/text.h"
+#include "values/arguments.h"
 #include "win/guard.h"
 
 namespace {

@@ -2,7 +2,7 @@
 // and is null when an operand is.
 #include "conversion.h"
 #include "engine/errornumbers.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "values/any.h"
 
 namespace {

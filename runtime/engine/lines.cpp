@@ -2,9 +2,9 @@
 #include "engine/engine.h"
 #include "engine/runstate.h"
 #include "loop.h"
+#include "objmgr/activities.h"
+#include "objmgr/tracecategories.h"
 #include "opcodes.h"
-#include "tracing/activities.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,6 +1,6 @@
 // The tables made from opcodes.def, and the stack effects that depend on operand words.
 #include "opcodes.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

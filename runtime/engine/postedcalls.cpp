@@ -1,11 +1,11 @@
 // The request behind a posted call. It holds its object and its arguments until the call has run or the queue
 // drops it.
-#include "app/postedrequest.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
 #include "objmgr/objects.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/postedrequest.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "operands.h"
+#include "values/arguments.h"
 
 namespace engine {
 

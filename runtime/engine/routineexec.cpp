@@ -2,7 +2,6 @@
 // nesting depth, so that errors are reported and garbage is collected when the outermost one ends.
 #include "engine/routineexec.h"
 
-#include "app/rtdata.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/callscopes.h"
@@ -11,6 +10,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/remoteobject.h"
+#include "objmgr/rtdata.h"
 
 namespace {
 

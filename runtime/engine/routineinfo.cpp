@@ -1,11 +1,12 @@
 // What native callers can learn about the routines and classes of a program, and the arguments they make from
 // that.
-#include "app/app.h"
 #include "engine/routineexec.h"
+#include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/systemevents.h"
 #include "shr/text.h"
 #include "values/assign.h"
 #include "values/convert.h"

@@ -1,9 +1,9 @@
 // Opcodes of embedded SQL. Each reads its operands from the top down and hands them to its statement. They
 // stay on the stack meanwhile, and so keep their objects, values and packets while event scripts run.
+#include "objmgr/activities.h"
 #include "operands.h"
 #include "sql/embeddedsql.h"
 #include "sql/transactions.h"
-#include "tracing/activities.h"
 
 namespace {
 

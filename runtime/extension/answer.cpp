@@ -1,6 +1,7 @@
 #include "answer.h"
 
 #include "objmgr/prototypes.h"
+#include "values/arguments.h"
 
 namespace extension {
 

@@ -7,6 +7,7 @@
 #include "located.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "values/arrays.h"
 
 using namespace extension;
 

@@ -1,7 +1,7 @@
 // Extensions call scripts: finding the method, preparing the call, making it.
-#include "app/app.h"
 #include "objmgr/classes.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/systemevents.h"
 #include "objmgr/variables.h"
 #include "preparedcall.h"
 #include "reflect/reflection.h"

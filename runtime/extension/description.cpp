@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <charconv>
 
-#include "app/app.h"
 #include "descriptiontokens.h"
 #include "objmgr/status.h"
+#include "objmgr/systemevents.h"
 #include "shr/format.h"
 
 namespace extension {

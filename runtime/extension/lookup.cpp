@@ -1,11 +1,11 @@
 // Exceptions, groups, classes and the objects made of them.
 #include "engine/engine.h"
 #include "engine/pendingexception.h"
-#include "extension/nativecalls.h"
 #include "extensionsession.h"
 #include "objmgr/classes.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
+#include "objmgr/nativecalls.h"
 #include "shr/text.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/windows.h"

@@ -5,13 +5,13 @@
 // Objects without a window also get their events `constructor` and `destructor` here, unless a script in an
 // ancestor fires them.
 #include "answer.h"
-#include "app/controldata.h"
 #include "engine/errornumbers.h"
 #include "engine/pendingexception.h"
 #include "objmgr/backing.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
 #include "systemtypes/windows.h"
+#include "values/arguments.h"
 
 using namespace extension;
 

@@ -4,9 +4,9 @@
 // the session's calls, frames and stacks are as they were before it.
 #pragma once
 
-#include "extension/nativecalls.h"
 #include "extensionsession.h"
 #include "library.h"
+#include "objmgr/nativecalls.h"
 #include "shr/trace.h"
 #include "win/guard.h"
 

@@ -6,6 +6,7 @@
 #include "objmgr/variables.h"
 #include "shr/decimalparts.h"
 #include "values/any.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
 

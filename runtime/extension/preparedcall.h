@@ -4,8 +4,8 @@
 
 #include <deque>
 
-#include "extension/nativecalls.h"
 #include "extensionsession.h"
+#include "objmgr/nativecalls.h"
 
 namespace extension {
 

@@ -4,7 +4,7 @@
 #include "accessors.h"
 #include "interopdates.h"
 #include "interopdecimal.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 

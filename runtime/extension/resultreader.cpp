@@ -1,7 +1,7 @@
-#include "gridlets/resultsets.h"
+#include "extension/resultsets.h"
 #include "interopdates.h"
 #include "interopdecimal.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "sql/transactions.h"
 
 using shr::db::value;

@@ -1,5 +1,5 @@
 // Tabular results that extensions give to scripts, and read.
-#include "gridlets/resultsets.h"
+#include "extension/resultsets.h"
 
 #include "accessors.h"
 #include "extensionsession.h"

@@ -1,7 +1,8 @@
 // Pointers by name, waiting requests, and the state of the application.
-#include "app/app.h"
-#include "app/sessionwindows.h"
 #include "extensionsession.h"
+#include "objmgr/dispatch.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/sessionwindows.h"
 
 void COV_Session::SetProp(text name, void* pointer) {
     if (name) properties_[name] = pointer;

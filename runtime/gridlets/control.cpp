@@ -1,6 +1,7 @@
 // Gridlets in windows. The engine's library has the control itself, which tells its own events through the
 // host; here stands what it needs of the window around it.
 #include "controls/controls.h"
+#include "controls/taborder.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gridlets/gridlets.h"
 #include "gui/keys.h"

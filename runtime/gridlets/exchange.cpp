@@ -1,8 +1,8 @@
 // Rows of Gridlets in files, texts, JSON and states.
-#include "app/rtdata.h"
 #include "gridlets/gridletjson.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
+#include "objmgr/rtdata.h"
 #include "reading.h"
 #include "shr/crypt.h"
 #include "systemtypes/enumerations.h"

@@ -4,7 +4,7 @@
 #include <atomic>
 #include <mutex>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "host.h"

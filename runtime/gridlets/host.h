@@ -7,6 +7,7 @@
 
 #include "gridlets/gridlets.h"
 #include "richtext/library.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace gridlets {

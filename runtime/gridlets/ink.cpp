@@ -1,8 +1,8 @@
 // Ink of Gridlets. An item holds it as a document, so this needs nothing of the engine but the item's text.
-#include "controls/inkfiles.h"
 #include "gridlets/gridletjson.h"
 #include "ink/paint.h"
 #include "reading.h"
+#include "sysfunc/inkfiles.h"
 #include "win/utf8.h"
 
 namespace answer = gridlet::answer;

@@ -1,12 +1,12 @@
 // Pipelines copy rows from one database to another. The engine does the work; a pipeline remembers the
 // Gridlet with the rows that were refused, and whether a script has ended the copying.
-#include "app/events.h"
-#include "app/sessionwindows.h"
+#include "app/records/events.h"
 #include "engine/errornumbers.h"
 #include "host.h"
 #include "objmgr/backing.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "objmgr/sessionwindows.h"
 #include "retrievalarguments.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/database.h"

@@ -1,10 +1,10 @@
 // Tabular results of Gridlets, and Gridlets made of results.
-#include "gridlets/resultsets.h"
+#include "extension/resultsets.h"
 
 #include "host.h"
 #include "interopdates.h"
 #include "interopdecimal.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "sql/transactions.h"
 #include "sysfunc/arguments.h"
 

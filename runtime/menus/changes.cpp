@@ -1,8 +1,8 @@
 // Assignments to the fields of an item that is shown, and the functions that do the same.
-#include "app/sessionwindows.h"
 #include "objmgr/backing.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "sysfunc/arguments.h"
 #include "toolbarset.h"

@@ -1,9 +1,9 @@
 // Colours that drop down from a button: plain ones, those of the user, and those of the desktop.
 #include "draw/painter.h"
+#include "gui/programcolours.h"
 #include "picker.h"
 #include "shr/profile.h"
 #include "shr/textview.h"
-#include "windows/windows.h"
 
 namespace toolbars {
 

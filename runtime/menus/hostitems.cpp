@@ -4,7 +4,7 @@
 #include "gui/theme/theme.h"
 #include "toolbars.h"
 #include "toolbarset.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 using namespace toolbars;
 

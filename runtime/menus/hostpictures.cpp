@@ -3,8 +3,8 @@
 #include "gui/theme/theme.h"
 #include "toolbars.h"
 #include "toolbarset.h"
-#include "windows/stocknames.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
+#include "windows/resources/stocknames.h"
 
 using namespace toolbars;
 

@@ -3,7 +3,7 @@
 
 #include "picker.h"
 #include "toolbarset.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 using namespace toolbars;
 

@@ -4,7 +4,7 @@
 #include "objmgr/objects.h"
 #include "shownmenu.h"
 #include "systemtypes/windows.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 namespace menus {
 

@@ -1,9 +1,8 @@
 // What people do with menus becomes events of the items' objects.
-#include "app/app.h"
-#include "app/hostviews.h"
-#include "app/sessionwindows.h"
 #include "gui/numbers.h"
 #include "objmgr/objects.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "systemtypes/windows.h"
 #include "windows/windows.h"

@@ -1,7 +1,7 @@
 // Menus of a window that has those of an object among them.
 #include <algorithm>
 
-#include "app/sessionwindows.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "toolbarset.h"
 

@@ -1,10 +1,10 @@
 // Menus that a script opens at a place, and the texts of menus by their number.
-#include "app/sessionwindows.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/waitingscript.h"
 #include "gui/gui.h"
 #include "gui/numbers.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/units.h"

@@ -1,8 +1,8 @@
 #include "shownmenu.h"
 
-#include "app/sessionwindows.h"
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 
 namespace menus {
 

@@ -1,14 +1,15 @@
 // Toolbars are made of what the items of a menu say of their buttons.
-#include "app/sessionwindows.h"
+#include "app/records/controldata.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "shr/textview.h"
 #include "sysfunc/units.h"
 #include "systemtypes/windows.h"
 #include "toolbarset.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 namespace toolbars {
 

@@ -1,12 +1,12 @@
 // Toolbars show, hide, and go to another side of their window, for a script or a person.
-#include "app/sessionwindows.h"
+#include "app/records/controldata.h"
 #include "gui/gui.h"
 #include "objmgr/backing.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/units.h"
 #include "systemtypes/base.h"
 #include "systemtypes/events.h"
 #include "toolbarset.h"
-#include "windows/windows.h"
 
 namespace toolbars {
 

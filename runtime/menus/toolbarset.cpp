@@ -1,16 +1,16 @@
 // The toolbars of a window, their windows, and the room that they take.
 #include "toolbarset.h"
 
-#include "app/app.h"
-#include "app/sessionwindows.h"
 #include "gui/window.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/units.h"
 #include "systemtypes/base.h"
 #include "systemtypes/events.h"
 #include "systemtypes/windows.h"
 #include "windows/frames.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using namespace toolbars;

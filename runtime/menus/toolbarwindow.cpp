@@ -1,10 +1,11 @@
 // The windows of toolbars: one for each side of a window, and one for each that floats. What the pointer does
 // there becomes the commands of menu items.
-#include "app/sessionwindows.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/gui.h"
 #include "gui/tips.h"
 #include "gui/windowclass.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "toolbarset.h"
 

@@ -1,6 +1,6 @@
 // The menu of a window, from its opening to its end.
-#include "app/sessionwindows.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "shownmenu.h"
 #include "toolbarset.h"
 

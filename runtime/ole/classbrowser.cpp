@@ -6,6 +6,7 @@
 #include "com/ids.h"
 #include "com/registry.h"
 #include "embed/controllist.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/drawings.h"

@@ -5,6 +5,7 @@
 #include "controlrequests.h"
 #include "draw/painter.h"
 #include "embed/controlobject.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "hostsites.h"

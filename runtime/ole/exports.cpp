@@ -2,6 +2,7 @@
 // tables add the status that tells more.
 #include <algorithm>
 
+#include "gui/controls/combobox/combobox.h"
 #include "gui/gui.h"
 #include "olestorages.h"
 #include "storages.h"

@@ -5,8 +5,8 @@
 #include "automation/outsidecall.h"
 #include "embed/controlobject.h"
 #include "gui/theme/theme.h"
+#include "objmgr/interopobject.h"
 #include "oleink.h"
-#include "reflect/interopobject.h"
 
 namespace ole {
 

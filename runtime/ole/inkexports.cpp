@@ -2,7 +2,6 @@
 #include <optional>
 
 #include "controlrequests.h"
-#include "controls/inkfiles.h"
 #include "embed/builtincontrols.h"
 #include "embed/controlobject.h"
 #include "embed/records.h"
@@ -10,6 +9,7 @@
 #include "olecontrolsite.h"
 #include "oleink.h"
 #include "shr/textview.h"
+#include "sysfunc/inkfiles.h"
 #include "win/utf8.h"
 
 namespace {

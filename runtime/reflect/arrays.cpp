@@ -7,6 +7,7 @@
 #include "interopvalues.h"
 #include "lookup.h"
 #include "recordcopy.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 
 using namespace interop;

@@ -3,7 +3,7 @@
 #include <cstring>
 #include <memory>
 
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 namespace {
 

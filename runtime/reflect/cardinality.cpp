@@ -1,6 +1,6 @@
 #include "cardinality.h"
 
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 using interop::give;
 

@@ -3,7 +3,7 @@
 
 #include "containers.h"
 #include "interopstring.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "win/module.h"
 #include "win/registry.h"
 

@@ -9,7 +9,7 @@
 #include <optional>
 
 #include "interopblob.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 namespace interop {
 

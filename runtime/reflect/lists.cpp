@@ -1,7 +1,7 @@
 #include "containers.h"
 #include "interopdefinitions.h"
 #include "interopstring.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 namespace {
 

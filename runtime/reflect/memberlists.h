@@ -2,7 +2,7 @@
 #pragma once
 
 #include "definition.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 namespace reflection {
 

@@ -3,8 +3,8 @@
 
 #include "definition.h"
 #include "interopstring.h"
+#include "objmgr/interopobject.h"
 #include "objmgr/properties.h"
-#include "reflect/interopobject.h"
 
 namespace reflection {
 

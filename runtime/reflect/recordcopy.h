@@ -4,6 +4,7 @@
 
 #include "engine/routineexec.h"
 #include "interopvalues.h"
+#include "objmgr/objects.h"
 #include "sessionlink.h"
 #include "values/convert.h"
 

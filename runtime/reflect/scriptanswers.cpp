@@ -1,6 +1,8 @@
 #include "scriptanswers.h"
 
 #include "objmgr/nocollection.h"
+#include "objmgr/objects.h"
+#include "values/arrays.h"
 
 namespace reflection {
 

@@ -1,10 +1,10 @@
 #include "scriptdefs.h"
 
-#include "app/app.h"
 #include "memberlists.h"
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/systemevents.h"
 #include "types.h"
 
 using interop::give;

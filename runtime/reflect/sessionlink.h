@@ -5,8 +5,8 @@
 
 #include "definition.h"
 #include "interopsession.h"
+#include "objmgr/interopobject.h"
 #include "objmgr/requestqueue.h"
-#include "reflect/interopobject.h"
 
 class session_link {
   public:

@@ -7,8 +7,8 @@
 
 #include "definition.h"
 #include "interopstring.h"
+#include "objmgr/interopobject.h"
 #include "places.h"
-#include "reflect/interopobject.h"
 
 namespace reflection {
 

@@ -8,6 +8,7 @@
 #include "objmgr/loader.h"
 #include "types.h"
 #include "values/any.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 using interop::give;

@@ -2,7 +2,6 @@
 // descriptions of all that it holds.
 #include <set>
 
-#include "app/sessionwindows.h"
 #include "bars.h"
 #include "controls/controls.h"
 #include "engine/routineexec.h"
@@ -11,6 +10,7 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/sessionwindows.h"
 #include "records.h"
 #include "shr/text.h"
 #include "sysfunc/nativepart.h"
@@ -19,6 +19,7 @@
 #include "systemtypes/events.h"
 #include "systemtypes/ribbon.h"
 #include "win/utf8.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 using sysfunc::arguments;

@@ -11,7 +11,7 @@
 // failure, but some functions give 0 for a window that the library does not know.
 #pragma once
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "entries.h"
 #include "richtext/library.h"
 #include "sysfunc/arguments.h"

@@ -3,6 +3,7 @@
 #include "answers.h"
 #include "controls/controls.h"
 #include "objmgr/linker.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

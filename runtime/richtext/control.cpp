@@ -6,6 +6,7 @@
 #include "enginechoice.h"
 #include "gui/keys.h"
 #include "systemtypes/events.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -9,6 +9,8 @@
 #include "objmgr/calls.h"
 #include "objmgr/prototypes.h"
 #include "rows.h"
+#include "values/arguments.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
 

@@ -2,6 +2,7 @@
 
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 namespace sql {

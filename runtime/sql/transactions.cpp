@@ -1,16 +1,17 @@
 // Connecting transaction objects, ending their transactions, and the end of their records.
 #include "sql/transactions.h"
 
-#include "app/serverhost.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "gridlets/gridlets.h"
 #include "objmgr/attachments.h"
 #include "objmgr/backing.h"
 #include "objmgr/calls.h"
+#include "objmgr/serverhost.h"
 #include "pool.h"
 #include "sqlstatus.h"
 #include "systemtypes/database.h"
+#include "values/arguments.h"
 #include "values/convert.h"
 
 using field = system_type::transaction::field;

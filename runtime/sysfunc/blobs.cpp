@@ -5,6 +5,7 @@
 
 #include "engine/errornumbers.h"
 #include "objmgr/arrays.h"
+#include "objmgr/objects.h"
 #include "shr/ansi.h"
 #include "shr/text.h"
 #include "shr/textfile.h"

@@ -3,16 +3,17 @@
 
 #include <cstdio>
 
-#include "app/app.h"
 #include "engine/errornumbers.h"
 #include "objmgr/names.h"
 #include "objmgr/objects.h"
+#include "objmgr/rtdata.h"
 #include "shr/process.h"
 #include "sysfunc/arguments.h"
 #include "sysfunc/units.h"
 #include "sysfunc/version.h"
 #include "systemtypes/base.h"
 #include "win/module.h"
+#include "win/sync.h"
 
 using namespace sysfunc;
 
@@ -48,7 +49,7 @@ void describe_screen(COB_THIS* session, OB_OBJECT* environment) {
 
 // Neither this system nor its processor is among those that have a number.
 void describe(COB_THIS* session, OB_OBJECT* environment) {
-    bool is_program = session->rtdata && session->rtdata->run_flags & run_from_executable;
+    bool is_program = session->rtdata && session->rtdata->start_flags & run_from_executable;
     auto [system_major, system_minor] = system_version();
     const std::pair<std::uint32_t, std::int16_t> numbers[] = {
         {field::fromdevelopment, !is_program},

@@ -1,7 +1,7 @@
 // Help for the user, and the bell.
 #include "shr/help.h"
 
-#include "app/sessionwindows.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/enumerations.h"
 

@@ -2,6 +2,7 @@
 #include "engine/errornumbers.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
+#include "objmgr/objects.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "systemtypes/enumerations.h"

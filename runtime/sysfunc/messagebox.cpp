@@ -5,11 +5,11 @@
 #include <cstdio>
 #include <mutex>
 
-#include "app/app.h"
-#include "app/sessionwindows.h"
 #include "formatting.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
+#include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/base.h"
 #include "win/utf8.h"

@@ -1,8 +1,8 @@
 #include "sysfunc/programfiles.h"
 
-#include "app/app.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
+#include "objmgr/rtdata.h"
 #include "shr/text.h"
 #include "win/module.h"
 #include "win/path.h"

@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 
 namespace testing_tools {
 

@@ -2,6 +2,7 @@
 
 #include "objmgr/nocollection.h"
 #include "progress.h"
+#include "values/arrays.h"
 
 namespace tracing {
 

@@ -2,7 +2,6 @@
 // behind the one whose function runs; without such an object the result is null.
 #pragma once
 
-#include "builds/builds.h"
 #include "models.h"
 #include "sysfunc/arguments.h"
 

@@ -1,6 +1,7 @@
 // A trace as a text: its header, the groups and libraries, then a line for each activity.
 #include "reader.h"
 #include "shr/format.h"
+#include "tracing/recording.h"
 #include "win/utf8.h"
 
 using namespace tracing;
@@ -12,7 +13,7 @@ constexpr const char* timer_names[] = {"INVALID", "OB_TIMER_NONE", "OB_TIMER_CLO
 constexpr const char* activity_names[] = {
     "INVALID",
 #define ACTIVITY(number, name, title, values) title,
-#include "tracing/activities.def"
+#include "objmgr/activities.def"
 #undef ACTIVITY
 };
 

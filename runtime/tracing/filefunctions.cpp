@@ -1,5 +1,6 @@
 // The functions of scripts on trace files. Each activity becomes an object of its own.
 #include "answers.h"
+#include "objmgr/objects.h"
 #include "systemtypes/tracing.h"
 
 using namespace tracing;

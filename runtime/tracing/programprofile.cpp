@@ -8,6 +8,7 @@
 #include "profile.h"
 #include "progress.h"
 #include "reflect/reflection.h"
+#include "tracing/recording.h"
 #include "win/utf8.h"
 
 using namespace tracing;

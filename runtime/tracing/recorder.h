@@ -5,8 +5,8 @@
 
 #include <array>
 
+#include "objmgr/activities.h"
 #include "systemtypes/enumerations.h"
-#include "tracing/activities.h"
 
 namespace tracing {
 

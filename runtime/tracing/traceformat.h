@@ -38,7 +38,7 @@ inline constexpr std::u16string_view trace_magic = u"OVTRACE", trace_version = u
 inline constexpr std::uint32_t value_counts[] = {
     0,
 #define ACTIVITY(number, name, title, values) values,
-#include "tracing/activities.def"
+#include "objmgr/activities.def"
 #undef ACTIVITY
 };
 inline std::uint32_t value_count(activity kind) { return value_counts[static_cast<std::uint32_t>(kind)]; }

@@ -1,6 +1,5 @@
 #include "writer.h"
 
-#include "app/app.h"
 #include "objmgr/group.h"
 #include "objmgr/librarylist.h"
 

@@ -4,6 +4,7 @@
 #include "recorder.h"
 #include "shr/bufferedfile.h"
 #include "traceformat.h"
+#include "tracing/recording.h"
 
 namespace tracing {
 

@@ -2,6 +2,7 @@
 //
 // The call machinery frees what an argument still owns when the function has returned. So a reader that hands
 // data on takes it out of the argument, or makes a copy when the argument only borrows it.
+#include "values/arguments.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/calls.h"

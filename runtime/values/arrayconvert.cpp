@@ -9,6 +9,7 @@
 #include "objmgr/nocollection.h"
 #include "objmgr/objects.h"
 #include "values/any.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
 

@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/objects.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 #include "values/lastingtexts.h"
 

@@ -3,7 +3,9 @@
 #include "engine/errornumbers.h"
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
+#include "values/arguments.h"
 #include "values/convert.h"
+#include "values/dynamiccalls.h"
 
 namespace {
 

@@ -9,6 +9,7 @@
 #include "shr/datetime.h"
 #include "shr/smalldecimal.h"
 #include "shr/text.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 #include "values/lastingtexts.h"
 

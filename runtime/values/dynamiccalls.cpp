@@ -2,6 +2,7 @@
 //
 // The arguments are the topmost operands, the object of a call lies below them. What a call names is told by
 // a descriptor in the pool of the running group.
+#include "values/dynamiccalls.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/missingobject.h"
@@ -10,9 +11,9 @@
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/remoteobject.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "shr/text.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

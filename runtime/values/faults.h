@@ -2,7 +2,7 @@
 #pragma once
 
 #include "objmgr/session.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace values {
 

@@ -6,7 +6,8 @@
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/objects.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
+#include "values/dynamiccalls.h"
 
 namespace {
 

@@ -2,10 +2,11 @@
 #include "objmgr/arrays.h"
 #include "objmgr/calls.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
-#include "tracing/tracecategories.h"
+#include "values/arrays.h"
 
 namespace {
 

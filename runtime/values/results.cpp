@@ -3,6 +3,7 @@
 // Doubles, decimals and longlongs lie in the result's own cell. Other data passes over: the result owns it
 // until the caller takes it out and clears the value field.
 #include "objmgr/calls.h"
+#include "values/arguments.h"
 #include "values/convert.h"
 #include "values/numbers.h"
 

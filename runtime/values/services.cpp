@@ -7,6 +7,7 @@
 #include "engine/forgottencode.h"
 #include "objmgr/calls.h"
 #include "objmgr/lifetimes.h"
+#include "values/arguments.h"
 #include "values/assign.h"
 
 namespace {

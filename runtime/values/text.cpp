@@ -1,6 +1,7 @@
 // Texts, characters, character arrays and blobs, each made of another.
 #include "shr/text.h"
 #include "faults.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Help on a control, in a window beside it.
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "gui/notes.h"
+#include "objmgr/sessionwindows.h"
 #include "shr/help.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"

@@ -1,7 +1,6 @@
 // Frames: an area with sheets, between toolbars and a help line. A frame shows menu and toolbars of its
 // active sheet, or else its own; so do sheets without a menu.
 #include "gui/frames.h"
-#include "app/app.h"
 #include "controls/controls.h"
 #include "draw/painter.h"
 #include "engine/errornumbers.h"

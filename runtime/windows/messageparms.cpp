@@ -1,5 +1,5 @@
 // What windows hand each other in the global variable "message".
-#include "app/app.h"
+#include "app/records/events.h"
 #include "objmgr/callscopes.h"
 #include "systemtypes/base.h"
 #include "values/convert.h"

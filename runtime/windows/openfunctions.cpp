@@ -1,10 +1,9 @@
 // Functions of scripts that open and close windows.
-#include "app/app.h"
-#include "app/sessionwindows.h"
 #include "engine/errornumbers.h"
 #include "gui/window.h"
 #include "newobject.h"
 #include "objmgr/callscopes.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
 #include "windows/windows.h"
 

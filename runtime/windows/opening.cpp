@@ -5,17 +5,20 @@
 // response window waits until it has closed.
 #include "opening.h"
 #include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/pageholder.h"
+#include "controls/taborder.h"
 #include "engine/waitingscript.h"
 #include "gui/frames.h"
 #include "gui/window.h"
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "objmgr/sessionwindows.h"
 #include "shr/heap.h"
 #include "systemtypes/events.h"
 #include "win/utf8.h"
+#include "windows/messageloop.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,6 +1,5 @@
 // Functions of scripts that open sheets. In a docking frame they say where the sheet goes; in others it is
 // opened as `OpenSheet` does it.
-#include "app/app.h"
 #include "engine/errornumbers.h"
 #include "newobject.h"
 #include "objmgr/callscopes.h"

@@ -1,7 +1,7 @@
 // For menu painters and resource libraries, which this system has none of: hosts that bind these functions by
 // name load all the same, and nothing is ever found.
 #include "toolbars.h"
-#include "windows/stocknames.h"
+#include "windows/resources/stocknames.h"
 
 struct FN_MENU_RECORD;
 struct OB_OBJECT;

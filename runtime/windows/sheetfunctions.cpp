@@ -1,5 +1,4 @@
 // Functions of scripts that arrange sheets and go through them; the menu and the help line of a window.
-#include "app/app.h"
 #include "controls/controls.h"
 #include "engine/errornumbers.h"
 #include "gui/frames.h"
@@ -7,6 +6,7 @@
 #include "newobject.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "objmgr/rtdata.h"
 #include "systemtypes/enumerations.h"
 #include "systemtypes/windows.h"
 #include "windows/frames.h"

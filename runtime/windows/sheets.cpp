@@ -1,8 +1,8 @@
 // Sheets: windows in a frame.
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
 #include "gui/frames.h"
 #include "objmgr/callscopes.h"
+#include "objmgr/sessionwindows.h"
 #include "opening.h"
 #include "windows/frames.h"
 #include "windows/windows.h"

@@ -1,9 +1,10 @@
 // Showing, activating and closing windows.
-#include "app/app.h"
-#include "app/sessionwindows.h"
 #include "controls/controls.h"
+#include "controls/taborder.h"
 #include "gui/frames.h"
 #include "gui/window.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/sessionwindows.h"
 #include "opening.h"
 #include "systemtypes/enumerations.h"
 #include "systemtypes/events.h"

@@ -1,12 +1,12 @@
 #include "windows/work.h"
 
-#include "app/sessionwindows.h"
 #include "draw/painter.h"
 #include "gui/docking.h"
 #include "gui/pointers.h"
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
 #include "menus/menus.h"
+#include "objmgr/sessionwindows.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
 

@@ -65,7 +65,7 @@ class BuildTools : public testing::Test {
         const std::u16string library = sources.u16string() + u".ovl";
         test_session compiling;
         EXPECT_TRUE(ob_compile_program(compiling, sources.u16string().c_str(), library.c_str()));
-        if (compiling->local_class) ob_close_compiler(compiling);
+        if (compiling->compiler) ob_close_compiler(compiling);
         return library;
     }
 

@@ -8,8 +8,8 @@
 
 class entry_program : public testing::Test {
   protected:
-    entry_program() { session->local_class = program.context; }
-    ~entry_program() { session->local_class = nullptr; }
+    entry_program() { session->compiler = program.context; }
+    ~entry_program() { session->compiler = nullptr; }
 
     void put(const std::u16string& entry, const std::string& text) {
         std::u16string wide(text.begin(), text.end());

@@ -10,7 +10,7 @@
 #include "interopdefinitions.h"
 #include "interopsession.h"
 #include "interopvalues.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 namespace {
 

@@ -4,6 +4,7 @@
 
 #include "form.h"
 #include "gui/accessible.h"
+#include "gui/controls/edit/edit.h"
 
 namespace {
 

@@ -1,6 +1,8 @@
 #include <gtest/gtest.h>
 
 #include "form.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/ink/inkedit.h"
 #include "gui/controls/ink/inkpicture.h"
 #include "gui/controls/ink/penhold.h"

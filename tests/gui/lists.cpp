@@ -5,6 +5,7 @@
 #include "draw/draw.h"
 #include "form.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
 #include "gui/controls/listbox/listbox.h"

@@ -7,6 +7,7 @@
 #include "draw/painter.h"
 #include "form.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/framebar.h"
 #include "menuitems.h"
 

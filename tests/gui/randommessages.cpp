@@ -6,7 +6,10 @@
 #include <random>
 
 #include "form.h"
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/listview/listview.h"
+#include "gui/controls/ranges.h"
 #include "gui/controls/tabs/tabs.h"
 #include "gui/controls/treeview/treeview.h"
 
@@ -23,6 +26,13 @@ constexpr const char16_t* kinds[]{
 
 // Numbers that controls take themselves, and some that all windows know.
 constexpr std::uint32_t numbers[]{
+#undef CONTROL_NUMBER
+#undef CONTROL_CODE
+#define CONTROL_NUMBER(name, value) value,
+#define CONTROL_CODE(name, value)
+#include "gui/controls/numbers.def"
+#undef CONTROL_NUMBER
+#undef CONTROL_CODE
 #define OV_NUMBER(name, value) value,
 #define OV_CODE(name, value)
 #include "gui/numbers.def"

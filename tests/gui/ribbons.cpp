@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/ribbon/workingbar.h"
 #include "gui/theme/themefile.h"
 #include "menuitems.h"

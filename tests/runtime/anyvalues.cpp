@@ -3,6 +3,7 @@
 #include "testobjects.h"
 #include "testvalues.h"
 #include "values/any.h"
+#include "values/arrays.h"
 
 namespace {
 

@@ -3,6 +3,7 @@
 
 #include "objmgr/calls.h"
 #include "testvalues.h"
+#include "values/arguments.h"
 
 namespace {
 

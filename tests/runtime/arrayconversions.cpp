@@ -1,5 +1,6 @@
 #include "testobjects.h"
 #include "testvalues.h"
+#include "values/arrays.h"
 
 namespace {
 

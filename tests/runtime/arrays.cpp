@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include "testsession.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 namespace {

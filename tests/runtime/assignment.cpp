@@ -1,5 +1,6 @@
 #include "objmgr/classes.h"
 #include "testobjects.h"
+#include "values/arrays.h"
 
 namespace {
 

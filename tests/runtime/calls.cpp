@@ -6,6 +6,7 @@
 #include "engine/runstate.h"
 #include "objmgr/requestqueue.h"
 #include "testvalues.h"
+#include "values/arguments.h"
 #include "values/assign.h"
 
 static std::vector<std::string> noted;

@@ -198,9 +198,9 @@ TEST_F(Classes, AreFoundInNamespaces) {
     char16_t name[] = u"tools";
     shr_list_append(namespaces, name);
     compiler_context context{nullptr, namespaces, nullptr, 0, 0};
-    session()->local_class = &context;
+    session()->compiler = &context;
     ob_class_id found = ob_get_local_class(session(), user, u"n_clock", 2, &status);
-    session()->local_class = nullptr;
+    session()->compiler = nullptr;
     shr_list_destroy(namespaces);
     EXPECT_NE(found, no_class);
     EXPECT_EQ(narrow(ob_class_name_not_indirect(session(), class_handle(user->id, found))), "tools::n_clock");

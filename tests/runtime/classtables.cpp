@@ -1,10 +1,15 @@
 // What native code knows of windows and controls from the class texts.
-#include "app/classtables.h"
+#include "app/records/classtables.h"
 
 #include <gtest/gtest.h>
 
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/listview/listview.h"
+#include "gui/controls/ranges.h"
 #include "gui/numbers.h"
 #include "menus/shortcuts.h"
+#include "objmgr/systemevents.h"
 #include "systemtypes.h"
 #include "win/message.h"
 #include "win/window.h"

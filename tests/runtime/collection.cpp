@@ -1,5 +1,6 @@
 #include "objmgr/lifetimes.h"
 #include "testobjects.h"
+#include "values/arrays.h"
 #include "win/ticks.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include "com/array.h"
 #include "objmgr/arrays.h"
 #include "testobjects.h"
+#include "values/arrays.h"
 #include "win/utf8.h"
 
 namespace {

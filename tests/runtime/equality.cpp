@@ -2,6 +2,7 @@
 
 #include "testobjects.h"
 #include "testvalues.h"
+#include "values/arrays.h"
 
 namespace {
 

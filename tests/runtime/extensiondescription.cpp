@@ -2,6 +2,7 @@
 
 #include "app/app.h"
 #include "objmgr/status.h"
+#include "objmgr/systemevents.h"
 #include "win/utf8.h"
 
 namespace {

@@ -1,4 +1,5 @@
 #include "../../runtime/extension/frames.h"
+#include "values/arrays.h"
 
 #include "testobjects.h"
 

@@ -1,4 +1,5 @@
 #include "../../runtime/extension/place.h"
+#include "values/arrays.h"
 
 #include "testobjects.h"
 

@@ -1,8 +1,8 @@
 // A group as a listing. That of the system's classes has all that a group can have but code.
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "testsession.h"
-#include "tracing/tracecategories.h"
 #include "win/utf8.h"
 
 namespace {

@@ -155,9 +155,9 @@ TEST_F(GroupEditing, ARenamedGroupReplacesAnotherWhenItIsSaved) {
 TEST_F(GroupEditing, TheNamespaceOfTheSourceIsPartOfTheName) {
     std::uint16_t id = add(u"w_a");
     compiler_context context{.current_namespace = u"space"};
-    session()->local_class = &context;
+    session()->compiler = &context;
     EXPECT_TRUE(ob_group_save(session(), id, home(), nullptr));
-    session()->local_class = nullptr;
+    session()->compiler = nullptr;
     EXPECT_EQ(program.library.names(), "space::w_a.win space::w_a.srw space::w_a.bin space::w_a.prp");
     EXPECT_EQ(found(program.library, u"space::w_a"), all_of_one);
     EXPECT_EQ(std::u16string(find_group(session(), id)->entry_name), u"space::w_a.win");

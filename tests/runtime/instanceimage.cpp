@@ -4,6 +4,7 @@
 #include "objmgr/arrays.h"
 #include "objmgr/objects.h"
 #include "shr/decimal.h"
+#include "values/arrays.h"
 
 namespace {
 

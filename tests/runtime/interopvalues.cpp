@@ -9,7 +9,7 @@
 #include "interopdecimal.h"
 #include "interoplist.h"
 #include "interopstring.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 

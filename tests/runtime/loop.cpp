@@ -6,6 +6,7 @@
 #include "codeprogram.h"
 #include "engine/routineexec.h"
 #include "liveblocks.h"
+#include "values/arguments.h"
 
 namespace {
 

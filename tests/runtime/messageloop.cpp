@@ -4,6 +4,7 @@
 #include "objmgr/requestqueue.h"
 #include "testrequest.h"
 #include "testsession.h"
+#include "windows/messageloop.h"
 
 namespace {
 

@@ -1,6 +1,7 @@
 // Constructor and destructor events, as a machine-code application has them.
 #include "objmgr/lifetimes.h"
 #include "testobjects.h"
+#include "values/arrays.h"
 
 namespace {
 

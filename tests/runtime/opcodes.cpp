@@ -3,6 +3,7 @@
 #include "objmgr/classes.h"
 #include "testobjects.h"
 #include "testvalues.h"
+#include "values/arrays.h"
 
 namespace {
 

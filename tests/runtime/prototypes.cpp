@@ -1,6 +1,7 @@
 #include "app/app.h"
 #include "classbuilder.h"
 #include "objmgr/compilercontext.h"
+#include "objmgr/systemevents.h"
 
 namespace {
 
@@ -124,12 +125,12 @@ TEST_F(Prototypes, OfOutsideEventsGoToTheirOwnClass) {
     ob_group* group = program.add(u"w_main.win", "class w_main < window\nclass w_events < nonvisualobject\n");
     compiler_context context{};
     context.external_event_class = class_of(program.handle(group, u"w_events"));
-    session()->local_class = &context;
+    session()->compiler = &context;
     add(group, {u"inside", true}, proto_declared);
     ob_prototype_declaration outside{u"outside", true};
     outside.external_event = true;
     add(group, outside, proto_declared);
-    session()->local_class = nullptr;
+    session()->compiler = nullptr;
     EXPECT_EQ(list(group), "+inside:Q +outside:Q ");
     EXPECT_EQ(list(group, u"w_events"), "+outside:Q +outside=0 ");
     EXPECT_EQ(record(group, u"w_events")->ext->vtable_count, 3);

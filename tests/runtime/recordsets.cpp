@@ -5,7 +5,7 @@
 
 #include "com/com.h"
 #include "com/recordset.h"
-#include "gridlets/resultsets.h"
+#include "extension/resultsets.h"
 #include "shr/datetime.h"
 #include "win/utf8.h"
 

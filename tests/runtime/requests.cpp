@@ -4,6 +4,7 @@
 
 #include "app/app.h"
 #include "objmgr/context.h"
+#include "objmgr/dispatch.h"
 #include "objmgr/requestqueue.h"
 #include "testrequest.h"
 #include "testsession.h"

@@ -5,6 +5,8 @@
 #include "liveblocks.h"
 #include "objmgr/requestqueue.h"
 #include "testvalues.h"
+#include "values/arrays.h"
+#include "values/dynamiccalls.h"
 
 namespace {
 

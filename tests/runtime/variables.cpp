@@ -2,6 +2,7 @@
 
 #include "classbuilder.h"
 #include "testobjects.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 
 namespace {

@@ -151,7 +151,7 @@ TEST_F(VirtualTables, WarnOfRoutinesWithoutDeclaration) {
     std::uint32_t status;
     ob_type_proto_add(session(), group, class_of(program.handle(group)), &loose, &status);
     compiler_context context{};
-    session()->local_class = &context;
+    session()->compiler = &context;
     session()->declared->compiler_message = [](compiler_context*, std::uint32_t number,
                                                const char16_t* text) {
         warned += std::to_string(number) + narrow(text);
@@ -166,7 +166,7 @@ TEST_F(VirtualTables, WarnOfRoutinesWithoutDeclaration) {
         EXPECT_EQ(warned, each.warned);
     }
     unsetenv("OV_WARNING_FOR_NODECLARATION");
-    session()->local_class = nullptr;
+    session()->compiler = nullptr;
 }
 
 }  // namespace

@@ -9,7 +9,7 @@
 #include "interopsession.h"
 #include "interopstring.h"
 #include "interopvalues.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "script.h"
 
 namespace {

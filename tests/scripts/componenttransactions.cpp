@@ -1,9 +1,9 @@
 // What ends the transaction of components, with a coordinator of the test's own.
 #include "../postgres.h"
-#include "app/serverhost.h"
 #include "automation/transactions.h"
 #include "com/com.h"
 #include "comserver/callables.h"
+#include "objmgr/serverhost.h"
 #include "script.h"
 #include "win/registry.h"
 #include "win/utf8.h"

@@ -11,6 +11,7 @@
 #include "objmgr/loader.h"
 #include "script.h"
 #include "systemtypes/base.h"
+#include "values/arguments.h"
 #include "values/assign.h"
 
 namespace {

@@ -1,7 +1,7 @@
 // Tabular results of extensions: what they give comes back as they gave it.
 #include "../../runtime/extension/extensionsession.h"
-#include "gridlets/resultsets.h"
-#include "reflect/interopobject.h"
+#include "extension/resultsets.h"
+#include "objmgr/interopobject.h"
 #include "script.h"
 #include "win/utf8.h"
 

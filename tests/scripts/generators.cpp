@@ -6,7 +6,7 @@
 #include "../folders.h"
 #include "interopgenerators.h"
 #include "interopstring.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 namespace {
 

@@ -2,6 +2,7 @@
 #include "../sshserver.h"
 #include "../testbus.h"
 #include "com/ids.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/gui.h"
 #include "ole/classmembers.h"
 #include "oledispatchers.h"

@@ -1,8 +1,9 @@
 // The test programs of data/scripts.
 #include "../folders.h"
 #include "fonts.h"
+#include "objmgr/activities.h"
 #include "script.h"
-#include "tracing/activities.h"
+#include "tracing/recording.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 
 #include "../postgres.h"
 #include "app/app.h"
-#include "app/serverhost.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
+#include "objmgr/serverhost.h"
 #include "script.h"
 
 namespace {

@@ -14,6 +14,7 @@
 #include "script.h"
 #include "shr/ansi.h"
 #include "shr/profile.h"
+#include "values/arguments.h"
 #include "win/module.h"
 
 namespace {

@@ -1,4 +1,5 @@
 // Status bars, areas whose user objects come and go, and clips.
+#include "gui/controls/button/button.h"
 #include "gui/user.h"
 #include "run.h"
 

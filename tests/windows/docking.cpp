@@ -1,10 +1,10 @@
 // Docked sheets, as a program opens them and keeps their layout.
 #include "gui/docking.h"
-#include "app/shortcuts.h"
 #include "gui/accessible.h"
 #include "gui/menu.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 namespace {
 

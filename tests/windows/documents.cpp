@@ -1,13 +1,14 @@
 // Documents in forms, as scripts and people use them.
 #include "olecontrols.h"
 
-#include "app/sessionwindows.h"
+#include "app/records/controldata.h"
 #include "compiler/commands.h"
 #include "editor.h"
 #include "embed/heldobject.h"
 #include "fulldisk.h"
 #include "gui/user.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "run.h"
 #include "systemtypes/ole.h"
 

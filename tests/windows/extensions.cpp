@@ -1,5 +1,5 @@
 // Controls that an extension brings.
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "draw/painter.h"
 #include "extension/visualextensions.h"
 #include "gui/user.h"

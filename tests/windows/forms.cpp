@@ -1,7 +1,7 @@
 // Forms of programs, used by keys: what Enter, letters and Alt do when parts, sheets and windows come and go.
-#include "app/shortcuts.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 TEST(Forms, KeepTheirKeysWhenPartsComeAndGo) {
     tests::user user;

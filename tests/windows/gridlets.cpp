@@ -4,6 +4,7 @@
 #include "folders.h"
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
+#include "gui/controls/button/button.h"
 #include "gui/user.h"
 #include "postgres.h"
 #include "run.h"

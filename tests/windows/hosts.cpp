@@ -6,6 +6,7 @@
 #include "app/applicationruns.h"
 #include "app/hostviews.h"
 #include "componenthosts.h"
+#include "controls/graphs.h"
 #include "engine/engine.h"
 #include "gui/menu.h"
 #include "gui/user.h"

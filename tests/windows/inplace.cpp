@@ -1,7 +1,6 @@
 // People work on objects inside of their forms.
 #include <gtest/gtest.h>
 
-#include "app/shortcuts.h"
 #include "controls/controls.h"
 #include "gui/frames.h"
 #include "gui/theme/theme.h"
@@ -13,6 +12,7 @@
 #include "run.h"
 #include "systemtypes/ole.h"
 #include "windows/frames.h"
+#include "windows/shortcuts.h"
 
 namespace {
 

@@ -1,8 +1,9 @@
 // Menus of programs, used as a person uses them.
-#include "app/shortcuts.h"
+#include "windows/shortcuts.h"
 
 #include <malloc.h>
 
+#include "gui/controls/button/button.h"
 #include "gui/menu.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"

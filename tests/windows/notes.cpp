@@ -1,8 +1,8 @@
 // The editor for notes of the examples: ribbon bar, rich text, status bar and theme in one window.
-#include "app/shortcuts.h"
 #include "gui/theme/theme.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 TEST(Notes, AreWrittenInTheDarkToo) {
     tests::user user;

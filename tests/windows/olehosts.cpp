@@ -13,6 +13,7 @@
 #include "embed/controlobject.h"
 #include "engine/routineexec.h"
 #include "gui/clipboard.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/keys.h"
 #include "gui/menu.h"

@@ -3,7 +3,8 @@
 #include "gui/user.h"
 #include "run.h"
 #include "shr/library.h"
-#include "windows/stocknames.h"
+#include "windows/resources/resources.h"
+#include "windows/resources/stocknames.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,6 +1,7 @@
 // Programs in a window of their host.
 #include "../../runtime/app/plugins.h"
 
+#include "gui/controls/button/button.h"
 #include "gui/gui.h"
 #include "gui/user.h"
 #include "run.h"

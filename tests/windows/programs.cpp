@@ -1,5 +1,6 @@
 // Programs with windows, used as a person uses them.
 #include "folders.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/user.h"
 #include "run.h"
 

@@ -4,6 +4,7 @@
 #include "com/memory.h"
 #include "embed/controlbase.h"
 #include "embed/propertydialog.h"
+#include "gui/controls/button/button.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/user.h"
 

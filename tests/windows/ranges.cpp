@@ -1,4 +1,5 @@
 // Scroll bars, track bars, calendars, shapes and places, as programs and people use them.
+#include "gui/controls/button/button.h"
 #include "gui/user.h"
 #include "run.h"
 

@@ -1,8 +1,9 @@
 // A ribbon bar that a script fills and people use.
-#include "app/shortcuts.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 TEST(RibbonBars, AreFilledByScriptsAndTellThemWhatPeopleDo) {
     tests::user user;

@@ -1,10 +1,10 @@
 // Frames and their sheets, as a program opens them.
 #include <random>
 
-#include "app/shortcuts.h"
 #include "gui/menu.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 namespace {
 

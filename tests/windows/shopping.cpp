@@ -1,10 +1,11 @@
 // The shopping list of the examples, worked by its menu in every way that there is.
-#include "app/shortcuts.h"
 #include "gui/accessible.h"
+#include "gui/controls/listbox/listbox.h"
 #include "gui/framebar.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #include <set>
 #include <thread>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "gui/theme/themefile.h"
 #include "gui/user.h"
 #include "objmgr/objects.h"

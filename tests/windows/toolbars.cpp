@@ -1,4 +1,5 @@
 // Toolbars of programs, used as a person uses them.
+#include "gui/controls/button/button.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
 #include "run.h"

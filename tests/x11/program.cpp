@@ -7,6 +7,8 @@
 #include <thread>
 
 #include "desktop.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/gui.h"
 #include "gui/ribbon/workingbar.h"
 

@@ -1,6 +1,7 @@
 #include "childfield.h"
 
 #include "gui/accessible.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"

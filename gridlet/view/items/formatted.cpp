@@ -1,6 +1,7 @@
 // Items with formatted texts, which are plain as long as nothing in them is formatted.
 #include "gridlet/operations/contents.h"
 #include "gridlet/view/looks.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "itemkind.h"
 

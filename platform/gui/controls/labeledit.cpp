@@ -2,6 +2,7 @@
 
 #include <map>
 
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
 #include "gui/window/parts.h"

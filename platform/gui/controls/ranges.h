@@ -12,6 +12,8 @@
 
 #include "gui/window.h"
 
+#include "gui/controls/ranges.def"
+
 namespace gui {
 
 inline constexpr std::uint32_t PBM_SETRANGE32 = 0x0406, PBM_GETPOS = 0x0408;

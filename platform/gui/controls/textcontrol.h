@@ -11,6 +11,7 @@
 
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/selectiondrag.h"
 #include "gui/keys.h"
 #include "gui/menu.h"

@@ -4,6 +4,8 @@
 #include <charconv>
 
 #include "draw/painter.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/ranges.h"
 #include "gui/dialogs.h"
 #include "gui/dialogs/colourparts.h"

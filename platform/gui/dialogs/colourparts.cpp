@@ -6,6 +6,7 @@
 
 #include "draw/painter.h"
 #include "gui/control.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"

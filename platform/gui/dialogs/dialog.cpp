@@ -4,6 +4,8 @@
 
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/theme/theme.h"

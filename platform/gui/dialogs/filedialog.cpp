@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <tuple>
 
+#include "gui/controls/button/button.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/listview/listview.h"

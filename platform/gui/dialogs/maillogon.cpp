@@ -1,6 +1,7 @@
 // The dialog that logs on to a mail profile.
 #include <algorithm>
 
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/maildialogs.h"
 #include "shr/textview.h"

@@ -3,6 +3,7 @@
 #include "draw/text.h"
 #include "gui/clipboard.h"
 #include "gui/controls/button/button.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/drawings.h"
 #include "gui/keys.h"

@@ -2,6 +2,7 @@
 // a message, which stand on the right.
 #include <algorithm>
 
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/keys.h"

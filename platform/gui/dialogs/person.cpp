@@ -1,4 +1,5 @@
 // The dialog with the name and the address of one person.
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/maildialogs.h"
 #include "shr/textview.h"

@@ -5,6 +5,9 @@
 #include <thread>
 
 #include "draw/papers.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs.h"
 #include "gui/dialogs/dialog.h"
 #include "shr/textview.h"

@@ -1,6 +1,7 @@
 #include "gui/dialogs/questions.h"
 
 #include "draw/text.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/theme/theme.h"
 

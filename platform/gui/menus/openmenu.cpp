@@ -4,6 +4,7 @@
 
 #include "draw/painter.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/menus/menuwindows.h"
 #include "gui/menus/openmenus.h"
 #include "gui/tips.h"

@@ -6,6 +6,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"

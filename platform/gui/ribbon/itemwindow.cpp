@@ -2,6 +2,7 @@
 
 #include "draw/painter.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/workingbar.h"

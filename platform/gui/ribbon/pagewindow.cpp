@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "draw/painter.h"
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/ribbon/barwindow.h"
 
 namespace gui::ribbon {

@@ -1,6 +1,7 @@
 // What a window does with the messages that its procedure leaves to DefWindowProcW.
 #include "draw/painter.h"
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/keys.h"
 #include "gui/menus/menubar.h"
 #include "gui/window/parts.h"

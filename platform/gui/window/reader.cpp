@@ -4,6 +4,8 @@
 #include <future>
 
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/menus/menubar.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"

@@ -1,4 +1,4 @@
-#include "app/classtables.h"
+#include "app/records/classtables.h"
 
 #include <algorithm>
 #include <array>
@@ -7,6 +7,9 @@
 #include "systemtypes/events.h"
 #include "win/message.h"
 #include "win/window.h"
+
+// The class texts name any of them.
+#include "gui/controls/numbers.def"
 
 namespace {
 

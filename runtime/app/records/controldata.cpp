@@ -1,10 +1,10 @@
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 
-#include "app/sessionwindows.h"
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "objmgr/calls.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
+#include "objmgr/sessionwindows.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/windows.h"
 

@@ -1,11 +1,11 @@
 #include "eventarguments.h"
 
-#include "app/sessionwindows.h"
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "dragstate.h"
 #include "engine/routineexec.h"
 #include "gui/keys.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/units.h"
 #include "values/assign.h"
 #include "values/convert.h"

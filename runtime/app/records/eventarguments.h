@@ -3,7 +3,8 @@
 
 #include <array>
 
-#include "app/events.h"
+#include "app/records/events.h"
+#include "objmgr/systemevents.h"
 
 namespace app {
 

@@ -1,17 +1,17 @@
 // Firing events, and the way of a message through its object.
-#include "app/events.h"
+#include "app/records/events.h"
 
 #include <unordered_map>
 
-#include "app/app.h"
-#include "app/sessionwindows.h"
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "engine/routineexec.h"
 #include "eventarguments.h"
 #include "menus/menus.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/sessionwindows.h"
 #include "toldmessage.h"
 
 namespace {

@@ -1,8 +1,8 @@
-#include "app/sessionwindows.h"
-#include "controls/controls.h"
+#include "app/records/families.h"
 #include "objmgr/arrays.h"
 #include "objmgr/calls.h"
 #include "objmgr/objects.h"
+#include "objmgr/sessionwindows.h"
 #include "values/convert.h"
 
 namespace {

@@ -1,5 +1,6 @@
 #include "toldmessage.h"
 
+#include "app/records/events.h"
 #include "objmgr/variables.h"
 #include "systemtypes/base.h"
 

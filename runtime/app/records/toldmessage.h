@@ -5,8 +5,8 @@
 
 #include <array>
 
-#include "app/app.h"
 #include "objmgr/callscopes.h"
+#include "win/message.h"
 
 namespace app {
 

@@ -1,10 +1,10 @@
 // What the rest of the runtime, and hosts, ask of a session's windows as a whole.
-#include "app/app.h"
-#include "app/sessionwindows.h"
-#include "controls/controls.h"
+#include "app/records/controldata.h"
+#include "app/records/families.h"
 #include "engine/engine.h"
 #include "gui/window.h"
-#include "windows/windows.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/sessionwindows.h"
 
 std::uint32_t FN_RtActive(COB_THIS* session) {
     return windows_of(session) && windows_of(session)->application_is_active;

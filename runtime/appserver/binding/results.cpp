@@ -5,7 +5,7 @@
 
 #include "interopdates.h"
 #include "interopdecimal.h"
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 #include "shr/format.h"
 #include "values/value.h"
 #include "win/utf8.h"

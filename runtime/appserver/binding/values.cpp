@@ -1,7 +1,7 @@
 #include "values.h"
 
 #include "../client/session.h"
-#include "gridlets/resultsets.h"
+#include "extension/resultsets.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"

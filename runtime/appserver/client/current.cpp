@@ -4,10 +4,10 @@
 
 #include "../binding/callchain.h"
 #include "../binding/transactioncontext.h"
-#include "app/serverhost.h"
 #include "distrib/servers.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
+#include "objmgr/serverhost.h"
 #include "orboptions.h"
 #include "session.h"
 #include "sysfunc/nativepart.h"

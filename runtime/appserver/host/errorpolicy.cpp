@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "app/serverhost.h"
 #include "log.h"
+#include "objmgr/serverhost.h"
 #include "shr/textview.h"
 #include "sql/transactions.h"
 #include "win/utf8.h"

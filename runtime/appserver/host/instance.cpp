@@ -1,6 +1,5 @@
 #include "instance.h"
 
-#include "app/serverhost.h"
 #include "distrib/servedobjects.h"
 #include "errorpolicy.h"
 #include "keywords.h"
@@ -10,6 +9,7 @@
 #include "objmgr/processmanager.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/requestqueue.h"
+#include "objmgr/serverhost.h"
 #include "place.h"
 #include "server.h"
 #include "sql/transactions.h"

@@ -3,7 +3,6 @@
 #include <random>
 
 #include "../binding/exceptions.h"
-#include "app/serverhost.h"
 #include "distrib/servedobjects.h"
 #include "log.h"
 #include "objmgr/classes.h"
@@ -11,6 +10,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/serverhost.h"
 #include "place.h"
 #include "plainservant.h"
 #include "shr/textview.h"

@@ -4,11 +4,11 @@
 #include <pwd.h>
 
 #include "../client/components.h"
-#include "app/serverhost.h"
 #include "automation/dispatcher.h"
 #include "automation/outcomes.h"
 #include "log.h"
 #include "objmgr/classes.h"
+#include "objmgr/serverhost.h"
 #include "place.h"
 #include "server.h"
 #include "sysfunc/arguments.h"

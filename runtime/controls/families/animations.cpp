@@ -4,6 +4,7 @@
 #include "draw/painter.h"
 #include "gui/controls/button/button.h"
 #include "sysfunc/arguments.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

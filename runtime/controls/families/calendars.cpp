@@ -6,6 +6,7 @@
 #include "ctlmethods/ctlmethods.h"
 #include "gui/controls/dates/datepicker.h"
 #include "gui/controls/dates/days.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -3,6 +3,7 @@
 // Checking an automatic radio button unchecks the others of its group, the arrow keys go through them, and
 // the Tab key stops at one of them.
 #include "../radiogroups.h"
+#include "controls/taborder.h"
 #include "gui/controls/button/button.h"
 #include "gui/keys.h"
 #include "systemtypes/controls.h"

@@ -1,8 +1,11 @@
 // Edit masks. One has either buttons that step its value or a calendar that drops down.
 #include "gui/controls/masks/editmask.h"
 
+#include "controls/taborder.h"
 #include "edits.h"
 #include "gui/controls/dates/calendar.h"
+#include "gui/controls/edit/edit.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

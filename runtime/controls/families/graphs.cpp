@@ -1,13 +1,14 @@
 // Graphs, which the Gridlet engine paints as their fields say.
-#include "app/hostviews.h"
-#include "app/sessionwindows.h"
+#include "controls/graphs.h"
 #include "controls/controls.h"
 #include "gridletgraph.h"
 #include "gridlets/gridlets.h"
 #include "gui/controls/button/button.h"
 #include "objmgr/backing.h"
+#include "objmgr/sessionwindows.h"
 #include "systemtypes/drawing.h"
 #include "values/convert.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,14 +1,15 @@
 #include "heldobjects.h"
 
-#include "app/sessionwindows.h"
 #include "com/calls.h"
 #include "embed/records.h"
 #include "gui/controls/button/button.h"
 #include "gui/pointers.h"
 #include "objmgr/backing.h"
+#include "objmgr/sessionwindows.h"
 #include "sysfunc/units.h"
 #include "windows/frames.h"
-#include "windows/namedpointer.h"
+#include "windows/resources/namedpointer.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 controls::held_control controls::held_by(const FN_CTLDATA& record) {

@@ -1,7 +1,7 @@
 // What texts and pictures that are hyperlinks do with their attribute `hyperlinkaddress`.
 #pragma once
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 
 // For each message to the link: the help line shows the address while the pointer is over it.
 void tell_address(FN_CTLDATA& link, std::uint32_t message);

@@ -1,13 +1,15 @@
 // Ink pictures and ink edits.
-#include "controls/inkfiles.h"
 #include "controls/toldvalues.h"
 #include "edits.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/ink/inkedit.h"
 #include "gui/controls/ink/inkpicture.h"
 #include "gui/controls/ink/penhold.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
 #include "shr/textview.h"
+#include "sysfunc/inkfiles.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,9 +1,11 @@
 // Static texts, hyperlinks and group boxes.
 #include "controls/controls.h"
+#include "controls/taborder.h"
 #include "gui/controls/button/button.h"
 #include "hyperlinks.h"
 #include "systemtypes/controls.h"
 #include "systemtypes/enumerations.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -1,6 +1,7 @@
 #include "gui/controls/button/button.h"
 #include "shownpicture.h"
 #include "systemtypes/enumerations.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

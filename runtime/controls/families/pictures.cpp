@@ -4,6 +4,7 @@
 #include "shownpicture.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/controls.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

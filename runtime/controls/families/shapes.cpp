@@ -1,10 +1,12 @@
 // Lines, ovals, rectangles and round rectangles. They have no window: what holds them paints them above its
 // own ground and below its controls, as their fields tell at that moment.
 #include "controls/controls.h"
+#include "controls/drawobjects.h"
 #include "draw/painter.h"
 #include "gui/window.h"
 #include "sysfunc/units.h"
 #include "systemtypes/drawing.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "menus/menus.h"
 #include "win/module.h"
 #include "windows/frames.h"
+#include "windows/resources/resources.h"
 #include "windows/windows.h"
 
 namespace {

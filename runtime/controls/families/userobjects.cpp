@@ -1,6 +1,7 @@
 // User objects: areas with controls of their own. A tab has them as pages. Programs may
 // name window classes of other libraries for them; there are none here, which shows as a white area.
 // Extensions make the windows of their classes themselves.
+#include "controls/drawobjects.h"
 #include "controls/pageholder.h"
 #include "draw/painter.h"
 #include "extension/visualextensions.h"

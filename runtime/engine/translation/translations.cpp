@@ -7,11 +7,11 @@
 #include "calls/variablesteps.h"
 #include "engine/errornumbers.h"
 #include "engine/forgottencode.h"
+#include "objmgr/activities.h"
 #include "objmgr/classes.h"
 #include "objmgr/group.h"
 #include "objmgr/prototypes.h"
 #include "patterns/lending.h"
-#include "tracing/activities.h"
 #include "translator/translator.h"
 #include "verify.h"
 

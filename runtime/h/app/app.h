@@ -1,18 +1,14 @@
-// The application and window layer: its state in a session, runtimes, and the message loop.
+// Applications: their runtimes, their object and its events, and the procedures of their windows.
 #pragma once
 
 #include <optional>
 #include <string>
 #include <string_view>
 
-#include "app/rtdata.h"
-#include "objmgr/dispatch.h"
+#include "objmgr/rtdata.h"
 #include "win/message.h"
 
-OV_EXPORT FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal);
 OV_EXPORT void FN_Uninit(COB_THIS* session);
-// The module that was given to FN_Init.
-OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 
 // The application object: 1 when it is made; 1 when its event "open" ran, which may be absent; the exit code,
 // which the event "close" may leave in the global variable "message". When a script has asked for a restart,
@@ -28,11 +24,6 @@ void theme_changed(COB_THIS* session);  // all its windows take their colours an
 OV_EXPORT void fnGetThemeType(COB_THIS* session, char16_t* name, char16_t* folder);
 std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event);
 OV_EXPORT void FN_AppReleaseResources(COB_THIS* session);
-// The object in the global variable "message"; null when there is none.
-OB_OBJECT* FN_AppMessageObject(COB_THIS* session);
-
-// Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.
-std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot);
 
 // The application's event "idle" runs whenever so many seconds have passed without input. Arming again starts
 // the count anew. Disarming is false when the timer was not armed.
@@ -59,48 +50,6 @@ OV_EXPORT COB_THIS* FN_RuntimeCreateMinimum(HMODULE host, const char16_t* applic
                                             std::uint32_t* status);
 OV_EXPORT std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session);
 
-// Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
-std::uint32_t FN_MessageLoop(COB_THIS* session);
-OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
-
-// Wakes the loop. To a window, it is one more message.
-inline constexpr std::uint32_t posted_call_message = 0x808;
-
-// Takes the thread's messages for the loops above, one at a time.
-class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER {
-  public:
-    // A loop may also end with a window.
-    explicit RT_StandardDispatchHandler(bool ends_on_user_message, HWND window = nullptr)
-        : ends_on_user_message_(ends_on_user_message), window_(window) {}
-
-    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) override;
-    void onIdle() override {}
-
-  private:
-    std::uint32_t ends_on_user_message_;
-    HWND window_;
-};
-
-// Runs messages until the window has gone, or the session stops.
-void FN_MessageLoopOf(COB_THIS* session, HWND window);
-
 // The procedure of all windows, and the one that stands before those of all controls.
 OV_EXPORT LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
-
-// Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
-bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);
-
-// System events by name; the names are in lower case.
-inline constexpr std::uint32_t no_system_event = 0xFFFFFFFF;
-OV_EXPORT std::uint32_t FN_SysEvtSrch(const char16_t* name);
-OV_EXPORT const char16_t* FN_SysEvtName(std::uint32_t token);
-// Tokens go from 0 on; a reserved one has no name, so there are fewer rows in the order of the names.
-OV_EXPORT std::uint32_t FN_SysEvtCount();
-OV_EXPORT const char16_t* FN_SysEvtNameSorted(std::uint32_t row);
-// One argument of an event, from 0; the flag 1 says that it is passed by reference. With -1 the number of
-// arguments and the type of the result. 0 when there is no such event or argument.
-OV_EXPORT std::uint32_t FN_LookupEventDecl(std::uint32_t token, std::uint32_t* count, std::uint16_t* type,
-                                           std::uint32_t* flags, const char16_t** name,
-                                           std::int32_t argument);

@@ -2,7 +2,7 @@
 // calls them. What doesn't exist answers 0.
 #pragma once
 
-#include "app/rtdata.h"
+#include "objmgr/rtdata.h"
 #include "values/value.h"
 
 OV_EXPORT OB_OBJECT* FN_GetApplicationObInst(COB_THIS* session);
@@ -14,8 +14,6 @@ OV_EXPORT std::uint32_t FN_RtHandle(COB_THIS* session, HWND window);
 // The number of a window's menu. Its shortcuts are in it, so the same number stands for them.
 OV_EXPORT std::uintptr_t FN_RtWndMenu(HWND window);
 OV_EXPORT std::uintptr_t FN_RtWndAccel(HWND window);
-// The help text of the item that a WM_MENUSELECT tells of; the item's object has it.
-OV_EXPORT const char16_t* FN_RtWndMenuSelect(HWND window, WPARAM what, LPARAM menu);
 // 0 and 1 the session, 2 its FN_RTDATA, 3 and 4 the record of what the window shows.
 OV_EXPORT void* FN_RtWndProp(HWND window, std::uint32_t selector);
 
@@ -55,9 +53,6 @@ OV_EXPORT FN_SHOWN_OBJECT* FN_RtMenuInfo(COB_THIS* session, std::uint32_t* count
 
 OV_EXPORT HWND GR_GetHandle(COB_THIS* session, OB_OBJECT* control);
 OV_EXPORT std::uint32_t GR_IsGridlet(COB_THIS* session, OB_OBJECT* control);
-OV_EXPORT std::uint32_t GR_IsGraphTypeScatter(COB_THIS* session, OB_OBJECT* control);
-// The gridlet::graph that it shows, until it shows another one.
-OV_EXPORT const void* GR_GetPGraph(COB_THIS* session, OB_OBJECT* control);
 
 // For the whole process. Nothing here depends on it.
 OV_EXPORT std::uint32_t fnSetOVorLYFlag(std::uint32_t flag);

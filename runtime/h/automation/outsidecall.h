@@ -2,8 +2,8 @@
 // called back. Then the call ends, and the session's calls and stacks are as they were before it.
 #pragma once
 
-#include "extension/nativecalls.h"
 #include "objmgr/currentsession.h"
+#include "objmgr/nativecalls.h"
 #include "shr/trace.h"
 #include "win/guard.h"
 

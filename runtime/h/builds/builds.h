@@ -8,18 +8,12 @@
 
 enum build_progress : std::uint32_t { build_begins = 0, build_adds_entry = 1 };
 
-// One of the session's run flags: traces and profiles are refused.
-inline constexpr std::uint32_t run_without_traces = 4;
-
 // Copies the source library to the output, but for sources.
 OV_EXPORT std::uint32_t ob_create_library(COB_THIS* session, OB_BUILD_REQUEST* request);
 // The named entries into the output library, which is there. What it holds already stays; the buffer, of so
 // many bytes, gets a line for each of those.
 OV_EXPORT ob_flag ob_copy_lib_entries(COB_THIS* session, OB_BUILD_REQUEST* request, shr_list* names,
                                       char16_t* duplicates, std::uint32_t size);
-// Asks the compiler library, which has none for this machine: that is listed as an error, and the
-// answer is 0.
-ob_flag ob_generate_machine_code(COB_THIS* session, OB_BUILD_REQUEST* request);
 
 // An object that a program needs although nothing names it but texts.
 struct OB_BUILD_OBJECT {

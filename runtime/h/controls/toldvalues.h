@@ -2,7 +2,7 @@
 // types already.
 #pragma once
 
-#include "app/events.h"
+#include "app/records/events.h"
 #include "objmgr/objects.h"
 
 // The record that a notification points to; a script may have made the address up.

@@ -1,7 +1,7 @@
 // What edits, edit masks, lists and the edits of drop-downs have in common.
 #pragma once
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 
 // The event `modified`: once for what was typed, when the user has done with it.
 void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event);

@@ -1,7 +1,7 @@
 // Conversations of windows: one asks another, which may belong to another program, for data by name.
 #pragma once
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "win/dde.h"
 
 inline bool is_of_conversation(std::uint32_t message) {

@@ -8,7 +8,6 @@
 //     rtReturnValFree(session);
 #pragma once
 
-#include "objmgr/calls.h"
 #include "objmgr/prototypes.h"
 
 enum rt_target_kind : std::uint32_t {

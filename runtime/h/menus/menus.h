@@ -5,7 +5,7 @@
 #include <memory>
 #include <optional>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "embed/inplace.h"
 #include "win/message.h"
 
@@ -54,6 +54,8 @@ std::uint32_t FN_MenuNumber(COB_THIS* session, OB_OBJECT* item);
 // WM_COMMAND without a control, WM_INITMENUPOPUP and WM_MENUSELECT: runs `clicked` or `selected` of the item
 // and shows its help. False when no item of ours is meant, or when it has no script.
 bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+// For hosts: the help text of the item that a WM_MENUSELECT tells of; the item's object has it.
+OV_EXPORT const char16_t* FN_RtWndMenuSelect(HWND window, WPARAM what, LPARAM menu);
 // Shows the new value of an item's field wherever the item is shown.
 void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* item, attribute changed);
 

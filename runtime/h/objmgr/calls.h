@@ -21,6 +21,7 @@
 #include <utility>
 
 #include "objmgr/objects.h"
+#include "values/arguments.h"
 
 // The last word of DOTFUNCCALL.
 enum call_flag : std::uint16_t { call_posted = 1, call_by_name = 2, call_event = 4 };
@@ -172,16 +173,6 @@ std::uint32_t open_routine(COB_THIS* session, ob_routine* routine, const routine
 bool push_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count, std::uint16_t group_id);
 
 // What nobody took of the call that ended last.
-void release_result(COB_THIS* session, expr_stack_slot& result);
-// The running call's result, without what it had before. Null outside all calls.
-inline expr_stack_slot* empty_result(COB_THIS* session) {
-    expr_stack_slot* result = session->return_record;
-    if (!result) return nullptr;
-    if (result->value.bits) release_result(session, *result);
-    result->flags = expr_stack_slot::is_set;
-    result->group_id = no_index;
-    return result;
-}
 inline void drop_last_result(COB_THIS* session) {
     expr_stack_slot* result = std::exchange(session->last_return_record, nullptr);
     if (result && result->value.bits &&
@@ -368,63 +359,6 @@ OV_EXPORT ob_status ob_post_dynamic_call(OB_RUNTIME_CLASS* runtime_class, COB_TH
                                          OB_OBJECT* object, std::uint32_t mode, const char16_t* name,
                                          std::uint32_t count, value_record* arguments);
 
-// Arguments and results of system functions: each is called as f(session, count), reads its arguments in
-// order, sets its result and gives 1.
-//
-// What an argument still owns afterwards is freed. The data that ot_get_valptr_arg gives is the function's;
-// that of a record belongs to the argument, and to somebody else if the record is read-only.
-OV_EXPORT void ot_set_arglist(COB_THIS* session, value_record* arguments, std::uint16_t* groups);
-OV_EXPORT std::uint32_t ot_init_arglist(COB_THIS* session, std::uint32_t count);
-OV_EXPORT OB_OBJECT** ot_get_curr_obinst_expr(COB_THIS* session, OB_OBJECT** object, std::uint32_t* flag);
-OV_EXPORT value_record* ot_get_next_evaled_arg(COB_THIS* session);
-OV_EXPORT value_record* ot_get_next_evaled_arg_no_convert(COB_THIS* session);
-OV_EXPORT value_record* ot_get_next_lvalue_arg(COB_THIS* session, std::uint16_t** group);
-OV_EXPORT std::int32_t ot_get_simple_intarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT std::uint32_t ot_get_simple_longarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT std::int16_t ot_get_intarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT std::uint16_t ot_get_uintarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT std::int32_t ot_get_longarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT std::int64_t ot_get_longptrarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT std::uint32_t ot_get_ulongarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT struct shr_dec* ot_get_decarg(COB_THIS* session, std::uint32_t* null);
-OV_EXPORT float* ot_get_floatarg(COB_THIS* session, float* value, std::uint32_t* null);
-OV_EXPORT double* ot_get_doublearg(COB_THIS* session, double* value, std::uint32_t* null);
-OV_EXPORT std::int64_t* ot_get_longlongarg(COB_THIS* session, std::int64_t* value, std::uint32_t* null);
-OV_EXPORT OB_OBJECT** ot_get_obinstarg(COB_THIS* session, OB_OBJECT** object, std::uint32_t* null);
-OV_EXPORT void* ot_get_valptr_arg(COB_THIS* session, std::uint32_t* null);
-namespace values {
-inline value_record* next_argument(COB_THIS* session) {
-    if (!session->arg_values) return nullptr;
-    std::size_t offset = std::size_t{session->arg_next++} * session->arg_size;
-    return reinterpret_cast<value_record*>(reinterpret_cast<std::byte*>(session->arg_values) + offset);
-}
-// The argument becomes a string.
-void make_char_text(COB_THIS* session, value_record* argument);
-inline value_record* next_evaluated(COB_THIS* session) {
-    value_record* argument = next_argument(session);
-    if (argument && argument->type == type_char) make_char_text(session, argument);
-    return argument;
-}
-// A text that stays the argument's; empty for null.
-const char16_t* next_text(COB_THIS* session, std::uint32_t* null);
-}  // namespace values
-// A record's text, blob, date, time or array, and the cell of a number, pass into the result.
-OV_EXPORT void ot_set_return_val(COB_THIS* session, value_record* value);
-OV_EXPORT void ot_set_return_double(COB_THIS* session, const double* value, std::uint32_t null);
-OV_EXPORT void ot_set_return_longlong(COB_THIS* session, const std::int64_t* value, std::uint32_t null);
-OV_EXPORT void ot_set_return_dec(COB_THIS* session, struct shr_dec* value, std::uint32_t null);
-OV_EXPORT void ot_no_return_val(COB_THIS* session);
-OV_EXPORT void ot_set_null_return_val(COB_THIS* session, std::uint16_t type);
-OV_EXPORT void ot_store_return_val(COB_THIS* session, const value_record* value, std::uint16_t class_group);
-OV_EXPORT std::uint16_t ot_get_call_return_type(COB_THIS* session);
-OV_EXPORT expr_stack_slot* ot_get_call_return_val(COB_THIS* session, std::uint16_t* class_group);
-OV_EXPORT expr_stack_slot* ot_get_call_return_double(COB_THIS* session, double* value,
-                                                     std::uint16_t* class_group);
-OV_EXPORT expr_stack_slot* ot_get_call_return_longlong(COB_THIS* session, std::int64_t* value,
-                                                       std::uint16_t* class_group);
-OV_EXPORT expr_stack_slot* ot_get_call_return_dec(COB_THIS* session, struct shr_dec* value,
-                                                  std::uint16_t* class_group);
-
 // Routines of other kinds, on the topmost operands: functions of native libraries, and procedures of a
 // transaction's database. They set the running call's result. 0 after a runtime error.
 std::uint32_t ot_run_dllfunccall(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count);
@@ -439,34 +373,11 @@ OV_EXPORT void* ot_get_dll_funcptr_by_name(COB_THIS* session, const char16_t* li
 OV_EXPORT void* ot_resolve_sysdll_funcptr(COB_THIS* session, ob_group* group, ob_prototype_slot* slot,
                                           const char16_t* name);
 
-// Dynamic calls of the engine and the debugger.
-std::uint32_t ot_process_dotfunccall(COB_THIS* session, std::uint32_t descriptor, std::uint32_t count,
-                                     std::uint16_t flags);
-std::uint32_t ot_process_classcall(COB_THIS* session, std::uint16_t group_id, ob_class_entry* record,
-                                   std::uint16_t routine_id, std::uint16_t count, std::uint16_t flags);
-std::uint32_t ot_process_eventcall(COB_THIS* session, std::uint16_t routine_id, std::uint16_t count,
-                                   std::uint16_t class_id);
-// Runs code that leaves a value. The record owns it; null without success.
-OV_EXPORT expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry* record,
-                                        ob_pcode_blk* code, value_record* result);
-void ot_dbg_funccall(COB_THIS* session, const char16_t* verb, ob_group* group, std::uint16_t class_id,
-                     const char16_t* name);
-// The class of that name as the given class sees it, 0xC000 for none. It may be declared for that.
-OV_EXPORT std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_t class_id,
-                                          const char16_t* name, ob_group** found_group, std::uint16_t* found);
 // Pushes the value that a variable of type any holds; and gives an operand, 1 is the topmost, data of its
 // own.
 OV_EXPORT void ot_push_any_value(COB_THIS* session, const value_record* value, std::uint16_t group_id,
                                  std::uint32_t zero);
 OV_EXPORT void ot_dup_stack_value(COB_THIS* session, std::uint32_t depth);
-
-// For machine-code applications. The concatenations become the running call's result.
-OV_EXPORT std::uint32_t otcg_string_cat(COB_THIS* session, const char16_t* a, std::uint32_t a_null,
-                                        const char16_t* b, std::uint32_t b_null);
-OV_EXPORT std::uint32_t otcg_binary_cat(COB_THIS* session, const ob_blob* a, std::uint32_t a_null,
-                                        const ob_blob* b, std::uint32_t b_null);
-OV_EXPORT void otcg_add_object_argument_reference(COB_THIS* session, value_record* argument);
-OV_EXPORT ob_group* otcg_embedded_group(COB_THIS* session, ob_group* group, std::uint16_t class_id);
 
 // Variables, as the debugger and the development tools set them.
 OV_EXPORT value_record* ot_get_local_var(COB_THIS* session, std::uint16_t group_id, std::uint16_t variable);

@@ -53,6 +53,9 @@ enum run_mode : std::uint32_t {
 
 inline constexpr std::uint32_t no_thread = 0xFFFFFFFF;
 
+// One of a session's run flags: traces and profiles are refused.
+inline constexpr std::uint32_t run_without_traces = 4;
+
 struct ob_event_nesting {
     std::int32_t depth;
     std::uint32_t operands;  // slots of the expression stack in use
@@ -61,84 +64,85 @@ struct ob_event_nesting {
 // What translated code and most subsystems use. All else stands in one record for each subsystem, so that a
 // new field there compiles that subsystem alone.
 struct OV_INTERFACE ob_this : OVIUnknown {
-    ob_this* frame;
-    COB_THIS* runtime;
-    shr_trace_context* trace;
-    shr_heap* heap;
+    ob_this* frame;            // the record itself, as the engine sees it
+    COB_THIS* runtime;         // the record itself, as windows and native libraries see it
+    shr_trace_context* trace;  // null for none
+    shr_heap* heap;            // the creator's; the sub-pools below are parts of it
 
     // Records with headers of their own.
-    struct ob_open_entry* entry;       // openentry.h
-    struct ob_session_groups* groups;  // objmgr/groups/sessiongroups.h
-    struct ob_declared* declared;      // objmgr/types/declared.h
-    struct ob_linking* linking;        // linker.h
-    struct ob_lifetimes* lifetimes;    // lifetimes.h
-    struct rt_run_state* run;          // runstate.h
-    struct ob_session_thread* thread;  // requestqueue.h
-    struct rt_debugger* debugger;      // null while none is attached
-    struct rt_translations* translations;
-    FN_RTDATA* rtdata;
-    attachments* attached;  // attachments.h: what all other subsystems keep with the session
+    struct ob_open_entry* entry;           // openentry.h
+    struct ob_session_groups* groups;      // objmgr/groups/sessiongroups.h
+    struct ob_declared* declared;          // objmgr/types/declared.h
+    struct ob_linking* linking;            // linker.h
+    struct ob_lifetimes* lifetimes;        // lifetimes.h
+    struct rt_run_state* run;              // runstate.h
+    struct ob_session_thread* thread;      // requestqueue.h
+    struct rt_debugger* debugger;          // null while none is attached
+    struct rt_translations* translations;  // code that runs in place of p-code
+    FN_RTDATA* rtdata;                     // rtdata.h; null in sessions without a window system
+    attachments* attached;                 // attachments.h: what all other subsystems keep with the session
 
-    const std::uint16_t* pcode_pc;
-    std::uint32_t stop_requested;
-    ob_class_hndl appl_class;
-    OB_OBJECT* appl_object;
-    std::uint32_t run_mode;
-    std::uint32_t development_env;
-    ob_pcode_blk* current_routine;
-    std::uint32_t close_event_ran;
-    compiler_context* local_class;
-    shr_list* liblist;
-    ob_group_slot* group_table;
-    std::uint32_t group_table_size;
-    shr_subpool aux_subpool;
-    shr_subpool list_subpool;
-    shr_subpool record_subpool;
-    ob_group* current_group;
-    ob_group* system_typedef_group;
-    ob_routine_instance* current_routine_instance;
-    OB_OBJECT* current_object;
-    ob_routine_instance* call_stack_list;  // the innermost
-    ob_instance_frame* rtinst_stack;
-    char16_t* default_appl_file;
-    char16_t* default_appl_name;
-    std::uint32_t runtime_flag;
-    expr_stack_slot* expr_stack_base;
-    std::uint32_t expr_stack_capacity;
-    expr_stack_slot* expr_stack_top;
-    shr_subpool value_subpool;
-    ob_class_hndl running_class_handle;
-    std::uint32_t last_status;
-    std::uint16_t system_typedef_group_id;
-    std::uint32_t run_flags;
-    std::uint32_t native_code_app;
-    char16_t* exe_path;
-    value_record* arg_values;
-    std::uint16_t* arg_groups;
-    std::uint32_t arg_next;
-    std::uint32_t arg_size;  // from one record of arg_values to the next
-    expr_stack_slot* return_record;
-    expr_stack_slot* last_return_record;
-    std::int32_t nesting_depth;
-    COB_THIS* parent;
-    CRITICAL_SECTION* cs;
-    OB_SharedObjectDirectory* shared_object_dir;
-    class activity_recorder* recorder;  // activities.h
-    std::uint32_t told_activities;      // a bit for each kind
-    std::uint32_t service_flags;
-    std::uint32_t gc_running;
-    OB_REQUEST_QUEUE* request_queue;
-    OB_DISPATCH_HANDLER* dispatch_handler;
-    OB_ILOCAL_SESSION* local_session;
-    OB_ICONTEXT* context_info;
-    OB_CONTEXT* context;
-    std::uint32_t debug_pending;
-    OB_GroupLoader* group_loader;
-    OB_OBJECT* pending_exception;
+    const std::uint16_t* pcode_pc;   // the next word of the running routine's p-code
+    std::uint32_t stop_requested;    // by a HALT or an error: calls fail, and every routine returns
+    ob_class_hndl appl_class;        // of the application that runs
+    OB_OBJECT* appl_object;          // null before it is made and when it has gone
+    std::uint32_t run_mode;          // one of the above
+    std::uint32_t development_env;   // classes may change while scripts run, so nothing is kept of them
+    ob_pcode_blk* current_routine;   // the code that runs
+    std::uint32_t close_event_ran;   // that of the application, or it is not to run any more
+    compiler_context* compiler;      // compilercontext.h; null while nothing is compiled
+    shr_list* liblist;               // where names are looked up, in this order; librarylist.h
+    ob_group_slot* group_table;      // by the number that a group has in this session
+    std::uint32_t group_table_size;  // slots, used or not
+    shr_subpool aux_subpool;         // for results that callers free; 0, as the next two: the heap itself
+    shr_subpool list_subpool;        // for lists and what stands in them
+    shr_subpool record_subpool;      // for small records, such as indirect values
+    ob_group* current_group;         // in which the types and constants of the running routine are read
+    ob_group* system_typedef_group;  // declares the system classes
+    ob_routine_instance* current_routine_instance;  // whose variables scripts see; the debugger shows callers
+    OB_OBJECT* current_object;                      // "this" of the running script or system function
+    ob_routine_instance* call_stack_list;           // the innermost
+    ob_instance_frame* rtinst_stack;                // the outermost of the frames that take results
+    char16_t* default_appl_file;                    // the library of the session's own application
+    char16_t* default_appl_name;                    // its entry there
+    std::uint32_t runtime_flag;                     // a run is in progress; else objects are only edited
+    expr_stack_slot* expr_stack_base;               // calls.h tells what stands on this stack
+    std::uint32_t expr_stack_capacity;              // slots
+    expr_stack_slot* expr_stack_top;                // the first free one
+    shr_subpool value_subpool;                      // for the cells of values
+    ob_class_hndl running_class_handle;             // of the class whose routine runs
+    std::uint32_t last_status;  // why the last search for a group or a class failed; 0: it did not
+    std::uint16_t system_typedef_group_id;  // in group_table
+    std::uint32_t run_flags;                // run_without_traces, and others that hosts set
+    std::uint32_t native_code_app;          // the application is machine code, with a table of its functions
+    char16_t* exe_path;                     // of the program, in which its machine code may lie
+    value_record* arg_values;               // of the running system function: the first argument
+    std::uint16_t* arg_groups;              // that name the arguments' classes; null: the values tell it
+    std::uint32_t arg_next;                 // the argument to be read next, from 0
+    std::uint32_t arg_size;                 // from one record of arg_values to the next
+    expr_stack_slot* return_record;         // takes the result of the running call
+    expr_stack_slot* last_return_record;    // has that of the call which has just ended
+    std::int32_t nesting_depth;             // calls of scripts in progress; see leave_level
+    COB_THIS* parent;                       // for whose threads this one was made; null for a root session
+    CRITICAL_SECTION* cs;                   // session_lock takes that of the root session
+    OB_SharedObjectDirectory* shared_object_dir;  // sharedobjects.h; null until a root session has some
+    class activity_recorder* recorder;            // activities.h
+    std::uint32_t told_activities;                // a bit for each kind
+    std::uint32_t service_flags;                  // what its host withholds from scripts; context.h
+    std::uint32_t gc_running;               // no collection begins now: one runs, or objects are on their way
+    OB_REQUEST_QUEUE* request_queue;        // what other threads ask of this session
+    OB_DISPATCH_HANDLER* dispatch_handler;  // takes window messages between requests; null for none
+    OB_ILOCAL_SESSION* local_session;       // by which others reach it; made when first asked for
+    OB_ICONTEXT* context_info;              // a host's services for scripts, asked first
+    OB_CONTEXT* context;                    // the built-in ones
+    std::uint32_t debug_pending;            // the next run is debugged as the last one was
+    OB_GroupLoader* group_loader;           // shared by sessions with the same libraries
+    OB_OBJECT* pending_exception;           // thrown and not caught yet: every routine returns to its handler
+    // Where events have begun to run scripts in the middle of others.
     ob_event_nesting* event_nesting_stack;
     std::uint32_t event_nesting_capacity;
-    std::uint32_t event_nesting_count;
-    COV_Session* extension_session;
+    std::uint32_t event_nesting_count;  // may be more than there is room for
+    COV_Session* extension_session;     // as extensions see this one; null until they do
 
     // The stacks of calls. The limits leave a reserve while nobody reports that a stack is full.
     expr_stack_slot* expr_stack_limit;

@@ -19,9 +19,9 @@
 #include <string_view>
 
 #include "engine/engine.h"
-#include "objmgr/calls.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "values/arguments.h"
 #include "values/assign.h"
 #include "values/convert.h"
 

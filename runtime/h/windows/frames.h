@@ -1,7 +1,7 @@
 // Frames and their sheets, beside what windows.h has.
 #pragma once
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "objmgr/dispatch.h"
 #include "win/message.h"
 

@@ -1,20 +1,11 @@
-// Windows: opening, showing, activating and closing; tab order, scrolling, tips; and what is there by name:
-// pictures, pointers, colours, fonts.
+// Windows: opening, showing, activating, scrolling and closing.
 #pragma once
 
-#include <memory>
 #include <string_view>
 
-#include "app/controldata.h"
-#include "draw/colour.h"
-#include "draw/font.h"
+#include "app/records/controldata.h"
 #include "draw/geometry.h"
-#include "draw/picture.h"
-#include "gui/programcolours.h"
 
-namespace draw {
-class painter;
-}
 // Opens the window of an object: 1, or -1 without one. Without an opener the active window is it, for those
 // that need one. For a response window it returns when that has closed.
 std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener);
@@ -65,45 +56,13 @@ void FN_WndSetMicroHelp(HWND window, std::u16string_view text);
 // What shows this text there no longer does; a script's text stays.
 void FN_WndClearMicroHelp(HWND window, std::u16string_view shown);
 
-// The tab order goes by the window around the controls. It is worked out when somebody asks and must be
-// forgotten when a control comes, goes, shows, hides, or gets another place in it.
-const std::vector<HWND>& FN_WndTabOrder(FN_CTLDATA& window);
-void FN_WndForgetTabOrder(FN_CTLDATA& control);
-// The one after or before a control; the first one for a control that is not in it; null when it is empty.
-HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards);
-// Goes to a control, if there is one, as keys do: the text of an edit of one line is selected, to be
-// replaced.
-void FN_WndFocusByKey(HWND control);
-// Numbers of radio buttons by their group boxes; after any of them has moved.
-void FN_RadioGroupsBuild(FN_CTLDATA& holder);
-// The radio button that gets the focus in place of its group box; null in boxes without any.
-HWND FN_RadioButtonIn(const FN_CTLDATA& box);
-
 // Windows and user objects that scroll themselves.
 void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
-// Drawing objects of a window or user object; who changes one calls the second.
-void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on);
-void FN_DrawObjectInvalidate(FN_CTLDATA& shape);
-void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);  // their fields tell it, as those of controls
+// Drawing objects move with the controls, and their fields tell it.
+void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);
 
 // The string, number and object that windows hand each other in the global variable "message". A null value
 // makes all three null.
 void FN_ClearMessageParms(COB_THIS* session);
 void FN_SetMessageParms(COB_THIS* session, const value_record& value);
-
-// Things by name. Stock names end with "!", others are files. Null for what can't be found or read. Whoever
-// holds a picture keeps it for all who ask for it meanwhile.
-std::shared_ptr<const draw::picture> FN_ResPicture(COB_THIS* session, std::u16string_view name);
-namespace windows {
-std::string find_bytes(COB_THIS* session, const std::u16string& name);  // empty for no such file
-}
-void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name);
-void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name);
-// Colours as scripts give them, with the flags of programcolours.h; the answer has none.
-OV_EXPORT std::uint32_t FN_ResGetColor(std::uint32_t colour);
-inline draw::colour colour_of_script(std::int32_t colour) {
-    return draw::colour::of_number(FN_ResGetColor(static_cast<std::uint32_t>(colour)));
-}
-// Sizes below 0 are points.
-std::shared_ptr<const draw::font> FN_ResFont(draw::font_request request, std::int32_t size);

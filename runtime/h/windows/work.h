@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "draw/geometry.h"
 #include "ole/control.h"
 #include "win/message.h"

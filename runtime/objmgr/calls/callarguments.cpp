@@ -8,6 +8,7 @@
 #include "objmgr/variables.h"
 #include "types/routineplace.h"
 #include "values/any.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
 #include "values/numbers.h"

@@ -3,7 +3,7 @@
 #include "engine/errornumbers.h"
 #include "objects/objectparts.h"
 #include "objmgr/callscopes.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "values/any.h"
 #include "values/convert.h"
 

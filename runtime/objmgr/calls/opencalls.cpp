@@ -6,6 +6,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/openclasses.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 namespace {

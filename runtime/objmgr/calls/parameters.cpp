@@ -10,8 +10,8 @@
 // An extension's method has no variables: its arguments stay operands, and those by value that lie in the
 // heap or among the slots become variables for the time of the call.
 #include "engine/engine.h"
-#include "extension/nativecalls.h"
 #include "objects/objectparts.h"
+#include "objmgr/nativecalls.h"
 #include "objmgr/prototypes.h"
 #include "values/assign.h"
 #include "values/convert.h"

@@ -8,11 +8,12 @@
 #include "objects/objectparts.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/requestqueue.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
-#include "tracing/tracecategories.h"
 #include "types/routineplace.h"
 #include "values/assign.h"
 #include "values/convert.h"
+#include "values/dynamiccalls.h"
 
 using namespace objmgr;
 

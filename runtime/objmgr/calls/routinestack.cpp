@@ -1,12 +1,12 @@
 // The routine stack, and the depths at which window events began to run script.
 #include "engine/engine.h"
 #include "engine/runstate.h"
-#include "extension/nativecalls.h"
 #include "objects/objectparts.h"
 #include "objmgr/loader.h"
+#include "objmgr/nativecalls.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "shr/decimal.h"
-#include "tracing/tracecategories.h"
 #include "values/assign.h"
 
 namespace {

@@ -7,11 +7,13 @@
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
 #include "objects/objectparts.h"
+#include "objmgr/activities.h"
 #include "objmgr/calls.h"
 #include "objmgr/callscopes.h"
-#include "tracing/activities.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "types/routineplace.h"
+#include "values/arguments.h"
+#include "values/dynamiccalls.h"
 #include "win/stack.h"
 
 using namespace objmgr;

@@ -5,8 +5,8 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/names.h"
 #include "objmgr/openentry.h"
+#include "objmgr/tracecategories.h"
 #include "shr/library.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -12,10 +12,10 @@
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "sessiongroups.h"
 #include "shr/library.h"
 #include "systemtypes/base.h"
-#include "tracing/tracecategories.h"
 
 using objmgr::elements;
 using objmgr::extension_of;

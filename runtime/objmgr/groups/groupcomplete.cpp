@@ -9,7 +9,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "types/nativetables.h"
 
 namespace {

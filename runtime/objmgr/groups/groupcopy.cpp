@@ -8,8 +8,8 @@
 #include "objmgr/names.h"
 #include "objmgr/openentry.h"
 #include "objmgr/properties.h"
+#include "objmgr/tracecategories.h"
 #include "shr/text.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "shr/format.h"
 #include "sysfunc/arguments.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -7,8 +7,8 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/sourcetexts.h"
+#include "objmgr/tracecategories.h"
 #include "sessiongroups.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -12,8 +12,8 @@
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
 #include "objmgr/properties.h"
+#include "objmgr/tracecategories.h"
 #include "shr/library.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 
@@ -162,9 +162,9 @@ class group_saving {
 // A compiler that works on the group knows its namespace.
 std::u16string saved_entry(COB_THIS* session, ob_group* group) {
     const char16_t* entry = session->group_table[group->id].entry_name;
-    if (!session->local_class) return entry;
+    if (!session->compiler) return entry;
     shr::heap_owner qualified(session->heap, ob_get_qualified_name_with_namespace(
-                                                 session, group, session->local_class->current_namespace));
+                                                 session, group, session->compiler->current_namespace));
     return qualified ? qualified.get() : entry;
 }
 

@@ -5,8 +5,8 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "sessiongroups.h"
-#include "tracing/tracecategories.h"
 
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
     shr_heap* heap = ob_group_heap();

@@ -5,8 +5,8 @@
 #include "engine/errornumbers.h"
 #include "groups.h"
 #include "objmgr/librarylist.h"
+#include "objmgr/tracecategories.h"
 #include "shr/library.h"
-#include "tracing/tracecategories.h"
 #include "win/module.h"
 
 using stage = OB_GroupReference::stage;

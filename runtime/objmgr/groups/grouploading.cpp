@@ -5,8 +5,8 @@
 #include "objmgr/classes.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
-#include "tracing/tracecategories.h"
 
 using stage = OB_GroupReference::stage;
 

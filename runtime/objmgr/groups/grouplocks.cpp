@@ -5,9 +5,9 @@
 #include "objmgr/editing.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "systemtypes/base.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -6,11 +6,11 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
+#include "objmgr/tracecategories.h"
 #include "sessiongroups.h"
 #include "shr/library.h"
 #include "tables/create.h"
 #include "tables/section.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

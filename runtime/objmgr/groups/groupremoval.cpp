@@ -1,11 +1,11 @@
 // How groups leave a session and the memory. A session's part goes first: its objects, whose destructors may
 // run scripts, and its values; then its hold on the shared record.
-#include "app/rtdata.h"
 #include "groups.h"
 #include "objects/spareobjects.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "shr/dynlib.h"
 #include "systemtypes/windows.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

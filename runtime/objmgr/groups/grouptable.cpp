@@ -9,9 +9,9 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "reflect/reflection.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -3,9 +3,9 @@
 #include "groupformat.h"
 #include "groups.h"
 #include "objmgr/openentry.h"
+#include "objmgr/tracecategories.h"
 #include "tables/imagevalue.h"
 #include "tables/section.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -9,8 +9,8 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
+#include "objmgr/tracecategories.h"
 #include "shr/library.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

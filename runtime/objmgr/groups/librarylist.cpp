@@ -8,8 +8,8 @@
 #include "objmgr/calls.h"
 #include "objmgr/elements.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "sessiongroups.h"
-#include "tracing/tracecategories.h"
 
 using objmgr::elements;
 

@@ -17,8 +17,8 @@
 #include "objmgr/libraryfault.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "shr/format.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -10,8 +10,8 @@
 #include "groups.h"
 #include "objmgr/companions.h"
 #include "objmgr/properties.h"
+#include "objmgr/tracecategories.h"
 #include "tables/section.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -2,8 +2,8 @@
 #include "groups.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
+#include "objmgr/tracecategories.h"
 #include "sessiongroups.h"
-#include "tracing/tracecategories.h"
 
 ob_flag ob_open_typedef_group(COB_THIS* session, const char16_t* library, const char16_t* entry,
                               std::uint32_t create) {

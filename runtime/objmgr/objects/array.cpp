@@ -9,8 +9,8 @@
 #include "objmgr/nocollection.h"
 #include "objmgr/plainvalues.h"
 #include "objmgr/prepareditems.h"
+#include "objmgr/tracecategories.h"
 #include "spareobjects.h"
-#include "tracing/tracecategories.h"
 #include "values/assign.h"
 
 #include <cassert>

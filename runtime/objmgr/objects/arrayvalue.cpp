@@ -7,6 +7,7 @@
 #include "objmgr/plainvalues.h"
 #include "objmgr/prepareditems.h"
 #include "objmgr/variables.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 namespace {

@@ -9,14 +9,14 @@
 #include "groups/sessiongroups.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
+#include "objmgr/activities.h"
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/loader.h"
 #include "objmgr/requestqueue.h"
+#include "objmgr/tracecategories.h"
 #include "spareobjects.h"
-#include "tracing/activities.h"
-#include "tracing/tracecategories.h"
 #include "win/ticks.h"
 
 namespace {

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "objectparts.h"
+#include "objmgr/activities.h"
 #include "objmgr/arrays.h"
 #include "objmgr/itemmoves.h"
 #include "objmgr/objects.h"
@@ -12,7 +13,6 @@
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "spareobjects.h"
-#include "tracing/activities.h"
 #include "values/lastingtexts.h"
 #include "values/numbers.h"
 

@@ -4,7 +4,6 @@
 // making of objects in its fields may lead to, finds it.
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
-#include "extension/nativecalls.h"
 #include "instancelist.h"
 #include "objectparts.h"
 #include "objectsbeingmade.h"
@@ -13,9 +12,11 @@
 #include "objmgr/fields.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/linker.h"
+#include "objmgr/nativecalls.h"
 #include "objmgr/nocollection.h"
+#include "objmgr/tracecategories.h"
 #include "systemtypes/windows.h"
-#include "tracing/tracecategories.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
 

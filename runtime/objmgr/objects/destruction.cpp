@@ -5,9 +5,7 @@
 // thereby loses its last holder does not end inside that release: it waits, and is next. So objects end in
 // the order in which nested calls would end them, while a chain of any length takes the same little of the
 // thread's stack.
-#include "app/rtdata.h"
 #include "engine/engine.h"
-#include "extension/nativecalls.h"
 #include "instancelist.h"
 #include "objectparts.h"
 #include "objmgr/arrays.h"
@@ -16,9 +14,11 @@
 #include "objmgr/classes.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/linker.h"
+#include "objmgr/nativecalls.h"
 #include "objmgr/plainvalues.h"
+#include "objmgr/rtdata.h"
+#include "objmgr/tracecategories.h"
 #include "spareobjects.h"
-#include "tracing/tracecategories.h"
 #include "values/lastingtexts.h"
 
 using life = OB_OBJECT_LOCAL::life;

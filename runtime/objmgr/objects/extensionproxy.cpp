@@ -9,8 +9,9 @@
 #include "objectsbeingmade.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/tracecategories.h"
 #include "proxyparts.h"
-#include "tracing/tracecategories.h"
+#include "values/arguments.h"
 #include "win/guard.h"
 
 using namespace objmgr;

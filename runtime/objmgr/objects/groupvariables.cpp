@@ -3,13 +3,13 @@
 // Constructors may use any of them, so what is made without a script comes first, and then the other objects
 // in the order of their variables. While an application starts, these wait until it is known, since it has
 // the global variables, and until it has the usual global objects.
-#include "app/rtdata.h"
 #include "groups/groups.h"
 #include "objectparts.h"
 #include "objmgr/arrays.h"
 #include "objmgr/classes.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/loader.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/variables.h"
 
 namespace {

@@ -4,7 +4,7 @@
 #include "objectparts.h"
 #include "objmgr/calls.h"
 #include "objmgr/lifetimes.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "indirectvalues.h"
 
 #include "engine/routineexec.h"
-#include "extension/nativecalls.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
+#include "objmgr/nativecalls.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include "groups/groups.h"
 #include "objectparts.h"
 #include "objmgr/lifetimes.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

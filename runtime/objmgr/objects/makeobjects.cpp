@@ -10,9 +10,10 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/localsession.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/usualglobals.h"
-#include "tracing/tracecategories.h"
 #include "values/assign.h"
+#include "values/dynamiccalls.h"
 
 namespace {
 

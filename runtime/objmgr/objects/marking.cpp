@@ -6,7 +6,8 @@
 #include "objmgr/calls.h"
 #include "objmgr/lifetimes.h"
 #include "objmgr/loader.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 
 namespace {

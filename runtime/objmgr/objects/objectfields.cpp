@@ -3,6 +3,7 @@
 #include "objmgr/arrays.h"
 #include "objmgr/classes.h"
 #include "objmgr/lifetimes.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 
 namespace {

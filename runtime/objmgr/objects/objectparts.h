@@ -3,9 +3,9 @@
 
 #include <cstring>
 
+#include "objmgr/activities.h"
 #include "objmgr/arrays.h"
 #include "objmgr/objects.h"
-#include "tracing/activities.h"
 
 namespace objmgr {
 

@@ -5,6 +5,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/fields.h"
 #include "objmgr/variables.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "variabletables.h"
 

@@ -1,12 +1,12 @@
 // Variables by number while a program runs, and references to them.
-#include "devtools/compilermessages.h"
 #include "objectparts.h"
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
+#include "objmgr/compilermessages.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
-#include "tracing/tracecategories.h"
 #include "types/declared.h"
 #include "values/assign.h"
 #include "values/convert.h"
@@ -105,7 +105,7 @@ value_record* ob_get_unupdated_var(COB_THIS* session, ob_group** group, ob_looks
     if (names_other_group(*value)) return ob_get_unupdated_global_var(session, group, value->as_uint());
     if (session->run_mode != mode_minimal) return variable_behind(session, group, value);
     if (session->declared->compiler_message)
-        session->declared->compiler_message(session->local_class, compile_error::no_value_yet, nullptr);
+        session->declared->compiler_message(session->compiler, compile_error::no_value_yet, nullptr);
     return nullptr;
 }
 

@@ -6,6 +6,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
 #include "values/any.h"
+#include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
 #include "win/stack.h"

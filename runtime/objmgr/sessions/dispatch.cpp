@@ -2,8 +2,8 @@
 
 #include "objmgr/objects.h"
 #include "objmgr/session.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/waitingwork.h"
-#include "tracing/tracecategories.h"
 #include "win/guard.h"
 
 namespace {

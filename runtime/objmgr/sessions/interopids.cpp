@@ -1,7 +1,7 @@
 #include "interopids.h"
 
+#include "objmgr/interopobject.h"
 #include "objmgr/slots.h"
-#include "reflect/interopobject.h"
 #include "win/com.h"
 
 namespace {

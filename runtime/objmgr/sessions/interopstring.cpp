@@ -1,6 +1,6 @@
 #include "interopstring.h"
 
-#include "reflect/interopobject.h"
+#include "objmgr/interopobject.h"
 
 namespace {
 

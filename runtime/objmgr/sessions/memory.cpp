@@ -1,8 +1,8 @@
 // Blocks of the session's heap, and the lines that follow them in the allocation trace.
 #include "objmgr/session.h"
+#include "objmgr/tracecategories.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

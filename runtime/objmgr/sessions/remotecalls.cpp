@@ -14,14 +14,16 @@
 #include "objmgr/linker.h"
 #include "objmgr/objectrequests.h"
 #include "objmgr/remoteobject.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "sessionobject.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/remote.h"
-#include "tracing/tracecategories.h"
 #include "types/overloads.h"
 #include "types/routineplace.h"
+#include "values/arguments.h"
 #include "values/assign.h"
+#include "values/dynamiccalls.h"
 
 using namespace objmgr;
 

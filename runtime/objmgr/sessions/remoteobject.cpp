@@ -6,9 +6,9 @@
 #include "objects/objectparts.h"
 #include "objects/objectsbeingmade.h"
 #include "objects/proxyparts.h"
+#include "objmgr/tracecategories.h"
 #include "parcel.h"
 #include "sessionobject.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

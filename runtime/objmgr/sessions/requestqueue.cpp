@@ -3,7 +3,7 @@
 #include "notifywindow.h"
 #include "objmgr/dispatch.h"
 #include "objmgr/session.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "win/error.h"
 #include "win/message.h"
 #include "win/wakeups.h"

@@ -1,11 +1,10 @@
 // The record of a session's window system, and what running scripts ask of it.
-#include "app/rtdata.h"
+#include "objmgr/rtdata.h"
 
 #include <mutex>
 
-#include "app/app.h"
-#include "app/sessionwindows.h"
 #include "engine/engine.h"
+#include "objmgr/sessionwindows.h"
 #include "win/sync.h"
 
 namespace {

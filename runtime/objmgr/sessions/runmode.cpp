@@ -1,10 +1,10 @@
 // The run mode, and what brackets a run.
+#include "objmgr/activities.h"
 #include "objmgr/calls.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/requestqueue.h"
 #include "objmgr/timingobjects.h"
 #include "reflect/reflection.h"
-#include "tracing/activities.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "objmgr/session.h"
 
-#include "app/app.h"
 #include "engine/engine.h"
 #include "engine/runstate.h"
 #include "groups/sessiongroups.h"
@@ -13,6 +12,7 @@
 #include "objmgr/linker.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/requestqueue.h"
+#include "objmgr/rtdata.h"
 #include "sessionobject.h"
 #include "types/declared.h"
 #include "values/lastingtexts.h"

@@ -3,6 +3,7 @@
 
 #include "app/app.h"
 #include "objmgr/currentsession.h"
+#include "objmgr/dispatch.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"

@@ -3,9 +3,10 @@
 #include "com/calls.h"
 #include "engine/engine.h"
 #include "objmgr/requestqueue.h"
+#include "objmgr/tracecategories.h"
 #include "sessionobject.h"
-#include "tracing/tracecategories.h"
 #include "win/guard.h"
+#include "windows/messageloop.h"
 
 namespace {
 

@@ -2,10 +2,10 @@
 
 #include "create.h"
 #include "objmgr/openentry.h"
+#include "objmgr/tracecategories.h"
 #include "poolindex.h"
 #include "section.h"
 #include "symtab.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "objmgr/globalsymbols.h"
 
 #include "create.h"
+#include "objmgr/tracecategories.h"
 #include "poolindex.h"
 #include "section.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -3,7 +3,7 @@
 #include <atomic>
 
 #include "objmgr/group.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 namespace {
 

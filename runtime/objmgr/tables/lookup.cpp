@@ -5,9 +5,9 @@
 #include "create.h"
 #include "objmgr/fields.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "section.h"
 #include "symtab.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

@@ -1,9 +1,9 @@
 #include "objmgr/namedtable.h"
 
 #include "objmgr/arrays.h"
+#include "objmgr/tracecategories.h"
 #include "section.h"
 #include "symtab.h"
-#include "tracing/tracecategories.h"
 #include "values/convert.h"
 
 namespace {

@@ -1,8 +1,8 @@
 #include "objmgr/routinelist.h"
 
 #include "create.h"
+#include "objmgr/tracecategories.h"
 #include "section.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

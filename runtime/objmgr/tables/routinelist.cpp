@@ -3,8 +3,8 @@
 #include "create.h"
 #include "engine/engine.h"
 #include "objmgr/calls.h"
+#include "objmgr/tracecategories.h"
 #include "section.h"
-#include "tracing/tracecategories.h"
 
 namespace {
 

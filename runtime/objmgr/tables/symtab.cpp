@@ -1,7 +1,7 @@
 #include "symtab.h"
 
 #include "create.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "types/declared.h"
 
 namespace {

@@ -9,8 +9,8 @@
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/fields.h"
+#include "objmgr/tracecategories.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -6,7 +6,7 @@
 #include "classplace.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 using namespace objmgr;
 

@@ -1,9 +1,9 @@
 // Queries on the place of a class among others: its ancestor, the class it is nested in, its names.
 #include "classplace.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "systemtypes/functions.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -9,7 +9,7 @@
 #include "objmgr/compilercontext.h"
 #include "objmgr/elements.h"
 #include "objmgr/librarylist.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 using namespace objmgr;
 
@@ -52,7 +52,7 @@ bool find_external(COB_THIS* session, ob_group* group, const char16_t* name, std
 
 bool find_in_namespaces(COB_THIS* session, ob_group* group, const char16_t* name, std::uint16_t level,
                         ob_class_id* class_id, std::uint32_t* status) {
-    const compiler_context* context = session->local_class;
+    const compiler_context* context = session->compiler;
     if (!context || std::u16string_view(name).find(u"::") != std::u16string_view::npos) return false;
     auto found_in = [&](const char16_t* space) {
         std::u16string qualified = std::u16string(space) + u"::" + name;

@@ -5,11 +5,11 @@
 #include <vector>
 
 #include "objmgr/compilercontext.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 #include "types/declared.h"
 #include "values/convert.h"
 
@@ -76,7 +76,7 @@ void link_routines(ob_class_entry* record) {
 // A class that stands for what outside objects raise has the events that are marked so.
 std::uint32_t register_external_events(COB_THIS* session, ob_group* group, const ob_class_entry* from,
                                        std::uint32_t result) {
-    const compiler_context* context = session->local_class;
+    const compiler_context* context = session->compiler;
     if (!context || context->external_event_class == 0) return result;
     std::vector<ob_prototype> events;
     std::copy_if(from->prototypes, from->prototypes + from->ext->prototype_count, std::back_inserter(events),

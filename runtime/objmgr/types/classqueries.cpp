@@ -7,8 +7,8 @@
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
-#include "tracing/tracecategories.h"
 
 ob_class_hndl ob_global_reference(COB_THIS* session, const char16_t* name, std::uint16_t* group_id) {
     shr::trace_scope trace(session->trace, trace::class_checks, "ob_global_reference");

@@ -1,8 +1,8 @@
 // Enumerations. While one is declared, its items are collected in the session; then they become the item list
 // of its class, sorted by name.
 #include "classplace.h"
+#include "objmgr/tracecategories.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 #include "types/declared.h"
 
 using namespace objmgr;

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "app/app.h"
 #include "objmgr/linker.h"
+#include "objmgr/systemevents.h"
 #include "routineplace.h"
 #include "tables/create.h"
 #include "types/declared.h"

@@ -6,7 +6,7 @@
 #include "objmgr/fields.h"
 
 #include "fieldlist.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 #include "values/convert.h"
 
 using namespace objmgr;

@@ -2,10 +2,10 @@
 #include <algorithm>
 
 #include "fieldlist.h"
+#include "objmgr/tracecategories.h"
 #include "systemtypes/database.h"
 #include "systemtypes/drawing.h"
 #include "tables/constantscope.h"
-#include "tracing/tracecategories.h"
 #include "values/convert.h"
 
 using namespace objmgr;

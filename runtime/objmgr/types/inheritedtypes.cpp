@@ -9,9 +9,9 @@
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/tracecategories.h"
 #include "systemtypes/base.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

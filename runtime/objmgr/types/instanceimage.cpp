@@ -10,9 +10,10 @@
 
 #include "fieldlist.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "tables/constantscope.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
+#include "values/arrays.h"
 #include "values/convert.h"
 
 using namespace objmgr;

@@ -1,11 +1,11 @@
 #include "nativetables.h"
 #include "engine/errornumbers.h"
 
-#include "app/app.h"
 #include "engine/engine.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/objects.h"
+#include "objmgr/rtdata.h"
 #include "vtableinfo.h"
 #include "win/module.h"
 

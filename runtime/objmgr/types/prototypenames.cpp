@@ -1,9 +1,9 @@
 // Lists of a class's prototypes for the development tools.
 #include <vector>
 
+#include "objmgr/tracecategories.h"
 #include "routineplace.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

@@ -2,11 +2,11 @@
 #include <string>
 #include <vector>
 
+#include "objmgr/tracecategories.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
 #include "shr/format.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 #include "types/declared.h"
 
 using namespace objmgr;

@@ -1,7 +1,7 @@
 #include "prototypesearch.h"
 
+#include "objmgr/tracecategories.h"
 #include "routineplace.h"
-#include "tracing/tracecategories.h"
 #include "values/convert.h"
 
 using namespace objmgr;

@@ -5,9 +5,9 @@
 #include "classplace.h"
 #include "objmgr/calls.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

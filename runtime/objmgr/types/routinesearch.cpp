@@ -4,9 +4,9 @@
 #include "objmgr/fields.h"
 #include "objmgr/localsession.h"
 #include "objmgr/objects.h"
+#include "objmgr/tracecategories.h"
 #include "overloads.h"
 #include "routineplace.h"
-#include "tracing/tracecategories.h"
 
 using namespace objmgr;
 

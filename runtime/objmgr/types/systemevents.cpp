@@ -1,9 +1,9 @@
 // The system events, each with the name by which classes bind their events to it, and its arguments. The
 // tables are made of runtime/classes/events.txt.
-#include "app/app.h"
-#include "app/classtables.h"
+#include "objmgr/systemevents.h"
 #include "shr/containers.h"
 #include "systemtypes.h"
+#include "values/value.h"
 
 namespace {
 

@@ -6,8 +6,8 @@
 #include "objmgr/classes.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/tracecategories.h"
 #include "reflect/reflection.h"
-#include "tracing/tracecategories.h"
 #include "types/declared.h"
 #include "typeslots.h"
 

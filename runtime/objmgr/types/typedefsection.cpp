@@ -8,10 +8,10 @@
 
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
+#include "objmgr/tracecategories.h"
 #include "routineplace.h"
 #include "tables/create.h"
 #include "tables/section.h"
-#include "tracing/tracecategories.h"
 #include "typeslots.h"
 
 using namespace objmgr;

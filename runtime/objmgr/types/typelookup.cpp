@@ -5,9 +5,9 @@
 #include <vector>
 
 #include "objmgr/classes.h"
+#include "objmgr/tracecategories.h"
 #include "shr/text.h"
 #include "tables/create.h"
-#include "tracing/tracecategories.h"
 #include "types/declared.h"
 #include "typeslots.h"
 

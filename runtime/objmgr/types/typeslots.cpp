@@ -1,5 +1,5 @@
 #include "typeslots.h"
-#include "tracing/tracecategories.h"
+#include "objmgr/tracecategories.h"
 
 #include "objmgr/linker.h"
 #include "routineplace.h"

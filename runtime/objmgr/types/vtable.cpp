@@ -7,8 +7,8 @@
 #include <vector>
 
 #include "declared.h"
-#include "devtools/compilermessages.h"
 #include "objmgr/compilercontext.h"
+#include "objmgr/compilermessages.h"
 #include "prototypesearch.h"
 #include "routineplace.h"
 #include "tables/create.h"
@@ -72,7 +72,7 @@ class table_builder {
 
     bool run() {
         bool warns =
-            session_->declared->compiler_message && session_->local_class && warns_of_missing_declarations();
+            session_->declared->compiler_message && session_->compiler && warns_of_missing_declarations();
         for (std::uint16_t i = 0; i < record_->ext->prototype_count; ++i) {
             ob_prototype& prototype = record_->prototypes[i];
             prototype.slot = overridden_slot(prototype);
@@ -82,7 +82,7 @@ class table_builder {
                 slots_.push_back(empty_entry);
                 ++(prototype.is_event() ? event_slots_ : function_slots_);
                 if (warns && !prototype.is_declared())
-                    session_->declared->compiler_message(session_->local_class,
+                    session_->declared->compiler_message(session_->compiler,
                                                          compile_error::not_declared_in_class,
                                                          plain_name(place_.group, prototype));
             }

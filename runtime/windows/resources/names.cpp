@@ -1,6 +1,6 @@
 // Colours and fonts as scripts name them.
 #include "gui/theme/theme.h"
-#include "windows/windows.h"
+#include "windows/resources/resources.h"
 
 std::uint32_t FN_ResGetColor(std::uint32_t colour) { return gui::theme::colour_of_program(colour).number(); }
 

@@ -4,17 +4,17 @@
 #include <charconv>
 #include <map>
 
-#include "app/sessionwindows.h"
 #include "gui/drawings.h"
 #include "gui/window.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
+#include "objmgr/sessionwindows.h"
 #include "shr/text.h"
 #include "sysfunc/programfiles.h"
 #include "win/file.h"
-#include "windows/namedpointer.h"
-#include "windows/stocknames.h"
-#include "windows/windows.h"
+#include "windows/resources/namedpointer.h"
+#include "windows/resources/resources.h"
+#include "windows/resources/stocknames.h"
 
 namespace {
 

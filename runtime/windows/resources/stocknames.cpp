@@ -1,4 +1,4 @@
-#include "windows/stocknames.h"
+#include "windows/resources/stocknames.h"
 
 #include <algorithm>
 #include <array>

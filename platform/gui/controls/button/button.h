@@ -18,6 +18,8 @@
 #include "draw/text.h"
 #include "gui/window.h"
 
+#include "gui/controls/button/button.def"
+
 namespace gui::button {
 
 // Where the text stands, beside the BS_ numbers that programs store.

@@ -1,7 +1,9 @@
 // What a combo box answers. Messages about its rows go to its list, those about its text to its edit.
 #include "gui/accessible.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/combobox/comboboxcontrol.h"
 #include "gui/controls/common.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
 

@@ -4,6 +4,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/combobox/comboboxcontrol.h"
 #include "gui/controls/common.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/screen.h"
 #include "gui/window/parts.h"

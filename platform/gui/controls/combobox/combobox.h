@@ -15,6 +15,8 @@
 
 #include "gui/controls/listbox/listbox.h"
 
+#include "gui/controls/combobox/combobox.def"
+
 namespace gui::combo_box {
 
 std::u16string text(HWND window, int row);

@@ -17,6 +17,8 @@
 #include "gui/window.h"
 #include "shr/datetime.h"
 
+#include "gui/controls/dates/calendar.def"
+
 namespace gui {
 
 struct NMSELCHANGE {

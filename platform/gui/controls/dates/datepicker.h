@@ -13,6 +13,8 @@
 
 #include "gui/controls/dates/calendar.h"
 
+#include "gui/controls/dates/datepicker.def"
+
 namespace gui {
 
 struct NMDATETIMECHANGE {

@@ -13,6 +13,8 @@
 
 #include "gui/window.h"
 
+#include "gui/controls/edit/edit.def"
+
 namespace gui::edit {
 
 // For EM_SETMARGINS: which margins the second parameter has, left in its lower 16 bits.

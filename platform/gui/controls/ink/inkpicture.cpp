@@ -3,7 +3,9 @@
 #include "draw/painter.h"
 #include "gui/accessible.h"
 #include "gui/control.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/ink/inkboard.h"
 
 namespace gui {

@@ -9,6 +9,8 @@
 #include "gui/window.h"
 #include "ink/stroke.h"
 
+#include "gui/controls/ink/ink.def"
+
 namespace draw {
 class painter;
 }

@@ -16,6 +16,8 @@
 #include "draw/picturelist.h"
 #include "gui/window.h"
 
+#include "gui/controls/listbox/listbox.def"
+
 namespace gui {
 
 // A row shows the picture whose number, from 1 on, is its data. All texts leave room for one.

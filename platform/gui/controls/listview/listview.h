@@ -21,6 +21,8 @@
 #include "draw/text.h"
 #include "gui/window.h"
 
+#include "gui/controls/listview/listview.def"
+
 namespace gui {
 
 inline constexpr std::uint32_t LVIF_TEXT = 1, LVIF_IMAGE = 2, LVIF_PARAM = 4, LVIF_STATE = 8;
@@ -64,7 +66,7 @@ struct LVHITTESTINFO {
 // Kinds of pictures, for LVM_SETIMAGELIST and others.
 inline constexpr int LVSIL_NORMAL = 0, LVSIL_SMALL = 1, LVSIL_STATE = 2;
 
-// Extended styles beside those of numbers.def.
+// Extended styles beside those of listview.def.
 inline constexpr std::uint32_t LVS_EX_GRIDLINES = 1, LVS_EX_TRACKSELECT = 8, LVS_EX_HEADERDRAGDROP = 0x10,
                                LVS_EX_FULLROWSELECT = 0x20, LVS_EX_ONECLICKACTIVATE = 0x40,
                                LVS_EX_TWOCLICKACTIVATE = 0x80, LVS_EX_UNDERLINEHOT = 0x800,

@@ -14,6 +14,8 @@
 #include "draw/picturelist.h"
 #include "gui/window.h"
 
+#include "gui/controls/tabs/tabs.def"
+
 namespace gui {
 
 inline constexpr std::uint32_t TCS_MULTILINE = 0x0200, TCS_FIXEDWIDTH = 0x0400, TCS_RAGGEDRIGHT = 0x0800,

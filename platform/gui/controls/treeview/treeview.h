@@ -18,6 +18,8 @@
 #include "draw/picturelist.h"
 #include "gui/window.h"
 
+#include "gui/controls/treeview/treeview.def"
+
 namespace gui {
 
 // The states of an item, and then the number of an overlay and of a state picture, from 1 on.

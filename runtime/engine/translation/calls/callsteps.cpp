@@ -9,9 +9,9 @@
 #include "callways.h"
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
+#include "objmgr/activities.h"
 #include "objmgr/prototypes.h"
 #include "systemtypes/functions.h"
-#include "tracing/activities.h"
 
 namespace engine {
 

@@ -1,12 +1,12 @@
 #include "calltargets.h"
 
 #include "../translations.h"
+#include "objmgr/activities.h"
 #include "objmgr/classes.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
 #include "shr/text.h"
 #include "systemtypes/functions.h"
-#include "tracing/activities.h"
 #include "variablesteps.h"
 
 bool called_classes::place(std::span<const entry> all) {

@@ -3,8 +3,8 @@
 #include "../../results.h"
 #include "../translations.h"
 #include "engine/runstate.h"
+#include "objmgr/activities.h"
 #include "objmgr/prototypes.h"
-#include "tracing/activities.h"
 
 namespace engine {
 

@@ -8,7 +8,7 @@
 #include "../steps/steps.h"
 #include "../texts/textsteps.h"
 #include "engine/runstate.h"
-#include "tracing/activities.h"
+#include "objmgr/activities.h"
 #include "values/assign.h"
 #include "values/convert.h"
 #include "variablesteps.h"

@@ -4,9 +4,9 @@
 #include "callsteps.h"
 #include "callways.h"
 #include "engine/errornumbers.h"
+#include "objmgr/activities.h"
 #include "objmgr/prototypes.h"
 #include "systemtypes/base.h"
-#include "tracing/activities.h"
 
 namespace engine {
 

@@ -4,10 +4,10 @@
 // called. Its parameters are null. Events of the system with arguments are left to the function.
 #include "../../operands.h"
 #include "../translations.h"
-#include "app/rtdata.h"
 #include "callsteps.h"
 #include "callways.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/rtdata.h"
 #include "shr/text.h"
 #include "values/lastingtexts.h"
 

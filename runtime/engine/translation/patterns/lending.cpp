@@ -9,6 +9,7 @@
 #include "objmgr/plainvalues.h"
 #include "objmgr/prototypes.h"
 #include "systemtypes/functions.h"
+#include "values/arrays.h"
 
 namespace engine {
 

@@ -2,7 +2,7 @@
 #include "../translator/translator.h"
 #include "itemloops.h"
 #include "lastuses.h"
-#include "tracing/activities.h"
+#include "objmgr/activities.h"
 
 namespace engine {
 

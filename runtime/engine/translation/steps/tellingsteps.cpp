@@ -2,9 +2,9 @@
 #include "../calls/callsteps.h"
 #include "../calls/calltargets.h"
 #include "engine/runstate.h"
+#include "objmgr/activities.h"
 #include "objmgr/prototypes.h"
 #include "steps.h"
-#include "tracing/activities.h"
 
 namespace engine {
 

@@ -6,9 +6,9 @@
 #include "../steps/errorsteps.h"
 #include "../steps/objectsteps.h"
 #include "../steps/transfersteps.h"
+#include "objmgr/activities.h"
 #include "objmgr/prototypes.h"
 #include "systemtypes/functions.h"
-#include "tracing/activities.h"
 #include "translator.h"
 
 namespace engine {

@@ -5,7 +5,7 @@
 #include "../calls/callsteps.h"
 #include "../patterns/lending.h"
 #include "../steps/transfersteps.h"
-#include "tracing/activities.h"
+#include "objmgr/activities.h"
 
 namespace engine {
 

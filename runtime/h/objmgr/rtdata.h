@@ -7,7 +7,7 @@
 #include "objmgr/session.h"
 #include "win/types.h"
 
-// A run flag: the application was started as a program, not by a host.
+// A start flag: the application was started as a program, not by a host.
 inline constexpr std::uint32_t run_from_executable = 2;
 
 struct session_windows;
@@ -27,9 +27,9 @@ struct FN_RTDATA {
     std::uint32_t start_tick;          // when the application object was made; a child has that of its root
     std::uint32_t application_starts;  // objects of variables that have constructors are not made yet
     std::uint32_t skips_destructors;   // at the end of a run, when they don't stop making objects
-    std::uint32_t run_flags;
-    std::uint32_t plug_in;   // the session lives in a window of another application
-    char16_t* command_line;  // in the heap; null for none
+    std::uint32_t start_flags;         // run_from_executable, and what a host gave FN_RunApplication
+    std::uint32_t plug_in;             // the session lives in a window of another application
+    char16_t* command_line;            // in the heap; null for none
     // Where the first script was that ended without an error to tell it. Mostly memory had run out: nothing
     // is allocated for this.
     std::uint32_t is_broken_off;
@@ -37,6 +37,10 @@ struct FN_RTDATA {
     bool* has_shown_error;     // of a host that wants to know it beyond the session's end; else null
     session_windows* windows;  // sessionwindows.h
 };
+
+OV_EXPORT FN_RTDATA* FN_Init(COB_THIS* session, shr_heap* heap, HMODULE host, std::uint32_t minimal);
+// The module that was given to FN_Init.
+OV_EXPORT HMODULE FN_GetExeInstance(COB_THIS* session);
 
 // While a session is suspended, window messages fire no script event.
 OV_EXPORT std::uint32_t FN_RtSuspended(COB_THIS* session);

@@ -6,7 +6,7 @@
 namespace trace {
 
 #define TRACE(number, name) inline constexpr std::uint32_t name = number;
-#include "tracing/trace.def"
+#include "objmgr/trace.def"
 #undef TRACE
 
 }  // namespace trace

@@ -8,7 +8,7 @@
 
 enum class activity : std::uint32_t {
 #define ACTIVITY(number, name, title, values) name = number,
-#include "tracing/activities.def"
+#include "objmgr/activities.def"
 #undef ACTIVITY
 };
 enum class moment : std::uint32_t { entry = 1, exit = 2, point = 3 };
@@ -31,10 +31,6 @@ inline void tell_activity(COB_THIS* session, activity kind, moment when, Values.
 void rt_tell_activities(COB_THIS* session, std::uint32_t kinds);
 // Whoever records a run hears of its end.
 void ob_end_recording(COB_THIS* session);
-// Makes a profile of the run, and tells it on standard error in the end.
-void ob_profile_run(COB_THIS* session);
-// The same for a recorded trace. False when the file is none.
-bool ob_tell_profile(const char* file, bool* is_told);
 
 namespace objmgr {
 
@@ -50,12 +46,3 @@ struct told_call {
 };
 
 }  // namespace objmgr
-
-// The trace that a session writes into a file. All answer a system_type::tracestatus::item.
-OV_EXPORT std::uint32_t ob_open_trace(COB_THIS* session, const char16_t* file, std::uint32_t timer);
-OV_EXPORT std::uint32_t ob_begin_trace(COB_THIS* session, const char16_t* section);
-OV_EXPORT std::uint32_t ob_end_trace(COB_THIS* session);
-OV_EXPORT std::uint32_t ob_enable_event_trace(COB_THIS* session, std::uint32_t kind);
-OV_EXPORT std::uint32_t ob_disable_event_trace(COB_THIS* session, std::uint32_t kind);
-OV_EXPORT std::uint32_t ob_close_trace(COB_THIS* session);
-OV_EXPORT std::uint32_t ob_dump_trace(COB_THIS* session, const char16_t* trace, const char16_t* output);

@@ -3,9 +3,36 @@
 #pragma once
 
 #include <atomic>
+#include <string>
+#include <vector>
 
-#include "app/controldata.h"
-#include "app/rtdata.h"
+#include "objmgr/attachments.h"
+#include "objmgr/rtdata.h"
+
+struct FN_CTLDATA;
+class kept_control;
+
+// All records of what a session shows, in the order in which they were opened; controldata.h.
+struct control_list {
+    void add(FN_CTLDATA* record);
+    // Takes it from the list and from its holder, lets its object go, and frees it once nobody keeps it. Its
+    // parts must have ended.
+    void end(FN_CTLDATA* record);
+
+    // Calls may open and end any of them: those that are there now are visited, if they still are then.
+    template <typename Call>
+    void for_each(Call&& call) const;
+    template <typename Test>
+    FN_CTLDATA* find(Test&& test) const;
+    std::vector<kept_control> all() const;
+    std::size_t size() const { return size_; }
+    std::size_t seen() const { return seen_; }  // without data stores
+
+  private:
+    FN_CTLDATA* first_ = nullptr;
+    FN_CTLDATA* last_ = nullptr;
+    std::size_t size_ = 0, seen_ = 0;
+};
 
 struct session_windows {
     control_list controls;

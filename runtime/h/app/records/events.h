@@ -13,7 +13,7 @@
 
 #include <span>
 
-#include "app/controldata.h"
+#include "app/records/controldata.h"
 #include "systemtypes/events.h"
 
 enum event_status : std::uint32_t {
@@ -37,6 +37,8 @@ event_result FN_EvtFireHwnd(HWND window, WPARAM wparam, LPARAM lparam, std::uint
 // For events whose arguments are given by whoever fires them. Their data passes over to the event.
 event_result FN_EvtFireWith(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
                             std::span<value_record> arguments);
+// Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.
+std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot);
 // To a window or user object and all that it holds. Pages of a tab get their constructor once, and nothing
 // before it.
 void FN_EvtFireTree(HWND window, std::uint16_t event);
@@ -67,6 +69,9 @@ std::shared_ptr<const scripted_events> FN_EvtScripts(COB_THIS* session, OB_OBJEC
 // Delivered by the session's dispatch loop, after what was posted before. Windows of other sessions get it
 // through their thread's queue.
 bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+
+// The object in the global variable "message"; null when there is none.
+OB_OBJECT* FN_AppMessageObject(COB_THIS* session);
 
 // What a message points to. Scripts send any number, so it is read and written through these: false, and
 // nothing happens, when the memory is not there.

@@ -70,45 +70,6 @@ struct visible_class {
 // By the id of the system class, also of the application; null for what is never seen.
 const visible_class* find_visible_class(std::uint16_t class_id);
 
-// Where the value of an event's argument comes from: the parameters of the message, w and l, or somebody who
-// is asked. Its declared type tells how much of a parameter counts.
-enum class argument_source : std::uint8_t {
-    given,  // by whoever fires the event
-    w,
-    l,
-    low_w,
-    high_w,
-    low_l,
-    high_l,
-    x_l,       // the lower half of l, in pixels; scripts get units
-    y_l,       // the upper half
-    keys,      // 1 while Shift is down, 2 while Ctrl is
-    text_l,    // the text at l. By reference it is written back as far as there is room
-    buffer_w,  // the same, with room for w letters
-    // The rectangle at l. By reference it is written back.
-    rectangle_left,
-    rectangle_top,
-    rectangle_right,
-    rectangle_bottom,
-    // The WINDOWPOS at l.
-    position_behind,
-    position_x,
-    position_y,
-    position_width,
-    position_height,
-    position_flags,
-    dragged,  // the object that is being dragged
-    chosen,   // the selected item of the control, from 1, or -1
-    pointed,  // its item under the pointer
-    told,     // what the control tells with its notification
-};
-struct event_argument {
-    std::uint16_t type;
-    bool by_reference;
-    const char16_t* name;
-    argument_source source;
-};
-std::span<const event_argument> arguments_of_event(std::uint16_t token);
 // The event that a window message stands for. From 0x400 on programs have 75 of their own, but for controls
 // these are messages that each kind knows by itself.
 std::uint16_t event_of_message(std::uint32_t message);

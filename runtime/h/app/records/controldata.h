@@ -15,9 +15,8 @@
 
 #include <utility>
 
-#include "app/classtables.h"
-#include "objmgr/attachments.h"
-#include "objmgr/session.h"
+#include "app/records/classtables.h"
+#include "objmgr/sessionwindows.h"
 #include "win/window.h"
 
 class control_family;
@@ -138,34 +137,17 @@ class kept_control {
     FN_CTLDATA* record_ = nullptr;
 };
 
-// All records of a session, in the order in which they were opened.
-struct control_list {
-    void add(FN_CTLDATA* record);
-    // Takes it from the list and from its holder, lets its object go, and frees it once nobody keeps it. Its
-    // parts must have ended.
-    void end(FN_CTLDATA* record);
-
-    // Calls may open and end any of them: those that are there now are visited, if they still are then.
-    template <typename Call>
-    void for_each(Call&& call) const {
-        for (const kept_control& each : all())
-            if (each) call(*each);
-    }
-    template <typename Test>
-    FN_CTLDATA* find(Test&& test) const {
-        FN_CTLDATA* each = first_;
-        while (each && !test(*each)) each = each->next_;
-        return each;
-    }
-    std::vector<kept_control> all() const;
-    std::size_t size() const { return size_; }
-    std::size_t seen() const { return seen_; }  // without data stores
-
-  private:
-    FN_CTLDATA* first_ = nullptr;
-    FN_CTLDATA* last_ = nullptr;
-    std::size_t size_ = 0, seen_ = 0;
-};
+template <typename Call>
+void control_list::for_each(Call&& call) const {
+    for (const kept_control& each : all())
+        if (each) call(*each);
+}
+template <typename Test>
+FN_CTLDATA* control_list::find(Test&& test) const {
+    FN_CTLDATA* each = first_;
+    while (each && !test(*each)) each = each->next_;
+    return each;
+}
 
 // A new record, not listed yet. Null for an object that is never seen.
 FN_CTLDATA* FN_CtlDataMake(COB_THIS* session, OB_OBJECT* object);

@@ -1,0 +1,34 @@
+// The loops in which a session takes the messages of its windows.
+#pragma once
+
+#include "objmgr/dispatch.h"
+#include "win/message.h"
+
+// Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
+std::uint32_t FN_MessageLoop(COB_THIS* session);
+OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
+
+// Wakes the loop. To a window, it is one more message.
+inline constexpr std::uint32_t posted_call_message = 0x808;
+
+// Takes the thread's messages for the loops above, one at a time.
+class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER {
+  public:
+    // A loop may also end with a window.
+    explicit RT_StandardDispatchHandler(bool ends_on_user_message, HWND window = nullptr)
+        : ends_on_user_message_(ends_on_user_message), window_(window) {}
+
+    void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
+    ob_status dispatchMessage(std::uint32_t* message_taken, std::uint32_t* exit) override;
+    void onIdle() override {}
+
+  private:
+    std::uint32_t ends_on_user_message_;
+    HWND window_;
+};
+
+// Runs messages until the window has gone, or the session stops.
+void FN_MessageLoopOf(COB_THIS* session, HWND window);
+
+// Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
+bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);
