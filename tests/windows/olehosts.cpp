@@ -25,6 +25,8 @@
 #include "registeredcontrols.h"
 #include "scripts/script.h"
 #include "systemtypes/enumerations.h"
+#include "values/arguments.h"
+#include "values/arrays.h"
 #include "values/value.h"
 #include "win/utf8.h"
 
