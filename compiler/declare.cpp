@@ -4,6 +4,7 @@
 
 #include "constants.h"
 #include "declareroutine.h"
+#include "inheritedcursors.h"
 #include "inheritedtypes.h"
 #include "lifetime.h"
 #include "objmgr/fields.h"
@@ -227,7 +228,9 @@ class declaration {
         scope_.emplace(unit_, made.id);
         ob_type_init_process(session_, unit_.group, made.id, 1);
         for (const variable& each : made.source->fields) declare_field(made, each);
-        if (!ob_convert_fields_to_const(session_, unit_.group, made.id))
+        const bool has_room = std::ranges::all_of(
+            made.source->cursors, [&](sql_statement* each) { return keep_cursor(unit_, made, *each); });
+        if (!has_room || !ob_convert_fields_to_const(session_, unit_.group, made.id))
             fail(made.source->line, message::entry_too_large);
         for (const routine& each : made.source->prototypes)
             declare_routine(made, each, each.is_event ? event_script(*made.source, each.word) : nullptr);

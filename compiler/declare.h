@@ -18,6 +18,7 @@ struct declared_class {
     ob_class_id system_class = no_class;  // that it descends from
     ob_class_entry* record = nullptr;
     std::vector<declared_script> scripts;
+    std::vector<sql_statement*> inherited_cursors;  // those that scripts have used
 };
 
 // Classes in an order in which ancestors come first. What can't be declared is reported and left out.

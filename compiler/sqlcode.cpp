@@ -3,6 +3,7 @@
 //
 // A cursor or procedure is a variable that holds its declaration. The names in a declaration mean what they
 // mean there; their values are read by each statement that uses it.
+#include "inheritedcursors.h"
 #include "script.h"
 #include "systemtypes/database.h"
 
@@ -99,12 +100,26 @@ std::uint16_t script_compiler::emit_into(std::span<const sql_target> targets, sq
     return static_cast<std::uint16_t>(flags.size());
 }
 
-// One that the class declares gets a variable where it is used. All of them mean the same to the runtime.
+// One that the class or an ancestor declares gets a variable where it is used. All of them mean the same to
+// the runtime.
 const script_compiler::local* script_compiler::find_cursor(const name* word) {
     if (const local* found = find_local(word)) return found->declared ? found : nullptr;
     for (sql_statement* each : owner_.source->cursors)
         if (each->declared == word) return declare_cursor(*each);
-    return nullptr;
+    const sql_statement* inherited = find_inherited(word);
+    return inherited ? declare_cursor(*inherited) : nullptr;
+}
+
+const sql_statement* script_compiler::find_inherited(const name* word) {
+    auto known = std::ranges::find(owner_.inherited_cursors, word, &sql_statement::declared);
+    if (known != owner_.inherited_cursors.end()) return *known;
+    const auto [declared, class_id] = find_inherited_cursor(unit_, owner_, word);
+    if (!declared) return nullptr;
+    name_scope theirs(unit_, class_id);
+    const routine head{};
+    declared_script none{&head, {}, {}};
+    script_compiler(unit_, owner_, none, theirs).compile_declared(*declared);
+    return owner_.inherited_cursors.emplace_back(declared);
 }
 
 const script_compiler::local* script_compiler::find_declared(const sql_statement& each) {
@@ -214,7 +229,7 @@ void script_compiler::compile_declared(sql_statement& each) {
     sql::record record = record_with_text(each);
     record.name = keep_text(each.declared->text);
     record.source = each.staging_area ? sql::record::from_staging_area : 0;
-    record.id = ++unit_.declared_cursors;
+    record.id = each.id ? each.id : ++unit_.declared_cursors;
     each.record = keep_record(record);
 }
 

@@ -277,8 +277,12 @@ void parser::parse_member(type_declaration& type, variable& section) {
         type.prototypes.push_back(parse_routine_head());
         return;
     }
-    if (at(word::declare_) && at_sql())
-        return type.cursors.push_back(static_cast<sql_statement*>(parse_sql()));
+    if (at(word::declare_) && at_sql()) {
+        const std::uint32_t start = peek().start;
+        type.cursors.push_back(parse_declaration());
+        type.cursors.back()->written = scanner_.text().substr(start, scanner_.taken_end() - start);
+        return;
+    }
     bool begins_anew = at(word::public_) || at(word::private_) || at(word::protected_) || at(word::system_);
     variable words = begins_anew ? variable{} : section;
     parse_access(words);

@@ -358,6 +358,9 @@ struct sql_statement : statement {
     expression* source = nullptr;    // text or blob
     sql::direction direction = sql::direction::next;
     std::uint32_t record = no_offset;  // of a declaration, once it is compiled
+    // Of one among fields.
+    std::u16string_view written = {};
+    std::uint32_t id = 0;
 };
 
 // Declarations of an entry.

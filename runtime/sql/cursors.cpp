@@ -1,6 +1,6 @@
 // Cursors and procedures. One that is open has a statement of the database to itself, and stands in the list
 // of its transaction until it is closed or the transaction ends, however long its variable lives. It is known
-// by its declaration: the group, the number there, and the name.
+// by its declaration: the group, the number there, and the name. Without the group if its class declares it.
 #include "describing.h"
 #include "engine/errornumbers.h"
 #include "rows.h"
@@ -44,7 +44,8 @@ connected connect_declared(COB_THIS* session, const record* declaration, OB_OBJE
 std::shared_ptr<result> rtdb_find_open_cursor(const rtdb_transaction& over, const record& declaration) {
     for (const std::shared_ptr<open_cursor>& each : over.cursors) {
         const auto& open = static_cast<const result&>(*each);
-        if (open.id == declaration.id && open.group == declaration.group &&
+        const bool is_of_class = declaration.id & record::of_class;
+        if (open.id == declaration.id && (is_of_class || open.group == declaration.group) &&
             open.name == declaration.group->pool->text(declaration.name))
             return std::static_pointer_cast<result>(each);
     }

@@ -5,6 +5,7 @@
 // by name.
 #include "objmgr/calls.h"
 #include "objmgr/classes.h"
+#include "objmgr/loader.h"
 #include "objmgr/objects.h"
 #include "objmgr/tracecategories.h"
 #include "values/dynamiccalls.h"
@@ -24,6 +25,21 @@ outer_class outermost(COB_THIS* session, ob_group* group, ob_class_id class_id) 
     outer_class found{group, class_id};
     found.id = ob_get_primary_class(session, &found.group, class_id);
     return found;
+}
+
+// What the class of a part, or its nearest ancestor, has as a part of its own by that name: one that a window
+// extends may lie in another entry than the class that makes it.
+ob_class_hndl find_nested(COB_THIS* session, ob_class_hndl within, const char16_t* name) {
+    constexpr unsigned own = 0;
+    for (std::uint32_t level = 0; level < deepest_ancestry && is_group_class(class_of(within)); ++level) {
+        ob_group* const holder = find_group(session, group_of(within));
+        const ob_class_id part = holder ? ob_type_reference(session, holder, name) : no_class;
+        if (part != no_class && holder->type_entry(part)->reference_kind() == own &&
+            ob_get_nested_class(session, holder, part) == class_of(within))
+            return class_handle(holder->id, part);
+        within = ob_get_parent_class(session, within);
+    }
+    return no_class_handle;
 }
 
 // Null name: there is no such class.
@@ -54,6 +70,13 @@ std::uint32_t ot_find_new_class(COB_THIS* session, ob_group* group, std::uint16_
     outer_class primary = outermost(session, group, class_id);
     ob_group *searched = group, *above = group;
     bool is_nested = primary.group != group || primary.id != class_id;
+    const ob_class_hndl part =
+        is_nested ? find_nested(session, class_handle(group->id, class_id), name) : no_class_handle;
+    if (part != no_class_handle) {
+        *found_group = find_group(session, group_of(part));
+        *found = class_of(part);
+        return 1;
+    }
     if (is_nested &&
         ob_find_sec_class_in_ancestors(session, &above, class_id, primary.group, primary.id) != no_class)
         searched = above;

@@ -1,6 +1,9 @@
 // What windows hand each other in the global variable "message".
+
+#include <optional>
 #include "app/records/events.h"
 #include "objmgr/callscopes.h"
+#include "opening.h"
 #include "systemtypes/base.h"
 #include "values/convert.h"
 #include "windows/windows.h"
@@ -24,6 +27,27 @@ void set_null(COB_THIS* session, OB_OBJECT* message) {
     }
 }
 
+std::u16string_view text_in(COB_THIS* session, const value_record& value) {
+    const void* const text = value.type == type_string ? ot_get_valptr(session, &value) : nullptr;
+    return text ? static_cast<const char16_t*>(text) : u"";
+}
+double number_in(COB_THIS* session, const value_record& value) {
+    return value.type != type_string && ot_type_attr(value.type) == 1 ? ot_get_double_value(session, &value)
+                                                                      : 0;
+}
+OB_OBJECT* object_in(const value_record& value) {
+    return holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
+}
+
+// What a window has answered. Scripts that run until its opener goes on, such as that of "systemerror", may
+// hand each other something, too.
+struct kept_answer {
+    bool is_there = false, is_null = false;
+    std::u16string text;
+    double number = 0;
+    std::optional<objmgr::object_in_use> object;
+};
+
 }  // namespace
 
 void FN_ClearMessageParms(COB_THIS* session) {
@@ -35,11 +59,26 @@ void FN_SetMessageParms(COB_THIS* session, const value_record& value) {
     const objmgr::object_in_use message(session, FN_AppMessageObject(session));
     if (!message) return;
     if (value.is_null()) return set_null(session, message);
-    if (value.type == type_string) {
-        const auto* text = static_cast<const char16_t*>(ot_get_valptr(session, &value));
-        return set(session, message, text ? text : u"", 0, nullptr);
-    }
-    if (ot_type_attr(value.type) == 1)
-        return set(session, message, u"", ot_get_double_value(session, &value), nullptr);
-    set(session, message, u"", 0, holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr);
+    set(session, message, text_in(session, value), number_in(session, value), object_in(value));
+}
+
+void windows::keep_answer(const kept_control& window, const value_record& value) {
+    auto& kept = window->attached.get<kept_answer>();
+    kept.is_there = true;
+    kept.is_null = value.is_null();
+    if (kept.is_null) return;
+    kept.text = text_in(window->session, value);
+    kept.number = number_in(window->session, value);
+    kept.object.emplace(window->session, object_in(value));
+}
+
+void windows::give_answer(const kept_control& window) {
+    auto* const kept = window->attached.find<kept_answer>();
+    if (!kept || !kept->is_there) return;
+    const objmgr::object_in_use message(window->session, FN_AppMessageObject(window->session));
+    if (message && kept->is_null)
+        set_null(window->session, message);
+    else if (message)
+        set(window->session, message, kept->text, kept->number, *kept->object);
+    kept->object.reset();
 }

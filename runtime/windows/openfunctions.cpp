@@ -4,6 +4,7 @@
 #include "newobject.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/sessionwindows.h"
+#include "opening.h"
 #include "sysfunc/arguments.h"
 #include "windows/windows.h"
 
@@ -92,7 +93,7 @@ OV_EXPORT std::uint32_t fnCloseWnd(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    const FN_CTLDATA* window = FN_CtlDataFromObInst(session, given.object());
+    const kept_control window(FN_CtlDataFromObInst(session, given.object()));
     const bool window_is_null = given.has_null();
     const value_record* argument = given.value();
     const bool can_close = window && window->as_window && window->as_window->kind == window_kind::response &&
@@ -104,6 +105,7 @@ OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count
         is_closed = FN_WndClose(handle);
         // Scripts that have run meanwhile may have handed each other something, too.
         if (is_closed) FN_SetMessageParms(session, *argument);
+        if (is_closed) windows::keep_answer(window, *argument);
     }
     return give_number<type_int>(session, is_closed ? 1 : -1, given.has_null());
 }

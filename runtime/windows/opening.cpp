@@ -183,6 +183,7 @@ std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
         return not_opened;
     }
     show_opened(window);
+    windows::give_answer(window);
     return opened;
 }
 

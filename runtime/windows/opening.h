@@ -28,6 +28,10 @@ std::optional<animation_steps> animation_of(const visible_fields& fields, attrib
 gui::docking::wish docking_wish(const visible_fields& sheet, std::uint32_t placement,
                                 const docking_place* named);
 
+// What a response window has answered is told to its opener, whatever other scripts have done until then.
+void keep_answer(const kept_control& window, const value_record& value);
+void give_answer(const kept_control& window);
+
 // What a frame holds beside its controls: an area for its sheets, unless its object has one, and the help
 // line.
 bool make_frame_parts(FN_CTLDATA& frame);

@@ -73,6 +73,44 @@ TEST(Libraries, FitTheClassesThatTheyDescendFromOrUse) {
     }
 }
 
+// What they name may lie in parts of parts, whose classes nobody asks for.
+TEST(Libraries, FitThePartsThatTheyName) {
+    const script_program library("environment/forms");
+    ASSERT_TRUE(library);
+    const std::string street = "type street",
+                      city = "type city from singlelineedit within address\nend type\n",
+                      zip = "\ntype zip from commandbutton within address\nend type\n\n";
+    const struct {
+        script_program::replacements change;
+        std::string inherited, made;  // the first that doesn't fit
+    } cases[] = {
+        {{}, "", ""},
+        {{{city, city + zip}}, "", ""},
+        {{{street, zip + street}}, "frame.area", "frame.area"},
+        {{{"long hint", "long pages, hint"}}, "address.street", "address.street"},
+        {{{"street from singlelineedit", "street from multilineedit"}}, "address.street", "address.street"},
+        {{{"long x, y", "long y, x"}}, "frame.place", ""}};
+    for (const auto& [change, inherited, made] : cases) {
+        temporary_folder sources;
+        const fs::path folder = sources.path() / "forms";
+        fs::copy(test_data("/environment/forms"), folder);
+        fs::remove(folder / "order.srw");
+        fs::remove(folder / "orders.sru");
+        const script_program program(folder, change);
+        ASSERT_TRUE(program);
+        script_run run(program);
+        fs::copy(library.library(), run.folder() / "orders.ovl");
+        auto expect = [&run](const char* function, const std::string& other, const char* result) {
+            const std::string told = run.call(function);
+            EXPECT_NE(told.find(other.empty() ? result : "another version of " + other + "."),
+                      std::string::npos)
+                << told;
+        };
+        expect("inherited", inherited, "string OKMain8");
+        expect("made", made, "string Main3");
+    }
+}
+
 TEST(Runs, LastWhileThereIsSomethingToWaitFor) {
     const struct {
         const char *name, *boxes;

@@ -10,6 +10,7 @@
 #include "objmgr/activities.h"
 #include "objmgr/classes.h"
 #include "objmgr/group.h"
+#include "objmgr/libraryfault.h"
 #include "objmgr/prototypes.h"
 #include "patterns/lending.h"
 #include "translator/translator.h"
@@ -129,6 +130,9 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) try {
         code_shape shape = inspect(*code, scope_of(session, session->current_group, routine));
         return {shape.is_sound, shape.deepest, nullptr};
     }
+    if (!translations_of(session).code.contains(code) &&
+        !objmgr::compare_classes(session, session->current_group))
+        return {};
     rt_translations::known_code& known = look_at(session, code, session->current_group, routine);
     if (!known.shape.is_sound) return {false, 0, nullptr};
     // With a stop request there is one instruction to run.
@@ -149,6 +153,10 @@ rt_translation* translation_for(COB_THIS* session, ob_routine* routine, ob_group
                                 std::uint16_t class_id, std::uint16_t routine_index,
                                 std::uint32_t parameters) try {
     if (!routine->pcode || !routine->pcode->code_bytes) return nullptr;
+    // Groups are loaded where the routine is prepared.
+    if (!translations_of(session).code.contains(routine->pcode) &&
+        objmgr::has_uncompared_classes(session, group))
+        return nullptr;
     rt_translations::known_code& known = look_at(session, routine->pcode, group, routine);
     return translate(session, known, {routine, group, class_id, routine_index, parameters});
 } catch (const std::bad_alloc&) {

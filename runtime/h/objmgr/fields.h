@@ -11,6 +11,8 @@ inline constexpr std::uint16_t constant = 0x0004;
 inline constexpr std::uint16_t redeclared = 0x0008;
 // An entry with any of these has no field number.
 inline constexpr std::uint16_t unnumbered = 0x000E;
+// What the compiler notes for itself.
+inline constexpr std::uint16_t hidden = 0x0100;
 }  // namespace field_attribute
 
 namespace field_flag {

@@ -12,4 +12,10 @@ std::u16string library_fault(COB_THIS* session);
 // The name of a class that is missing, with that reason behind it if there is one.
 std::u16string missing_class(COB_THIS* session, std::u16string name);
 
+// Code may name members of classes that it never asks for, such as those of what a function returns. So those
+// of other libraries are compared with what the group was compiled with before its code first runs.
+bool has_uncompared_classes(COB_THIS* session, ob_group* group);
+// Loads them. False after an error.
+[[nodiscard]] bool compare_classes(COB_THIS* session, ob_group* group);
+
 }  // namespace objmgr

@@ -29,6 +29,7 @@ struct stored_marker {
 
 struct record {
     static constexpr std::uint32_t from_staging_area = 0xFFFF;
+    static constexpr std::uint32_t of_class = 0x8000'0000;
 
     std::uint32_t spare0 = 0;
     std::uint32_t into_flags = 0;
@@ -43,7 +44,9 @@ struct record {
     std::uint16_t spare3 = 0;
     std::uint16_t inputs = 0, spare4 = 0;
     std::uint16_t columns = 0, spare5 = 0;  // entries of the INTO list that are no indicators
-    std::uint32_t id = 0;                   // of a declaration, among those of its group
+    // Of a declaration, among those of its group. With of_class it is the class's, and descendants in other
+    // groups have it, too.
+    std::uint32_t id = 0;
     std::uint32_t spare6 = 0;
     ob_group* group = nullptr;
 

@@ -94,15 +94,18 @@ declaration search_entry(COB_THIS* session, ob_liblist_entry* library, const std
 
 // Applications are searched on their own; what begins with "d" holds no declarations, nor does a Gridlet. The
 // library that the runtime carries has its classes in one group, which was searched before.
-declaration search_named_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
-                               std::uint16_t kind) {
+std::u16string find_declaring_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name) {
     if (std::size_t size; shr_lib_registered_entry(library->name, typedef_entry_name, &size)) return {};
-    std::u16string entry = find_entry(session, library, name, [](std::u16string_view each) {
+    return find_entry(session, library, name, [](std::u16string_view each) {
         std::u16string_view extension = extension_of(each);
         char16_t first = extension.empty() ? u'\0' : shr_fold_case(extension[0]);
         return first != u'a' && first != u'd' && !name_equal()(extension, u"gto");
     });
-    return search_entry(session, library, entry, name, kind);
+}
+
+declaration search_named_entry(COB_THIS* session, ob_liblist_entry* library, const char16_t* name,
+                               std::uint16_t kind) {
+    return search_entry(session, library, find_declaring_entry(session, library, name), name, kind);
 }
 
 declaration search_whole_name(COB_THIS* session, ob_liblist_entry* library, const std::u16string& qualified,
@@ -180,6 +183,13 @@ void objmgr::add_entry_name(COB_THIS* session, const char16_t* library, const ch
     if (!place || !session->groups->keeps_entry_names) return ob_free_liblist_entry_lists(session);
     if (place->entry_names && system_type_of(entry)) place->entry_names->add(entry);
     forget_found_classes(session);
+}
+
+bool objmgr::is_in_other_library(COB_THIS* session, const ob_group* group, const char16_t* name) {
+    for (ob_liblist_entry* library : elements<ob_liblist_entry>(session->liblist))
+        if (library->kind != library_implicit && !find_declaring_entry(session, library, name).empty())
+            return library != session->group_table[group->id].library;
+    return false;
 }
 
 void objmgr::forget_found_classes(COB_THIS* session) {

@@ -73,8 +73,9 @@ bool complete(COB_THIS* session, ob_group* group, const char16_t* entry, const c
     if (!is_system && !has_main_class(session, group)) return false;
     objmgr::bind_native_tables(session, group, entry, library);
     if (full_check) return refresh(session, group, true) != 0;
+    objmgr::renumber_ancestors(session, group);
     load_vtables(session, group, true);
-    return objmgr::fits_ancestors(session, group, library);
+    return objmgr::fits_ancestors(session, group);
 }
 
 }  // namespace

@@ -34,9 +34,13 @@ inline constexpr std::uint32_t oldest_group_version = 0x10000;
 // another entry was like that this one uses.
 struct class_inheritance {
     std::uint64_t digest;
-    std::uint16_t class_id;  // 0 behind the last one; of a class that is used its global symbol, from 1
+    // 0 behind the last one. A main class that is used has its global symbol here, from 1; other types have
+    // their number in the group.
+    std::uint16_t class_id;
     std::uint16_t slots, own_slots;
-    std::uint16_t used_fields;  // from 1, as the class itself declares them; 0 for an ancestor
+    std::uint16_t used_fields;  // from 1, of a main class only its own ones; 0 for an ancestor
+
+    bool is_of_type() const { return is_group_class(class_id); }
 };
 static_assert(sizeof(class_inheritance) == 16);
 
@@ -45,8 +49,10 @@ static_assert(sizeof(class_inheritance) == 16);
 // ones.
 std::uint32_t write_inheritances(COB_THIS* session, const ob_group* group);
 [[nodiscard]] bool read_inheritances(COB_THIS* session, ob_group* group);
+// Before classes get their tables from ancestors in other libraries.
+void renumber_ancestors(COB_THIS* session, ob_group* group);
 // False when one does not fit its ancestor in another library, which library_fault tells then.
-[[nodiscard]] bool fits_ancestors(COB_THIS* session, ob_group* group, const char16_t* library);
+[[nodiscard]] bool fits_ancestors(COB_THIS* session, ob_group* group);
 // The same for a class that the group uses, by the global symbol that has just been resolved.
 [[nodiscard]] bool fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t symbol,
                                    const ob_glbsym_entry& found);

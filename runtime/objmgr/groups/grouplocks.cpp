@@ -1,6 +1,8 @@
 // Locks on the groups of a session. The development tools lock what they work on: groups that are not locked
 // may be unloaded at any time.
 #include "groups.h"
+#include "groupusers.h"
+#include "objmgr/attachments.h"
 #include "objmgr/classes.h"
 #include "objmgr/editing.h"
 #include "objmgr/librarylist.h"
@@ -168,42 +170,18 @@ void clear(COB_THIS* session, const std::vector<std::uint16_t>& groups) {
     }
 }
 
-// Also when the name led elsewhere until now.
-bool uses(COB_THIS* session, ob_group* group, std::u16string_view name, const std::vector<bool>& groups) {
-    for (std::uint32_t i = 0; i < group->symbols->count; ++i) {
-        const ob_glbsym_entry symbol = linked_symbol(session, group, i)->snapshot();
-        if (symbol.is_declaration()) continue;
-        if (symbol.is_resolved() && symbol.group_id < groups.size() && groups[symbol.group_id]) return true;
-        if (objmgr::name_equal()(objmgr::without_namespace(group->pool->text(symbol.name_offset)), name))
-            return true;
-    }
-    return false;
-}
-
 }  // namespace
 
 void ob_clear_unlocked_groups(COB_THIS* session) {
     shr::trace_scope trace(session->trace, trace::groups, "ob_clear_unlocked_groups");
     objmgr::destroy_instances(session, false);
     clear(session, unlocked_groups(session));
+    if (objmgr::group_users* users = objmgr::users_kept_by(session)) users->forget();
 }
 
 void objmgr::clear_users_of(COB_THIS* session, const char16_t* entry) {
     if (system_type_of(entry) == system_type::application::id) return ob_clear_unlocked_groups(session);
-    const std::u16string_view name = without_namespace(name_part(entry));
-    std::vector<std::uint16_t> unlocked = unlocked_groups(session);
-    std::vector<bool> leaving(session->group_table_size);
-    auto joins = [&](std::uint16_t id) {
-        const ob_group_slot& slot = session->group_table[id];
-        ob_group* group = slot.reference ? slot.reference->group.load() : nullptr;
-        if (leaving[id]) return false;
-        leaving[id] = !group || name_equal()(without_namespace(name_part(slot.entry_name)), name) ||
-                      uses(session, group, name, leaving);
-        return static_cast<bool>(leaving[id]);
-    };
-    while (std::ranges::count_if(unlocked, joins)) continue;
-    std::erase_if(unlocked, [&](std::uint16_t id) { return !leaving[id]; });
-    clear(session, unlocked);
+    clear(session, session->attached->get<group_users>().find(session, name_part(entry)));
 }
 
 void ob_clear_all_other_unlocked_groups(COB_THIS* session, std::uint16_t group_id) {

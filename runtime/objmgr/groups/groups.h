@@ -51,6 +51,9 @@ inline ob_group_slot* slot_of(COB_THIS* session, std::uint32_t group_id) {
 // A loader of its own for the session, with the libraries that it has; one reference is the caller's.
 OB_GroupLoader* renew_loader(COB_THIS* session);
 
+// Whether another library than the group's own has the entry that the name leads to. Loads nothing.
+bool is_in_other_library(COB_THIS* session, const ob_group* group, const char16_t* name);
+
 // Classes found by name are remembered while a program runs, until the libraries or the application change.
 void forget_found_classes(COB_THIS* session);
 

@@ -5,6 +5,7 @@
 
 #include "engine/engine.h"
 #include "groups.h"
+#include "groupusers.h"
 #include "objects/spareobjects.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
@@ -78,6 +79,7 @@ void ob_enter_group_in_session(COB_THIS* session, OB_GroupReference* reference, 
             slot->modified = group->modified;
         }
     }
+    if (objmgr::group_users* users = objmgr::users_kept_by(session)) users->has_changed(id);
     trace_line(session, trace::loader,
                "%s Group : %s (%s)\n                 GroupPtr:0x%08x ObThis:0x%08x Group ID : %d\n",
                update ? u"Update" : u"Adding", reference->entry_name, library, trace_address(group),
@@ -132,6 +134,7 @@ void objmgr::leave_group(COB_THIS* session, std::uint16_t group_id) {
         slot->validated = 0;
     }
     if (group_id == typedef_group_id) session->system_typedef_group = nullptr;
+    if (group_users* users = users_kept_by(session)) users->has_left(group_id);
     reference->releaseGroup(session);
 }
 

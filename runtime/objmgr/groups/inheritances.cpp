@@ -4,15 +4,23 @@
 // fields, as the ancestors below the system classes declare them. An ancestor may have got more functions
 // since, as long as the class has none whose slots begin behind them. A class that is only used may have got
 // more fields, too.
+//
+// Code also names members of what it reaches through others, as in area.street.text, without ever asking for
+// those classes. So whatever is loaded with a class, because its parts descend from it, is compared with it.
 #include <algorithm>
+#include <atomic>
+#include <ranges>
 #include <span>
 
 #include "groupformat.h"
 #include "groups.h"
+#include "groupusers.h"
 #include "objmgr/attachments.h"
+#include "objmgr/elements.h"
 #include "objmgr/fields.h"
 #include "objmgr/libraryfault.h"
 #include "objmgr/librarylist.h"
+#include "objmgr/loader.h"
 #include "shr/format.h"
 #include "tables/section.h"
 #include "types/routineplace.h"
@@ -59,9 +67,10 @@ std::vector<const ob_lookup_entry*> numbered_fields(const class_place& place) {
 
 constexpr std::size_t all_fields = SIZE_MAX;
 
-void add_fields(digest& all, COB_THIS* session, const class_place& place, std::size_t count) {
+void add_fields(digest& all, COB_THIS* session, const class_place& place, std::size_t& left) {
     std::vector<const ob_lookup_entry*> fields = numbered_fields(place);
-    if (fields.size() > count) fields.resize(count);
+    if (fields.size() > left) fields.resize(left);
+    left -= fields.size();
     for (const ob_lookup_entry* entry : fields) {
         all.add(place.record()->fields.name(*entry));
         all.add(entry->value.is_array());
@@ -79,23 +88,39 @@ class_place foreign_ancestor(COB_THIS* session, const class_place& place) {
     return !is_of_system(found) && has_tables(found) ? found : no_place;
 }
 
-std::uint64_t digest_of(COB_THIS* session, const class_place& ancestor, std::uint32_t slots,
-                        std::size_t own_fields = all_fields) {
-    std::vector<class_place> line{ancestor};
-    const class_place end = find_ancestor(session, ancestor, [&line](const class_place& each) {
-        const bool is_end = is_of_system(each) || !has_tables(each);
-        if (!is_end) line.push_back(each);
-        return is_end;
-    });
-    std::uint32_t slot = has_tables(end) ? end.record()->ext->vtable_count : 0;
+// A class and its ancestors below the system classes.
+struct ancestry {
+    ancestry(COB_THIS* session, const class_place& place) : line{place} {
+        const class_place end = find_ancestor(session, place, [this](const class_place& each) {
+            const bool is_end = is_of_system(each) || !has_tables(each);
+            if (!is_end) line.push_back(each);
+            return is_end;
+        });
+        first_slot = has_tables(end) ? end.record()->ext->vtable_count : 0;
+        system_class = end.id;
+    }
+    std::size_t field_count() const {
+        std::size_t count = 0;
+        for (const class_place& each : line) count += numbered_fields(each).size();
+        return count;
+    }
+
+    std::vector<class_place> line;
+    std::uint32_t first_slot;
+    ob_class_id system_class;
+};
+
+// With the first slots and fields alone.
+std::uint64_t digest_of(COB_THIS* session, const ancestry& ancestry, std::uint32_t slots,
+                        std::size_t fields = all_fields) {
+    std::uint32_t slot = ancestry.first_slot;
     digest all;
-    for (; !line.empty(); line.pop_back()) {
-        const class_place& each = line.back();
+    for (const class_place& each : std::views::reverse(ancestry.line)) {
         const std::uint32_t own_end = std::min<std::uint32_t>(each.record()->ext->vtable_count, slots);
         for (; slot < own_end; ++slot)
             if (const slot_routine routine = routine_at(session, each, static_cast<std::uint16_t>(slot)))
                 add_routine(all, session, routine);
-        add_fields(all, session, each, line.size() == 1 ? own_fields : all_fields);
+        add_fields(all, session, each, fields);
     }
     return all.value;
 }
@@ -103,7 +128,7 @@ std::uint64_t digest_of(COB_THIS* session, const class_place& ancestor, std::uin
 bool fits(COB_THIS* session, const class_place& ancestor, const class_inheritance& compiled) {
     const std::uint16_t slots = ancestor.record()->ext->vtable_count;
     return (slots == compiled.slots || (slots > compiled.slots && !compiled.own_slots)) &&
-           digest_of(session, ancestor, compiled.slots) == compiled.digest;
+           digest_of(session, {session, ancestor}, compiled.slots) == compiled.digest;
 }
 
 struct misfit {
@@ -113,6 +138,25 @@ struct misfit {
 const void* library_of(COB_THIS* session, const ob_group* group) {
     const ob_group_slot* slot = slot_of(session, group->id);
     return slot && slot->reference ? slot->reference->library : nullptr;
+}
+
+// As the class is. Whoever compiles many entries works it out once.
+std::uint64_t whole_digest(COB_THIS* session, const ancestry& ancestry) {
+    const class_place& place = ancestry.line.front();
+    group_users* const users = users_kept_by(session);
+    const std::uint64_t* known = users ? users->digest_of(place.group, place.id) : nullptr;
+    if (known && *known) return *known;
+    const std::uint64_t made = digest_of(session, ancestry, no_index);
+    if (known) *users->digest_of(place.group, place.id) = made;
+    return made;
+}
+
+// Parts may have no members of their own, so it counts which kind of control they are.
+std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members) {
+    digest all;
+    all.add(type.system_class);
+    all.add(members);
+    return all.value;
 }
 
 void add_used_classes(COB_THIS* session, const ob_group* group, std::span<const class_place> ancestors,
@@ -125,15 +169,23 @@ void add_used_classes(COB_THIS* session, const ob_group* group, std::span<const 
             ob_global_class_search(session, group->pool->text(symbol.name_offset), &holder);
         const class_place used{id == no_class ? nullptr : find_group(session, holder), id};
         if (!used.group || used.group == group || is_of_system(used) || !has_tables(used) ||
-            std::ranges::any_of(ancestors, [&used](const class_place& each) {
-                return each.group == used.group && each.id == used.id;
-            }))
+            std::ranges::find(ancestors, used) != ancestors.end())
             continue;
         const std::uint16_t slots = used.record()->ext->vtable_count;
         const std::size_t fields = numbered_fields(used).size();
-        all.push_back({digest_of(session, used, slots, fields), static_cast<std::uint16_t>(i + 1), slots, 0,
+        all.push_back({whole_digest(session, {session, used}), static_cast<std::uint16_t>(i + 1), slots, 0,
                        static_cast<std::uint16_t>(fields + 1)});
     }
+}
+
+void add_used_type(COB_THIS* session, const class_place& named, std::vector<class_inheritance>& all) {
+    class_place type = named;
+    if (resolve(session, type) != 1 || type.group == named.group || is_of_system(type) || !has_tables(type))
+        return;
+    const std::uint16_t slots = type.record()->ext->vtable_count;
+    const ancestry whole(session, type);
+    all.push_back({digest_of_type(whole, whole_digest(session, whole)), named.id, slots, 0,
+                   static_cast<std::uint16_t>(whole.field_count() + 1)});
 }
 
 // Several threads may ask a shared group: none moves the cursor, which stays where the block was added.
@@ -142,9 +194,101 @@ const class_inheritance* inheritances_of(const ob_group* group) {
                                : nullptr;
 }
 
-void tell_misfit(COB_THIS* session, const char16_t* own, const char16_t* library, const char16_t* other) {
-    session->attached->get<misfit>().text = shr::format(
-        u"%s in %s was compiled with another version of %s. Compile it anew.", own, library, other);
+void tell_misfit(COB_THIS* session, const ob_group* group, const std::u16string& other) {
+    session->attached->get<misfit>().text =
+        shr::format(u"%s in %s was compiled with another version of %s. Compile it anew.", group->name(),
+                    ob_get_group_lib(session, group->id), other.c_str());
+}
+
+// The other entry's global symbol; null in a damaged group.
+const ob_glbsym_entry* symbol_of(COB_THIS* session, ob_group* group, const class_inheritance& use) {
+    if (!use.is_of_type()) return linked_symbol(session, group, use.class_id - 1u);
+    const ob_class_entry* type = class_place{group, use.class_id}.record();
+    const bool is_inherited = type && type->header->kind() == kind_inherited;
+    const ob_lookup_entry* main = is_inherited ? group->type_entry(type->header->inherited_through) : nullptr;
+    constexpr unsigned through_symbol = 1;
+    return main && main->reference_kind() == through_symbol
+               ? linked_symbol(session, group, static_cast<std::uint16_t>(main->value.bits))
+               : nullptr;
+}
+
+std::u16string_view plain_type_name(const class_place& named) {
+    const std::u16string_view name = named.name();
+    return name.substr(name.rfind(u'`') + 1);
+}
+
+// As people know it: a part or structure goes with its entry.
+std::u16string told_name(const class_place& place) {
+    std::u16string name = place.group->name();
+    if (!name_equal()(plain_type_name(place), name)) name.append(u".").append(plain_type_name(place));
+    return name;
+}
+
+// A type of another entry goes by its number there, which another version may have given to another type.
+void renumber(COB_THIS* session, const class_place& named, ob_group* there) {
+    std::uint16_t& number = named.record()->header->item_count;
+    const ob_class_id found = ob_type_reference(session, there, plain_type_name(named).data());
+    // Threads that share the group write the same.
+    if (found != no_class && found != number) std::atomic_ref(number).store(found, std::memory_order_relaxed);
+}
+
+bool has_members(COB_THIS* session, const class_place& main, const class_inheritance& use) {
+    const ancestry whole(session, main);
+    const std::size_t inherited = whole.field_count() - numbered_fields(main).size();
+    return digest_of(session, whole, use.slots, inherited + use.used_fields - 1) == use.digest;
+}
+
+bool fits_use(COB_THIS* session, ob_group* group, const class_inheritance& use, const class_place& main) {
+    auto has_slots = [&use](const class_place& place) {
+        return has_tables(place) && place.record()->ext->vtable_count >= use.slots;
+    };
+    if (!use.is_of_type()) {
+        if (has_slots(main) && has_members(session, main, use)) return true;
+        tell_misfit(session, group, told_name(main));
+        return false;
+    }
+    const class_place named{group, use.class_id};
+    renumber(session, named, main.group);
+    class_place type{main.group, named.record()->header->item_count};
+    if (resolve(session, type) == 1 && has_slots(type)) {
+        const ancestry whole(session, type);
+        if (digest_of_type(whole, digest_of(session, whole, use.slots, use.used_fields - 1u)) == use.digest)
+            return true;
+    }
+    tell_misfit(session, group, told_name(main).append(u".").append(plain_type_name(named)));
+    return false;
+}
+
+// What is loaded with a group: the entries that its classes descend from, also those of its parts.
+void add_loaded_with(const OB_GroupReference* reference, std::vector<const OB_GroupReference*>& all) {
+    if (!reference || std::ranges::find(all, reference) != all.end()) return;
+    all.push_back(reference);
+    for (const OB_GroupReference* each : reference->ancestors) add_loaded_with(each, all);
+}
+
+// Compares what the group uses of these others. Entries of one library were compiled together.
+bool fits_uses(COB_THIS* session, ob_group* group, std::vector<const OB_GroupReference*> others) {
+    const void* const own_library = library_of(session, group);
+    std::erase_if(others, [own_library](const auto* other) { return other->library == own_library; });
+    if (others.empty()) return true;
+    auto is_of_others = [&](const ob_glbsym_entry& symbol) {
+        const std::u16string_view name = without_namespace(group->pool->text(symbol.name_offset));
+        return std::ranges::any_of(others, [name](const auto* other) {
+            return name_equal()(without_namespace(name_part(other->entry_name)), name);
+        });
+    };
+    for (const class_inheritance* use = inheritances_of(group); use && use->class_id; ++use) {
+        const ob_glbsym_entry* symbol = use->used_fields ? symbol_of(session, group, *use) : nullptr;
+        if (!symbol || !is_of_others(*symbol)) continue;
+        std::uint16_t holder = no_index;
+        const ob_class_id id =
+            ob_global_class_search(session, group->pool->text(symbol->name_offset), &holder);
+        const class_place main{id == no_class ? nullptr : find_group(session, holder), id};
+        if (main.group && library_of(session, main.group) != own_library &&
+            !fits_use(session, group, *use, main))
+            return false;
+    }
+    return true;
 }
 
 }  // namespace
@@ -155,14 +299,16 @@ std::uint32_t objmgr::write_inheritances(COB_THIS* session, const ob_group* grou
     const ob_type_descript* types = group->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) {
         const ob_type_header& header = *types->records[i]->header;
-        if (!header.is_in_use() || header.kind() != kind_class) continue;
+        if (!header.is_in_use()) continue;
         const class_place place{const_cast<ob_group*>(group), header.class_id};
+        if (header.kind() == kind_inherited) add_used_type(session, place, all);
+        if (header.kind() != kind_class) continue;
         const class_place ancestor = foreign_ancestor(session, place);
         if (!ancestor) continue;
         ancestors.push_back(ancestor);
         const std::uint16_t slots = ancestor.record()->ext->vtable_count,
                             own = types->records[i]->ext->vtable_count;
-        all.push_back({digest_of(session, ancestor, slots), header.class_id, slots,
+        all.push_back({whole_digest(session, {session, ancestor}), header.class_id, slots,
                        static_cast<std::uint16_t>(own > slots ? own - slots : 0), 0});
     }
     add_used_classes(session, group, ancestors, all);
@@ -180,19 +326,37 @@ bool objmgr::read_inheritances(COB_THIS* session, ob_group* group) {
     return group->extra_blocks && all[count - 1].class_id == 0 && shr_list_append(group->extra_blocks, all);
 }
 
+void objmgr::renumber_ancestors(COB_THIS* session, ob_group* group) {
+    if (!inheritances_of(group)) return;
+    const ob_type_descript* types = group->types->descriptors;
+    for (std::uint32_t i = 0; i < types->used; ++i) {
+        const ob_class_entry& each = *types->records[i];
+        if (!each.header->is_in_use() || !each.ext || !is_group_class(each.ext->ancestor)) continue;
+        const class_place ancestor{group, each.ext->ancestor};
+        const ob_class_entry* named = ancestor.record();
+        if (!named || named->header->kind() != kind_inherited) continue;
+        class_place main{group, named->header->inherited_through};
+        if (resolve(session, main) == 1 && library_of(session, main.group) != library_of(session, group))
+            renumber(session, ancestor, main.group);
+    }
+}
+
 // Entries of one library were compiled together.
-bool objmgr::fits_ancestors(COB_THIS* session, ob_group* group, const char16_t* library) {
+bool objmgr::fits_ancestors(COB_THIS* session, ob_group* group) {
+    std::vector<const OB_GroupReference*> loaded;
     for (const class_inheritance* each = inheritances_of(group); each && each->class_id; ++each) {
         if (each->used_fields) continue;
         const class_place place{group, each->class_id};
         const class_place ancestor = place.record() ? foreign_ancestor(session, place) : no_place;
-        if (!ancestor || library_of(session, ancestor.group) == library_of(session, group) ||
+        if (!ancestor) continue;
+        add_loaded_with(slot_of(session, ancestor.group->id)->reference, loaded);
+        if (library_of(session, ancestor.group) == library_of(session, group) ||
             fits(session, ancestor, *each))
             continue;
-        tell_misfit(session, place.name(), library, ancestor.name());
+        tell_misfit(session, group, told_name(ancestor));
         return false;
     }
-    return true;
+    return fits_uses(session, group, std::move(loaded));
 }
 
 bool objmgr::fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t symbol,
@@ -201,13 +365,43 @@ bool objmgr::fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t s
     while (each && each->class_id && !(each->used_fields && each->class_id == symbol + 1)) ++each;
     if (!each || !each->class_id) return true;
     const class_place used{find_group(session, found.group_id), found.symbol_id};
-    if (!used.group || !has_tables(used) || library_of(session, used.group) == library_of(session, group))
-        return true;
-    if (used.record()->ext->vtable_count >= each->slots &&
-        digest_of(session, used, each->slots, each->used_fields - 1) == each->digest)
-        return true;
-    tell_misfit(session, group->name(), ob_get_group_lib(session, group->id), used.name());
-    return false;
+    if (!used.group || !has_tables(used)) return true;
+    if (library_of(session, used.group) != library_of(session, group) &&
+        !fits_use(session, group, *each, used))
+        return false;
+    std::vector<const OB_GroupReference*> loaded;
+    add_loaded_with(slot_of(session, used.group->id)->reference, loaded);
+    return fits_uses(session, group, std::move(loaded));
+}
+
+namespace {
+
+// The first of a class in another library that nobody has asked for yet; no_index for none.
+std::uint32_t uncompared_symbol(COB_THIS* session, ob_group* group) {
+    const auto all = elements<ob_liblist_entry>(session->liblist);
+    auto is_listed = [](const ob_liblist_entry* each) { return each->kind == library_listed; };
+    if (!session->runtime_flag || std::count_if(all.begin(), all.end(), is_listed) < 2) return no_index;
+    for (const class_inheritance* use = inheritances_of(group); use && use->class_id; ++use) {
+        if (!use->used_fields || use->is_of_type()) continue;
+        const ob_glbsym_entry* symbol = symbol_of(session, group, *use);
+        if (symbol && !symbol->is_resolved() &&
+            is_in_other_library(session, group, group->pool->text(symbol->name_offset)))
+            return use->class_id - 1u;
+    }
+    return no_index;
+}
+
+}  // namespace
+
+bool objmgr::has_uncompared_classes(COB_THIS* session, ob_group* group) {
+    return group && uncompared_symbol(session, group) != no_index;
+}
+
+bool objmgr::compare_classes(COB_THIS* session, ob_group* group) {
+    if (!group) return true;
+    for (std::uint32_t symbol; (symbol = uncompared_symbol(session, group)) != no_index;)
+        if (ob_glbsym_entry found; ob_follow_symbol(session, group, symbol, &found) != 1) return false;
+    return true;
 }
 
 std::u16string objmgr::library_fault(COB_THIS* session) {

@@ -1,6 +1,7 @@
 #include "objmgr/globalsymbols.h"
 
 #include "create.h"
+#include "groups/groupusers.h"
 #include "objmgr/tracecategories.h"
 #include "poolindex.h"
 #include "section.h"
@@ -75,6 +76,7 @@ ob_index find_or_add(COB_THIS* session, ob_group* group, const char16_t* name, s
                              offset, index))
         drop_index(session, table->names.exchange(nullptr));
     table->entries[table->count++] = {offset, 0, 0, 0, flags};
+    if (objmgr::group_users* users = objmgr::users_kept_by(session)) users->has_changed(group->id);
     return index;
 }
 

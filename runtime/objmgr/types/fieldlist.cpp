@@ -9,7 +9,7 @@ namespace {
 class field_collector {
   public:
     field_collector(COB_THIS* session, const class_place& asked, fields_wanted wanted)
-        : session_(session), asked_(asked), wanted_(wanted), types_(session, asked.group) {}
+        : session_(session), asked_(asked), wanted_(wanted), types_(session, asked) {}
 
     field_list run() {
         if (!climb()) list_.status = field_class_missing;
@@ -52,7 +52,7 @@ class field_collector {
         for (std::uint32_t i = 0; list_.status == field_ok; ++i) {
             const ob_lookup_entry* entry = table.entry(i);
             if (!entry) return;
-            if (!entry->is_declared()) continue;
+            if (!entry->is_declared() || entry->attributes & field_attribute::hidden) continue;
             if (entry->attributes & field_attribute::redeclared)
                 declare_again(place.group, table, *entry);
             else if (wanted_ == fields_wanted::all || !(entry->attributes & field_attribute::unnumbered))
@@ -94,7 +94,7 @@ field_list collect_fields(COB_THIS* session, class_place asked, fields_wanted wa
 
 // System classes have the same id everywhere.
 std::uint16_t ancestor_types::express(ob_group* source, std::uint16_t type, std::uint32_t* status) const {
-    if (source == group_ || !is_group_class(type)) return type;
+    if (source == asked_.group || !is_group_class(type)) return type;
     shr_list* enclosing = shr_list_create(session_->heap, session_->list_subpool);
     for (const class_place& ancestor : passed_) {
         class_place primary = ancestor;
@@ -103,9 +103,38 @@ std::uint16_t ancestor_types::express(ob_group* source, std::uint16_t type, std:
             primary ? ob_get_full_qualified_typename(session_, primary.group->id, primary.id) : nullptr;
         if (name) shr_list_append(enclosing, const_cast<char16_t*>(name));
     }
-    std::uint16_t known = ob_promote_class(session_, source, type, group_, enclosing, status);
+    std::uint16_t known = ob_promote_class(session_, source, type, asked_.group, enclosing, status);
     shr_list_destroy(enclosing);
-    return known;
+    if (!is_of_other_part({asked_.group, known}, {source, type})) return known;
+    const std::uint16_t unchanged = express_unchanged({source, type});
+    return unchanged == no_class ? known : unchanged;
+}
+
+// Two parts may descend from one class, and only one of them have a street of its own.
+bool ancestor_types::is_of_other_part(class_place known, class_place wanted) const {
+    if (!is_group_class(known.id) || resolve(session_, known) != 1 || resolve(session_, wanted) != 1 ||
+        known == wanted)
+        return false;
+    const ob_class_entry* record = known.record();
+    std::uint32_t status;
+    return record && record->ext && record->ext->outer_class != no_class &&
+           !ob_is_an_ancestor(session_, asked_.group, asked_.id, known.group, record->ext->outer_class,
+                              &status);
+}
+
+// Running programs share the group, and have what it was compiled with.
+std::uint16_t ancestor_types::express_unchanged(class_place wanted) const {
+    if (resolve(session_, wanted) != 1) return no_class;
+    class_place primary = wanted;
+    primary.id = ob_get_primary_class(session_, &primary.group, wanted.id);
+    const char16_t* outer = ob_get_full_qualified_typename(session_, primary.group->id, primary.id);
+    if (!outer) return no_class;
+    const std::u16string name = std::u16string(outer) + u'`' + wanted.name();
+    const ob_class_id known = ob_type_reference(session_, asked_.group, name.c_str());
+    std::uint32_t status;
+    return known != no_class || session_->runtime_flag
+               ? known
+               : ob_decl_indirect_sec_class(session_, asked_.group, outer, wanted.name(), &status);
 }
 
 }  // namespace objmgr

@@ -49,7 +49,7 @@ field_list collect_fields(COB_THIS* session, class_place asked, fields_wanted wa
 // Expresses classes of a class's ancestors in its own group. It follows the way up from the class.
 class ancestor_types {
   public:
-    ancestor_types(COB_THIS* session, ob_group* group) : session_(session), group_(group) {}
+    ancestor_types(COB_THIS* session, const class_place& asked) : session_(session), asked_(asked) {}
 
     // Notes a step up.
     void climb(const class_place& from, const class_place& to) {
@@ -63,8 +63,12 @@ class ancestor_types {
     std::uint16_t express(ob_group* source, std::uint16_t type, std::uint32_t* status) const;
 
   private:
+    // Whether the type is what another part than the asked class made of the wanted one.
+    bool is_of_other_part(class_place known, class_place wanted) const;
+    std::uint16_t express_unchanged(class_place wanted) const;
+
     COB_THIS* session_;
-    ob_group* group_;
+    class_place asked_;
     std::vector<class_place> passed_;  // the first class in each other group
 };
 

@@ -187,7 +187,7 @@ ob_index ob_type_field_ref(COB_THIS* session, ob_group** group, ob_class_id* cla
         return no_index;
     }
     reference->situation = situation_of(session, place, {from_group, from_class});
-    ancestor_types types(session, place.group);
+    ancestor_types types(session, place);
     for (; reference->levels < deepest_ancestry; ++reference->levels) {
         ob_class_entry* record = place.record();
         ob_index index = find_entry(session, record, name);

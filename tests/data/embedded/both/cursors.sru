@@ -19,6 +19,23 @@ public subroutine test_a_cursor_of_the_class ()
     status()                                         // => ok
 end subroutine
 
+// The names in its declaration are the ancestor's.
+public subroutine test_declarations_of_an_ancestor ()
+    long least_id = 1
+    string name
+    start()
+    if least_id = 1 then open others;
+    fetch others into :name;
+    name + next_other()                              // => GraceEdsger
+    close others;
+    status()                                         // => ok
+    prepare sqlsa from "select name from people where id = ?";
+    execute asked using :least_id;
+    fetch asked into :name;
+    name + status()                                  // => Adaok
+    close asked;
+end subroutine
+
 // `listed` has a cursor of this name, and each is the first of its entry.
 public subroutine test_declarations_of_one_name ()
     long id

@@ -1,7 +1,16 @@
 global type sql_test from nonvisualobject
     watched db
     boolean is_postgresql = @IS_POSTGRESQL@, binds = @BINDS@
+    private long least_id = 2
+    declare others cursor for select name from people where id >= :least_id order by id;
+    declare asked dynamic procedure for sqlsa;
 end type
+
+protected function string next_other ()
+    string name
+    fetch others into :name;
+    return name
+end function
 
 // Connects sqlca to an empty database, and runs the statement there.
 protected subroutine start (string statement)

@@ -6,3 +6,7 @@ event open
     desk below
     Open(below)
 end event
+
+event systemerror
+    message.doubleparm = -1
+end event

@@ -33,6 +33,11 @@ event open
     pages.first.go.text = "Go " + String(depth)
 end event
 
+// The answer is given by then, and is not lost with what the error's script does.
+event close
+    if depth = 1 then depth = 1 / (depth - 1)
+end event
+
 type pages from tab within step
     x = 50, y = 50, width = 1300, height = 700
 end type

@@ -1,0 +1,7 @@
+// Names what others have made.
+global type orders from nonvisualobject
+end type
+
+public function string shown (forms maker)
+    return maker.new_frame().area.street.text + String(maker.new_frame().area.street.hint)
+end function

@@ -1,0 +1,12 @@
+global type form from window
+end type
+
+type home from address within form
+end type
+
+type street from address`street within home
+    string text = "changed"
+end type
+
+type work from address within form
+end type
