@@ -45,6 +45,12 @@ const document::kind& document::its_kind() const {
     return *kind_;
 }
 
+// That of a link lies elsewhere.
+void document::lend(const std::function<void(std::string_view)>& use) const {
+    const auto bytes = source().empty() ? bytes_in(*place_) : std::nullopt;
+    bytes ? use(*bytes) : held_object::lend(use);
+}
+
 template <class Arrival>
 void document::receive(std::optional<Arrival>& place, std::type_identity_t<Arrival> what) {
     {

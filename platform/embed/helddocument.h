@@ -26,6 +26,7 @@ class document : public held_object {
     std::u16string short_type_name() const override;
     std::u16string name() const override { return its_kind().name; }
     std::optional<stored_file> file() const override { return file_in(*place_); }
+    void lend(const std::function<void(std::string_view)>& use) const override;
     std::optional<std::string> data(const std::string& media_type) override;
     bool set_data(const std::string& media_type, std::string bytes) override;
 

@@ -74,6 +74,10 @@ class held_object {
     // False when the file of a link is not there.
     [[nodiscard]] virtual bool update() { return true; }
     virtual std::optional<stored_file> file() const = 0;  // the document
+    // The document's bytes, which may be many, without a copy where there is one.
+    virtual void lend(const std::function<void(std::string_view)>& use) const {
+        if (const auto document = file()) use(document->bytes);
+    }
     // Of what is a component; documents are none.
     virtual IUnknown* identity() const { return nullptr; }
     // Null for what people can't work on inside of the form.

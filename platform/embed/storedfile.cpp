@@ -243,6 +243,11 @@ static std::optional<document_view> document_in(const shr::compound_member& stor
     return found;
 }
 
+std::optional<std::string_view> bytes_in(const shr::compound_member& storage) {
+    const auto found = document_in(storage);
+    return found ? std::optional(found->bytes) : std::nullopt;
+}
+
 bool has_file(const shr::compound_member& storage) {
     return document_in(storage) || !whole_document_name(storage).empty();
 }

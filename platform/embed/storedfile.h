@@ -29,6 +29,8 @@ std::u16string_view name_by_content(std::string_view bytes);
 // The document in a storage, whoever wrote it. One that has no name gets one that tells its type. Nothing
 // when there is none, or it is damaged.
 std::optional<stored_file> file_in(const shr::compound_member& storage);
+// Its bytes where they lie; nothing, too, when they have to be put together.
+std::optional<std::string_view> bytes_in(const shr::compound_member& storage);
 bool has_file(const shr::compound_member& storage);
 // Of a storage that is nothing but the document of an office program of old; empty for all others. Such an
 // object in a form has a picture as well.

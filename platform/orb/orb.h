@@ -140,7 +140,9 @@ struct request {
     std::string operation;  // of an attribute: "_get_NAME", "_set_NAME"
     writer arguments = {};  // `in` and `inout`, in their order
     reader reply = {};      // the result, then `out` and `inout`
-    bool one_way = false;   // waits for no answer, and hears of no failure behind the connection
+    // Waits for no answer, and hears of no failure behind the connection. The arguments may be written later,
+    // on another thread.
+    bool one_way = false;
     std::chrono::milliseconds time_limit{0};  // 0: that of the settings
     std::vector<service_context> contexts = {};
 };

@@ -163,8 +163,10 @@ class watcher {
             const bool is_over =
                 end && (end->how == shr::program_end::reason::stopped ||
                         (end->how == shr::program_end::reason::exited && end->code != wants_restart));
-            // One that can't even begin would do so again.
-            if (is_over || !has_served) return is_over ? end->code : failed;
+            if (is_over) return end->code;
+            const std::scoped_lock lock(lock_);
+            if (is_ending_) return 0;
+            if (!has_served) return failed;  // it would fail again
             app::tell("The server has ended, and is started again");
         }
     }

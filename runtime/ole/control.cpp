@@ -362,9 +362,11 @@ outcome control::save_as(const object_place& at) {
 // Nothing is touched before the document is there.
 outcome control::save_document(std::u16string_view path) {
     if (!settle()) return outcome::no_object;
-    const auto document = object_->file();
-    if (!document) return outcome::no_document;
-    return win::save_file(path, document->bytes) ? outcome::ok : outcome::file_not_written;
+    outcome done = outcome::no_document;
+    object_->lend([&](std::string_view bytes) {
+        done = win::save_file(path, bytes) ? outcome::ok : outcome::file_not_written;
+    });
+    return done;
 }
 
 // As a stream.

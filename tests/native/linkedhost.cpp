@@ -64,8 +64,8 @@ bool run(shr_heap* heap, const char16_t* library) {
     return ran;
 }
 
-bool can_unload(std::int32_t former_lock) {
-    OVROI_LockServer(former_lock);
+bool can_unload_after(std::int32_t is_locked) {
+    OVROI_LockServer(is_locked);
     return DllCanUnloadNow() == 0;
 }
 
@@ -73,7 +73,7 @@ int main(int, char** arguments) {
     const std::string_view path = arguments[1];
     const std::u16string library(path.begin(), path.end());
     shr_heap* const heap = shr_heap_create(0);
-    const bool is_counted = can_unload(0) && !can_unload(1) && can_unload(0);
+    const bool is_counted = can_unload_after(0) && !can_unload_after(1) && can_unload_after(0);
     const bool done = is_counted && write_sources(heap, library.c_str()) && compile(heap, library.c_str()) &&
                       run(heap, library.c_str());
     shr_heap_destroy(heap);

@@ -83,15 +83,18 @@ class by_hand {
                                         if (done) sum = from.read_long();
                                     }});
     }
-    // It sleeps for a moment, and has the other one add.
-    orb::outcome ask_later(const by_hand& other) {
-        return adapter_.invoke(object_,
-                               {.operation = "ask_later",
-                                .arguments = [&](orb::stream& to) { to.write_object(other.object_); },
-                                .reply =
-                                    [](const orb::outcome& done, orb::stream& from) {
-                                        if (done) from.read_long();
-                                    }});
+    // A function that takes objects and gives a number.
+    orb::outcome ask(const char* operation, const std::vector<const by_hand*>& others, std::int32_t& answer) {
+        return adapter_.invoke(object_, {.operation = operation,
+                                         .arguments =
+                                             [&](orb::stream& to) {
+                                                 for (const by_hand* each : others)
+                                                     to.write_object(each->object_);
+                                             },
+                                         .reply =
+                                             [&](const orb::outcome& done, orb::stream& from) {
+                                                 if (done) answer = from.read_long();
+                                             }});
     }
     orb::outcome call(const char* operation) { return adapter_.invoke(object_, {.operation = operation}); }
     orb::outcome end() { return call("remove"); }
@@ -260,10 +263,15 @@ class served_program {
         words.insert(words.end(), options.begin(), options.end());
         process_ = shr::watched_program::start({words, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
         if (process_) close(process_->take_pipe(STDERR_FILENO));  // it serves on when nobody reads its log
+        address = next_address();
+    }
+
+    // Told by each start. Empty when there is none any more.
+    std::string next_address() {
         std::string line;
         for (char next; process_ && read(process_->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';)
             line += next;
-        address = line.substr(line.rfind(' ') + 1);
+        return line.substr(line.rfind(' ') + 1);
     }
 
     std::filesystem::path source() const { return folder_.path() / "served"; }
@@ -302,11 +310,27 @@ TEST(AppServer, OneCallOfARingIsRefused) {
         std::atomic<int> answered = 0;
         std::vector<std::thread> clients;
         for (int i = 0; i < size; ++i)
-            clients.emplace_back([&, i] { answered += bool(ring[i]->ask_later(*ring[(i + 1) % size])); });
+            clients.emplace_back([&, i] {
+                std::int32_t sum;
+                answered += bool(ring[i]->ask("ask_later", {ring[(i + 1) % size].get()}, sum));
+            });
         for (std::thread& each : clients) each.join();
         EXPECT_EQ(size - 1, answered);
     }
     for (served_program& each : servers) EXPECT_EQ(0, each.stop());
+}
+
+// Whoever posts a call goes on, also when the other one is in the same server.
+TEST(AppServer, PostedCallsMayCallBack) {
+    served_program served("appserver/posts");
+    by_hand first(*orb::open_adapter(), "posts/node", served.address),
+        second(*orb::open_adapter(), "posts/node", served.address);
+    std::int32_t calls = 0;
+    EXPECT_TRUE(first.ask("post_to", {&second, &first}, calls));
+    for (int i = 0; i < 6000 && calls < 2; ++i, usleep(10'000))
+        EXPECT_TRUE(first.ask("count_calls", {}, calls));
+    EXPECT_EQ(2, calls);
+    EXPECT_EQ(0, served.stop());
 }
 
 std::unique_ptr<win::stream> connect_to(const served_program& served) {
@@ -422,7 +446,7 @@ TEST(AppServer, AFaultIsAnsweredAsTheEnvironmentWants) {
         const char *wish, *told;
         orb::failure outcome;
     } cases[] = {{"continue", "Transaction Rollbacked.", orb::failure::internal},
-                 {"restart", "is started again", orb::failure::comm_failure},
+                 {"restart", "Mirrel Restarted.", orb::failure::comm_failure},
                  {"", "Mirrel Terminated.", orb::failure::comm_failure}};
     for (const auto& [wish, told, outcome] : cases) {
         SCOPED_TRACE(wish);
@@ -431,7 +455,9 @@ TEST(AppServer, AFaultIsAnsweredAsTheEnvironmentWants) {
                                std::string("OVOnFatalError=") + wish});
         by_hand narrow(*orb::open_adapter(), "faults/narrow", served.address);
         EXPECT_EQ(outcome, narrow.call("answer_without_memory").status);
-        EXPECT_EQ(outcome == orb::failure::internal, bool(narrow.call("recover")));
+        const bool goes_on = outcome == orb::failure::internal;
+        EXPECT_EQ(goes_on, bool(narrow.call("recover")));
+        EXPECT_EQ(*wish != 0, goes_on || !served.next_address().empty());
         EXPECT_EQ(0, served.stop());
         const std::string text = read_file(log);
         EXPECT_NE(text.npos, text.find(told)) << text;

@@ -13,6 +13,7 @@
 #include "orb/network/fullserver.h"
 #include "orb/network/outgoing.h"
 #include "orb/network/ownobject.h"
+#include "orb/network/postedcalls.h"
 #include "orb/network/ssl.h"
 #include "orb/network/values.h"
 
@@ -76,7 +77,9 @@ class network_adapter final : public adapter {
     }
 
     outcome invoke(handle target, const request& call) override {
-        return orb::invoke(CORBA::Object_var(objects_.get(target)), call, objects_);
+        const CORBA::Object_var called = objects_.get(target);
+        return posted_calls::is_for(called, call) ? posted_.add(called, call)
+                                                  : orb::invoke(called, call, objects_);
     }
 
     handle add(std::shared_ptr<servant> made, const std::string& name) override {
@@ -196,6 +199,7 @@ class network_adapter final : public adapter {
     std::mutex mutex_;
     references objects_;
     running_calls calls_;
+    posted_calls posted_{objects_};
     CORBA::ORB_ptr orb_ = nullptr;  // never released: its threads last as long as the process
     PortableServer::POA_ptr own_objects_ = PortableServer::POA::_nil();
     // Its reference has the addresses that all have. The ORB keeps such a reference after its release.

@@ -13,11 +13,11 @@ namespace orb {
 
 namespace {
 
-thread_local const std::vector<service_context>* sent;
+thread_local const request* sent;
 
 CORBA::Boolean add_contexts(omni::omniInterceptors::clientSendRequest_T::info_T& info) {
     if (!sent) return true;
-    for (const service_context& each : *sent) {
+    for (const service_context& each : sent->contexts) {
         const CORBA::ULong place = info.service_contexts.length();
         info.service_contexts.length(place + 1);
         info.service_contexts[place].context_id = each.id;
@@ -40,9 +40,7 @@ CORBA::Boolean expect_standard_letters(omni::omniInterceptors::serverAcceptConne
 
 }  // namespace
 
-sent_contexts::sent_contexts(const std::vector<service_context>& contexts) : before_(sent) {
-    sent = &contexts;
-}
+sent_contexts::sent_contexts(const request& call) : before_(sent) { sent = &call; }
 sent_contexts::~sent_contexts() { sent = before_; }
 
 void exchange_contexts() {
@@ -53,7 +51,9 @@ void exchange_contexts() {
 caller caller_of(omniCallHandle& call) {
     caller result;
     if (!call.iop_s()) {  // within the process, on the thread of the caller
-        if (sent) result.contexts = *sent;
+        if (!sent) return result;
+        result.contexts = sent->contexts;
+        result.waits = !sent->one_way;
         return result;
     }
     if (const char* const address = call.peeraddress()) result.address = address;

@@ -7,16 +7,16 @@
 
 namespace orb {
 
-// Calls that this thread makes meanwhile carry these.
+// Calls that this thread makes meanwhile carry those of the request.
 class sent_contexts {
   public:
-    explicit sent_contexts(const std::vector<service_context>& contexts);
+    explicit sent_contexts(const request& call);
     ~sent_contexts();
     sent_contexts(const sent_contexts&) = delete;
     sent_contexts& operator=(const sent_contexts&) = delete;
 
   private:
-    const std::vector<service_context>* before_;
+    const request* before_;
 };
 
 // Once, when the ORB has started.

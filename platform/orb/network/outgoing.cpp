@@ -73,7 +73,7 @@ class time_limit {
 outcome invoke(CORBA::Object_ptr target, const request& call, references& objects) {
     if (CORBA::is_nil(target)) return refused(failure::inv_objref);
     outgoing_call sent(call, objects);
-    const sent_contexts contexts(call.contexts);
+    const sent_contexts contexts(call);
     const outcome done = guarded([&] {
         std::optional<time_limit> limit;
         if (call.time_limit.count() > 0) limit.emplace(call.time_limit);

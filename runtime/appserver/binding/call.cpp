@@ -79,7 +79,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     void write_nulls();
     bool write_simply(const value_record& value, const declared_place& place) {
         return fits_place(session_, place, value) &&
-               value_writer(session_, arguments_written_).write(value, place);
+               value_writer(session_, written_->arguments).write(value, place);
     }
     bool ask_here();
     void invoke();
@@ -96,7 +96,11 @@ class component_call final : public distrib::describing_half, public sendable_ca
     bool has_nulls_ = false, is_answered_here_ = false;
     std::string operation_;
     std::string simple_operation_;  // for a server that does not take nulls, if it may be one
-    recording arguments_written_, nulls_written_;
+    struct written_call {
+        recording arguments, nulls;
+    };
+    // A posted call may need them for longer.
+    const std::shared_ptr<written_call> written_ = std::make_shared<written_call>();
 
     std::vector<reference> references_;
     declared_place result_place_{nullptr, type_void};
@@ -145,7 +149,7 @@ bool component_call::write_call() {
         if (target_->may_tell_nulls(operation_, is_posted_)) operation_ += tells_nulls;
     }
     has_nulls_ = operation_.ends_with(tells_nulls);
-    value_writer writer(session_, arguments_written_);
+    value_writer writer(session_, written_->arguments);
     for (std::size_t i = 0; i < arguments_.size(); ++i)
         if (!write_argument(writer, i)) return false;
     if (has_nulls_) write_nulls();
@@ -160,7 +164,7 @@ void component_call::write_nulls() {
             argument.is_packet() ? packet_target(session_, *argument.pointer<ot_refpak>()) : &argument;
         flags.tell(i + 1, *value, !is_out(routine_, arguments_of(routine_.group, routine_.prototype())[i]));
     }
-    flags.write(nulls_written_);
+    flags.write(written_->nulls);
 }
 
 bool component_call::write_argument(value_writer& writer, std::size_t number) {
@@ -238,17 +242,17 @@ void component_call::send() {
 
 void component_call::invoke() {
     forget_answer();
+    const auto read_reply = [this](const orb::outcome& outcome, orb::stream& from) {
+        const collection_pause pause(session_);
+        read(outcome, from);
+    };
     const orb::request call{.operation = operation_,
                             .arguments =
-                                [this](orb::stream& to) {
-                                    arguments_written_(to);
-                                    if (has_nulls_) nulls_written_(to);
+                                [written = written_, has_nulls = has_nulls_](orb::stream& to) {
+                                    written->arguments(to);
+                                    if (has_nulls) written->nulls(to);
                                 },
-                            .reply =
-                                [this](const orb::outcome& outcome, orb::stream& from) {
-                                    const collection_pause pause(session_);
-                                    read(outcome, from);
-                                },
+                            .reply = is_posted_ ? orb::reader() : read_reply,
                             .one_way = is_posted_,
                             .contexts = contexts_of(session_, !is_posted_)};
     const call_chain* const chain = session_->attached->find<call_chain>();

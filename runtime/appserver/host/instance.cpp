@@ -348,9 +348,12 @@ std::unique_lock<std::timed_mutex> instance::take_turn(const call_chain& chain) 
     std::unique_lock<std::timed_mutex> turn(lock_, std::defer_lock);
     if (!chain.is_awaited) turn.lock();
     bool is_refused = is_in_chain(chain.instances, id_);
+    // The thread sanitizer knows no other clock for locks.
+    const auto gets_turn = [&](std::chrono::seconds within) {
+        return turn.try_lock_until(std::chrono::system_clock::now() + within);
+    };
     // Somebody who could not be asked may answer later.
-    for (auto pause = 0s; !turn && !is_refused && !turn.try_lock_for(pause);
-         pause = std::min(2 * pause + 1s, 10s))
+    for (auto pause = 0s; !turn && !is_refused && !gets_turn(pause); pause = std::min(2 * pause + 1s, 10s))
         is_refused =
             caller.empty() ? awaited_.lasts(longest_wait) : awaited_.latest_in_ring(caller).ends_with(caller);
     if (is_refused)

@@ -1,0 +1,35 @@
+// One-way calls of objects in this process. The ORB runs them on the thread of the caller, who would wait,
+// and for ever if he is called back. So they have threads of their own; those to one object run in their
+// order.
+#pragma once
+
+#include <omniORB4/CORBA.h>
+
+#include <deque>
+#include <map>
+#include <mutex>
+
+#include "orb/network/references.h"
+
+namespace orb {
+
+class posted_calls {
+  public:
+    explicit posted_calls(references& objects) : objects_(objects) {}
+
+    static bool is_for(CORBA::Object_ptr target, const request& call);
+    outcome add(CORBA::Object_ptr target, const request& call);
+
+  private:
+    struct posted {
+        CORBA::Object_var target;
+        request call;
+    };
+    void run(CORBA::ULong object);
+
+    references& objects_;
+    std::mutex lock_;
+    std::map<CORBA::ULong, std::deque<posted>> waiting_;  // the first one of each runs
+};
+
+}  // namespace orb

@@ -1,0 +1,2 @@
+global type posts from application
+end type
