@@ -5,6 +5,7 @@
 
 #include "../fonts.h"
 #include "../pictures.h"
+#include "compiler/commands.h"
 #include "gridlet/operations/object.h"
 #include "gridlet/view/pages.h"
 #include "host.h"
@@ -306,11 +307,7 @@ std::string words_of(const std::string& pdf) {
     const std::filesystem::path file =
         std::filesystem::temp_directory_path() / ("gridlet" + std::to_string(getpid()) + ".pdf");
     std::ofstream(file, std::ios::binary) << pdf;
-    std::FILE* const from = popen(("pdftotext -bbox " + file.string() + " -").c_str(), "r");
-    std::string all;
-    for (char part[4096]; const std::size_t count = std::fread(part, 1, sizeof part, from);)
-        all.append(part, count);
-    pclose(from);
+    const std::string all = output_of("pdftotext -bbox " + file.string() + " -");
     std::filesystem::remove(file);
     return all;
 }

@@ -1,5 +1,6 @@
 #include "shr/library.h"
 
+#include "compiler/commands.h"
 #include "shr/library_image.h"
 #include "win/module.h"
 
@@ -265,12 +266,8 @@ TEST_F(Library, ToolsListEntries) {
         "sqlite3 first.ovl \"SELECT name, comment, length(data) FROM entries WHERE name = 'W_MAIN.win'\"";
     auto before = std::filesystem::current_path();
     std::filesystem::current_path(folder);
-    FILE* output = popen(command.c_str(), "r");
+    EXPECT_EQ(output_of(command), "w_main.win|hello|3\n");
     std::filesystem::current_path(before);
-    char line[100] = "";
-    ASSERT_NE(fgets(line, sizeof(line), output), nullptr);
-    EXPECT_STREQ(line, "w_main.win|hello|3\n");
-    EXPECT_EQ(pclose(output), 0);
 }
 
 TEST_F(Library, LibrariesBehindProgramsAreRead) {

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "compiler/commands.h"
 #include "folders.h"
 #include "gui/form.h"
 #include "printserver.h"
@@ -59,12 +60,9 @@ contents letter() {
 
 // Without empty lines; each page ends with a form feed.
 std::string text_of_pdf(const std::string& file) {
-    std::FILE* const from = popen(("pdftotext -layout " + file + " -").c_str(), "r");
     std::string text;
-    for (int letter; (letter = std::fgetc(from)) != EOF;)
-        if (letter != '\n' || (!text.empty() && text.back() != '\n' && text.back() != '\f'))
-            text += static_cast<char>(letter);
-    pclose(from);
+    for (const char letter : output_of("pdftotext -layout " + file + " -"))
+        if (letter != '\n' || (!text.empty() && text.back() != '\n' && text.back() != '\f')) text += letter;
     return text;
 }
 

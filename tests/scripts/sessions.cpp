@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "../runtime/testrequest.h"
+#include "compiler/commands.h"
 #include "engine/pendingexception.h"
 #include "engine/routineexec.h"
 #include "objmgr/dispatch.h"
@@ -156,13 +157,8 @@ TEST(SessionThreads, RunEndsWhileScriptsWait) {
 
 TEST(Sessions, ProcessEndsBesideAnEndlessScript) {
     script_program program("sessions/endless");
-    std::string command = (fs::read_symlink("/proc/self/exe").parent_path() / "orvant").string() + " " +
-                          program.library().string() + " 2>&1 < /dev/null";
-    FILE* output = popen(command.c_str(), "r");
-    char bytes[4096];
-    std::string text(bytes, std::fread(bytes, 1, sizeof bytes, output));
-    EXPECT_EQ(WEXITSTATUS(pclose(output)), 7);
-    EXPECT_TRUE(text.starts_with("job\n10000\n")) << text;
+    const std::string text = output_of(launcher() + " " + program.library().string());
+    EXPECT_TRUE(text.starts_with("job\n10000\n") && text.ends_with("exit code 7\n")) << text;
 }
 
 TEST(SessionThreads, ExportsAndConnectionsAreMadeOnce) {

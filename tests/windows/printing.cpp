@@ -7,20 +7,12 @@
 #include <chrono>
 #include <functional>
 
+#include "compiler/commands.h"
 #include "draw/printjob.h"
 #include "gui/user.h"
 #include "run.h"
 
 namespace {
-
-std::string output_of(const std::string& command) {
-    std::FILE* const from = popen(command.c_str(), "r");
-    std::string all;
-    for (char part[4096]; const std::size_t count = std::fread(part, 1, sizeof part, from);)
-        all.append(part, count);
-    pclose(from);
-    return all;
-}
 
 // In points from the corner of the page.
 std::pair<int, int> place_of(const std::string& words, const std::string& word) {
