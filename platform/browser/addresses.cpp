@@ -28,12 +28,18 @@ bool is_this_machine(std::string_view text) {
     return host == "localhost" || host.starts_with("127.") || text.starts_with("[::1]");
 }
 
+// No server's name begins so, but those of files do that are not there.
+bool is_whole_path(std::u16string_view text) {
+    if (text.size() > 2 && text[1] == u':') text.remove_prefix(2);  // a drive
+    return text.starts_with(u'\\') || (text.starts_with(u'/') && !text.starts_with(u"//"));
+}
+
 }  // namespace
 
 std::string whole_address(std::u16string_view typed) {
     const std::string text = win::to_utf8(typed);
     if (text.empty() || has_scheme(text)) return text;
-    if (win::is_plain_file(typed))
+    if (win::is_plain_file(typed) || is_whole_path(typed))
         if (const auto path = GetFullPathNameW(typed)) return shr::file_address(win::native_path(*path));
     return (is_this_machine(text) ? "http://" : "https://") + text;
 }

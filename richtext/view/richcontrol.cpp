@@ -152,13 +152,12 @@ std::u16string rich_control::stored_text() const {
 }
 
 void rich_control::replace_all(contents wanted) {
-    const band old = edited_band();
+    edit(band::body);  // nothing else may be laid out, and the new text begins there
     document_.assign(std::move(wanted));
     next_format_.reset();
     typed_beside_.reset();
     is_modified_ = was_typed_ = false;
     letters_.show_row();
-    if (old != edited_band()) lay_out();
     scroll_to({});
     update_caret();
     invalidate();

@@ -87,8 +87,9 @@ std::uint32_t set(COB_THIS* session, std::uint32_t count, std::optional<kind> wa
     if (!bar) return sysfunc::give_int(session, -1);
     arguments given(session, count);
     const std::int32_t named = count > 1 ? given.long_number() : 0;
-    OB_OBJECT* const record = given.object();
-    const std::optional<item> made = item_of(session, record);
+    const value_record* const told = given.value();  // of any type
+    const std::optional<item> made =
+        told && holds_object(*told) ? item_of(session, told->pointer<OB_OBJECT>()) : std::nullopt;
     if (given.has_null() || !made || (wanted && made->kind != *wanted)) return answer(session, given, -1);
     return answer(session, given, bar->items.set(count > 1 ? named : made->handle, *made) ? 1 : -1);
 }

@@ -287,6 +287,15 @@ TEST(RichControl, EachDocumentSaysWhetherItsFirstPageDiffers) {
     }
 }
 
+TEST(RichControl, ANewDocumentBeginsInItsBody) {
+    written_text text(u"one two");
+    RTC_ShowHeadFoot(text.control, 1, bands::header);
+    RTC_ReplaceText(text.control, u"head");
+    RTC_ClearAll(text.control);
+    text.by.press("A");
+    EXPECT_EQ(text_of(text.control), u"a");
+}
+
 TEST(RichControl, OnlyPeopleAreKeptFromWriting) {
     written_text text(u"one two");
     set(text.control, RTC_Attr_ReadOnly, 1);

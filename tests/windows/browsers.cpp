@@ -383,6 +383,7 @@ TEST_F(RealWebPages, StayWithinTheirBounds) {
             write_file(folder + "/" + name + ".html", "<title>" + std::string(name) + "</title>");
         it.ask(folder + "/a.html", "title a|");
         it.ask("javascript:open('b.html')", "title b|");
+        it.ask(folder + "/c.html", "failed -6 ");
         user.close(u"Pages");
     });
     EXPECT_EQ(run("windows/browser", "/held"), 0);

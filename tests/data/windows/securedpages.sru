@@ -9,6 +9,7 @@ end event
 
 public subroutine test_addresses ()
     page.Navigate("/etc/hostname")                           // => error 69
+    page.Navigate("/etc/nothing")                            // => error 69
     page.Navigate("file:///etc/hostname")                    // => error 69
     page.Navigate("FILE:/etc/hostname")                      // => error 69
     page.Navigate("view-source:file:///etc/hostname")        // => error 69

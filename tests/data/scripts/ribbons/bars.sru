@@ -34,6 +34,8 @@ public subroutine test_items_are_found_by_their_place ()
     bar.getitem(panel, found)                       // => integer 1
     bar.setitem(panel, found)                       // => integer 1
     bar.setitem(home, found)                        // => integer -1
+    bar.setitem(home, 5)                            // => integer -1
+    bar.setitem("Home")                             // => integer -1
     bar.deleteitem(panel)                           // => integer 1
     bar.getchilditemcount(home)                     // => long 0
     bar.getbestheight()                             // => integer 0
