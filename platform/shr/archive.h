@@ -132,8 +132,8 @@ struct packing {
 };
 
 // Files and folders, each under the last part of its path. Links are packed as what they lead to, and passed
-// over in a folder when that is missing. The archive
-// takes the place of an old one when it is whole, and never holds itself.
+// over in a folder when that is missing. The archive takes the place of an old one when it is whole, and
+// never holds itself.
 archive_failure pack_archive(std::span<const std::u16string> sources, std::u16string_view target,
                              const packing& how = {});
 // Files that lie in memory, each in pieces, as a ZIP archive there.
