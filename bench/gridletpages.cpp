@@ -3,6 +3,7 @@
 
 #include "../tests/gridlet/host.h"
 #include "gridlet/operations/object.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ struct bills {
             u"computed tax = amount * 0.19 format '#,##0.00'\n",
             mistakes, {});
         for (std::size_t i = 0; i < rows; ++i) {
-            const std::u16string number = quillon::digits(static_cast<std::int64_t>(i * 7919 % 100000));
+            const std::u16string number = shr::digits(static_cast<std::int64_t>(i * 7919 % 100000));
             lines += number + u",City " + number.substr(0, 2) + u",Customer " + number + u",Long Street " +
                      number + (i % 3 ? u",o," : u",p,") + number + u".25,2026-01-02\n";
         }

@@ -9,6 +9,7 @@
 
 #include "gridlet/compute/calculator.h"
 #include "gridlet/database/access.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -33,7 +34,7 @@ struct bills {
         for (std::size_t i = 0; i < count; ++i) {
             const auto row = rows.insert(buffer::main, i, gridlet::status::unchanged);
             const auto fill_text = [&](std::size_t column, std::u16string_view word, std::uint32_t number) {
-                const std::u16string text = std::u16string(word) + quillon::digits(number);
+                const std::u16string text = std::u16string(word) + shr::digits(number);
                 value given;
                 given.text = text;
                 (void)rows.fill(row, column, given);

@@ -2,6 +2,7 @@
 // a message.
 #include "constants.h"
 #include "script.h"
+#include "shr/textview.h"
 #include "syntax/habits.h"
 #include "systemtypes/base.h"
 
@@ -197,7 +198,7 @@ value_type script_compiler::analyse_item(item_use& use) {
     }
     std::size_t dimensions = std::max<std::size_t>(array.bounds.size(), 1);
     if (use.subscripts.size() != dimensions)
-        fail(use.line, message::subscript_count, {digits(static_cast<std::int64_t>(dimensions))});
+        fail(use.line, message::subscript_count, {shr::digits(dimensions)});
     if (const call_use* whole = reader_behind(use.array); whole && whole->bounds[0]) {
         use.reader = reader_of_item(use, *whole);
         return analyse(use.reader);

@@ -3,6 +3,7 @@
 #include "objmgr/variables.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
+#include "shr/textview.h"
 #include "values/arrays.h"
 #include "values/convert.h"
 
@@ -104,7 +105,7 @@ std::u16string text_of(const literal& value) {
         return {narrow, std::to_chars(narrow, std::end(narrow), std::bit_cast<double>(value.bits)).ptr};
     }
     if (value.type.is(type_string)) return u"\"" + std::u16string(value.text()) + u"\"";
-    return digits(static_cast<std::int64_t>(value.bits));
+    return shr::digits(static_cast<std::int64_t>(value.bits));
 }
 
 // Fractions aside, the number must fit.
@@ -355,7 +356,7 @@ bool has_room(unit& unit, const value_type& array, const list_use& list) {
     if (array.bounds.empty()) return true;
     std::uint32_t room =
         ob_count_array_items(static_cast<std::uint32_t>(array.bounds.size()), array.bounds.data());
-    if (list.items.size() > room) unit.errors.add(list.line, message::list_too_long, {digits(room)});
+    if (list.items.size() > room) unit.errors.add(list.line, message::list_too_long, {shr::digits(room)});
     return list.items.size() <= room;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/debugger.h"
 #include "objmgr/variables.h"
 #include "script.h"
+#include "shr/textview.h"
 
 namespace quillon {
 
@@ -10,7 +11,7 @@ void script_compiler::declare_parameters() {
     for (const declared_parameter& each : script_.parameters) {
         std::uint32_t line = script_.source->line;
         const name* word =
-            each.word ? each.word : unit_.names.find(u"parameter" + digits(locals_.size() + 1));
+            each.word ? each.word : unit_.names.find(u"parameter" + shr::digits(locals_.size() + 1));
         local* made = declare_local(line, word, each.type);
         if (!made) continue;
         ob_lookup_entry* entry = routine_->locals.entry(made->place.index);
@@ -69,7 +70,7 @@ script_compiler::local* script_compiler::declare_local(std::uint32_t line, const
 }
 
 std::uint16_t script_compiler::hidden_local(const value_type& type) {
-    const name* word = unit_.names.find(u"\1" + digits(static_cast<std::int64_t>(locals_.size())));
+    const name* word = unit_.names.find(u"\1" + shr::digits(locals_.size()));
     local* made = declare_local(script_.source->line, word, type);
     return made ? made->place.index : std::uint16_t{0};
 }

@@ -19,11 +19,6 @@ std::u16string_view pattern_of(message number) {
 
 }  // namespace
 
-std::u16string digits(std::int64_t number) {
-    std::string text = std::to_string(number);
-    return {text.begin(), text.end()};
-}
-
 std::u16string text_of(message number, std::initializer_list<std::u16string_view> arguments) {
     std::u16string text;
     const std::u16string_view* next = arguments.begin();

@@ -17,7 +17,6 @@ enum class message : std::uint32_t {
 #undef MESSAGE
 };
 
-std::u16string digits(std::int64_t number);
 std::u16string text_of(message number, std::initializer_list<std::u16string_view> arguments);
 
 struct reported {

@@ -1,6 +1,7 @@
 #include "types.h"
 
 #include "objmgr/objects.h"
+#include "shr/textview.h"
 #include "syntax/habits.h"
 #include "values/convert.h"
 
@@ -113,13 +114,13 @@ std::u16string text_of(unit& unit, const value_type& type) {
     } else {
         text = ot_get_class_name(unit.session, unit.group, type.code);
     }
-    if (type.code == type_decimal && type.detail) text += u"{" + digits(type.detail - 1) + u"}";
+    if (type.code == type_decimal && type.detail) text += u"{" + shr::digits(type.detail - 1) + u"}";
     if (!type.is_array) return text;
     text += u"[";
     for (const ob_array_bound& each : type.bounds) {
         if (&each != type.bounds.data()) text += u", ";
-        if (each.lower != 1) text += digits(each.lower) + u" to ";
-        text += digits(each.upper);
+        if (each.lower != 1) text += shr::digits(each.lower) + u" to ";
+        text += shr::digits(each.upper);
     }
     return text + u"]";
 }

@@ -1,5 +1,7 @@
 #include "parser.h"
 
+#include "shr/textview.h"
+
 namespace quillon {
 
 namespace {
@@ -154,8 +156,8 @@ bool parser::end_part(word begun, std::uint32_t line) {
         return true;
     }
     std::u16string text(spelling_of(begun));
-    if (begun == word::type_) fail(message::type_not_closed, {digits(line)});
-    fail(message::not_closed, {u"\"" + text + u"\"", digits(line), u"\"end " + text + u"\""});
+    if (begun == word::type_) fail(message::type_not_closed, {shr::digits(line)});
+    fail(message::not_closed, {u"\"" + text + u"\"", shr::digits(line), u"\"end " + text + u"\""});
     return false;
 }
 

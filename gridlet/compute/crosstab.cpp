@@ -1,6 +1,7 @@
 #include "crosstab.h"
 
 #include "gridlet/definition/shown.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -134,7 +135,7 @@ class crosstab_maker {
         std::u16string name = of.name + u"_";
         for (const char16_t each : shown_text(of, item, shr::plain_country))
             name += quillon::is_name(std::u16string{u'a', each}) ? each : u'_';
-        for (int i = 2; others.find(name); ++i) name += quillon::digits(i);
+        for (int i = 2; others.find(name); ++i) name += shr::digits(i);
         element made = column_for(summed_ ? *summed_ : of, name, from_.of.elements[cell_].type.type);
         made.set.erase(property::values);
         made.set[property::label] = shown.empty() ? u"-" : shown;

@@ -3,6 +3,7 @@
 
 #include "access.h"
 #include "compiler/syntax/scanner.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -57,7 +58,7 @@ std::u16string free_name(std::u16string_view wanted, const definition& made) {
         quillon::report mistakes;
         const definition probe = read(u"long " + name, mistakes);
         if (mistakes.is_empty() && probe.elements.size() == 1 && !made.find(name)) return name;
-        name = base + quillon::digits(number);
+        name = base + shr::digits(number);
     }
 }
 

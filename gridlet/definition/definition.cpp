@@ -4,6 +4,7 @@
 
 #include "reader.h"
 #include "shr/text.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -33,7 +34,7 @@ std::u16string name_of(const column_type& type) {
     const auto* found =
         std::ranges::find(types, type.type, &std::pair<std::u16string_view, shr::db::type>::second);
     std::u16string name(found->first);
-    return type.detail < 0 ? name : name + u"{" + quillon::digits(type.detail) + u"}";
+    return type.detail < 0 ? name : name + u"{" + shr::digits(type.detail) + u"}";
 }
 
 std::u16string_view word_of(element_kind kind) {
@@ -90,7 +91,7 @@ std::u16string text_of(const quillon::report& mistakes, bool names_lines) {
     std::u16string told;
     for (const quillon::reported& each : mistakes.all()) {
         if (!told.empty()) told += u'\n';
-        if (names_lines) told += u"Line " + quillon::digits(each.line) + u": ";
+        if (names_lines) told += u"Line " + shr::digits(each.line) + u": ";
         told += each.text;
     }
     return told;

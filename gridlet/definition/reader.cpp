@@ -34,7 +34,7 @@ std::u16string what_fits(property each, const std::u16string& value) {
         const std::int32_t number = shr_text_to_long(value.c_str());
         return number >= first && number <= last
                    ? u""
-                   : u"a number from " + quillon::digits(first) + u" to " + quillon::digits(last);
+                   : u"a number from " + shr::digits(first) + u" to " + shr::digits(last);
     };
     switch (each) {
         case property::type: return within(1, static_cast<int>(graph_kind::columns_with_line));
@@ -118,7 +118,7 @@ std::u16string reader::take_number(std::u16string_view what) {
         fail(message::property_value, {what, u"a whole number", written});
     else
         scanner_.next();
-    return quillon::digits(number);
+    return shr::digits(number);
 }
 
 std::u16string reader::take_expression() {
@@ -204,9 +204,9 @@ std::u16string_view reader::take_lines(std::u16string_view word, std::uint32_t f
         }
         place = end + 1;
     }
-    mistakes_.add(first, message::not_closed,
-                  {u"\"" + std::u16string(word) + u"\"", quillon::digits(first),
-                   u"\"end " + std::u16string(word) + u"\""});
+    mistakes_.add(
+        first, message::not_closed,
+        {u"\"" + std::u16string(word) + u"\"", shr::digits(first), u"\"end " + std::u16string(word) + u"\""});
     scanner_.move_to(static_cast<std::uint32_t>(text_.size()), line);
     return {};
 }
@@ -311,7 +311,7 @@ void reader::read_band() {
         if (!at_line_end()) read_shown(made_.bands.back());
     if (!take(u"end"))
         mistakes_.add(first, message::not_closed,
-                      {u"\"" + kind + u"\"", quillon::digits(first), u"\"end " + kind + u"\""});
+                      {u"\"" + kind + u"\"", shr::digits(first), u"\"end " + kind + u"\""});
     else if (!take(kind))
         fail(message::expected_before, {u"\"" + kind + u"\"", spelling()});
 }

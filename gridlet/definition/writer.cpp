@@ -75,7 +75,7 @@ void write_select(std::u16string& text, const definition& given) {
 
 void write_band(std::u16string& text, const definition& given, const band& each) {
     text += u"\n" + each.name();
-    if (each.height) text += u" " + quillon::digits(each.height);
+    if (each.height) text += u" " + shr::digits(each.height);
     if (!each.background.empty()) text += u" background " + each.background;
     text += u'\n';
     for (const std::size_t place : each.shown) {

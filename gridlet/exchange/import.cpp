@@ -4,6 +4,7 @@
 
 #include "gridlet/rows/itemtext.h"
 #include "shr/number.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -98,14 +99,14 @@ bool importer::take(std::span<const std::pair<std::size_t, value>> items) {
 }
 
 bool importer::refuse(std::u16string_view why) {
-    (mistake_ = u"Row " + quillon::digits(row_) + u": ") += why;
+    (mistake_ = u"Row " + shr::digits(row_) + u": ") += why;
     return false;
 }
 
 bool importer::refuse(std::size_t column, std::u16string_view text) {
     const element& of = *columns_[column];
     if (of.type.type == type::text)
-        return refuse(of.name + u" takes up to " + quillon::digits(of.type.detail) + u" characters");
+        return refuse(of.name + u" takes up to " + shr::digits(of.type.detail) + u" characters");
     constexpr std::size_t most_shown = 100;
     return refuse(of.name + u" takes " + wanted_by(of.type.type, example_of(of.type.type)) + u", not " +
                   std::u16string(text.substr(0, most_shown)));

@@ -5,6 +5,7 @@
 #include "gridlet/rows/itemtext.h"
 #include "rowrecord.h"
 #include "shr/json.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -155,7 +156,7 @@ class reader {
         if (range.last_row >= std::max(range.first_row, 1)) last = std::min(last, range.last_row);
         for (std::int32_t i = std::max(range.first_row, 1) - 1; i < last; ++i, ++count_) {
             const item row = given_.child(list, i);
-            if (!read_row(row, to)) return fail(mistake_ + u" in row " + quillon::digits(i + 1));
+            if (!read_row(row, to)) return fail(mistake_ + u" in row " + shr::digits(i + 1));
         }
         return true;
     }

@@ -4,6 +4,7 @@
 #include <unordered_map>
 
 #include "gridlet/rows/itemtext.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -229,7 +230,7 @@ class key_index {
         std::u16string text;
         for (const std::size_t each : keys_) {
             const std::u16string item = text_of(item_of(each));
-            text += quillon::digits(static_cast<std::int64_t>(item.size())) + u' ' + item;
+            text += shr::digits(static_cast<std::int64_t>(item.size())) + u' ' + item;
         }
         return text;
     }

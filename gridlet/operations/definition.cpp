@@ -1,6 +1,7 @@
 // What scripts ask and change of a definition.
 #include "object.h"
 #include "shr/number.h"
+#include "shr/textview.h"
 #include "win/utf8.h"
 
 namespace gridlet {
@@ -121,14 +122,14 @@ std::int32_t object::get_border_style(column_place column) {
 }
 std::int32_t object::set_border_style(column_place column, std::int32_t style) {
     if (style < 0 || style > 3) return answer::failed;
-    return set_property(column, property::border, quillon::digits(style));
+    return set_property(column, property::border, shr::digits(style));
 }
 
 // Gives the former place.
 std::int32_t object::set_tab_order(column_place column, std::int32_t place) {
     const std::u16string before = get_property(column, property::tab);
     const std::int32_t is_set =
-        place < 0 ? answer::failed : set_property(column, property::tab, quillon::digits(place));
+        place < 0 ? answer::failed : set_property(column, property::tab, shr::digits(place));
     if (is_set != answer::done) return is_set;
     return before.empty() ? column.number : shr_text_to_long(before.c_str());
 }

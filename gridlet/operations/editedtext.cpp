@@ -3,6 +3,7 @@
 #include "gridlet/definition/shown.h"
 #include "gridlet/view/arrangement.h"
 #include "gridlet/view/items/itemkind.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -61,7 +62,7 @@ std::int32_t edited_text::refuse(const element& column, std::u16string message) 
 // Of a formatted text the formats count, too, and nobody sees them.
 std::int32_t edited_text::refuse_length(const element& column, const std::u16string& label) {
     const bool is_formatted = column[property::edit] == u"rich";
-    const std::u16string most = quillon::digits(column.type.detail), text = edited_->text, name = column.name;
+    const std::u16string most = shr::digits(column.type.detail), text = edited_->text, name = column.name;
     if (is_formatted)
         of_.notify(event::richtextlimiterror,
                    {number_value(of_.get_row()), text_value(name), text_value(text)});

@@ -1,6 +1,7 @@
 // The window that shows a Gridlet. Data stores have none; what leads through rows works there all the same.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -49,14 +50,14 @@ pointed_place object::under_pointer() {
 // "amount 5", and nothing beside all elements.
 std::u16string object::get_object_at_pointer() {
     const pointed_place where = under_pointer();
-    return where.element.empty() ? u"" : where.element + u" " + quillon::digits(where.row);
+    return where.element.empty() ? u"" : where.element + u" " + shr::digits(where.row);
 }
 
 std::u16string object::get_band_at_pointer() {
     std::u16string found;
     with_view([&](view_control& view) {
         const view_control::spot where = view.spot_under_pointer();
-        if (where.is_inside) found = view.name_of(where) + u" " + quillon::digits(where.band.row);
+        if (where.is_inside) found = view.name_of(where) + u" " + shr::digits(where.band.row);
     });
     return found;
 }
@@ -64,7 +65,7 @@ std::u16string object::get_band_at_pointer() {
 void object::mark_current_row(const row_mark& mark) { looks_.mark_current_row(mark); }
 
 void object::set_width(column_place column, std::int32_t width) {
-    (void)set_property(column, property::width, quillon::digits(width));  // each column has one
+    (void)set_property(column, property::width, shr::digits(width));  // each column has one
 }
 
 // These give the row that is the current one then.

@@ -22,14 +22,14 @@ std::u16string text_of(const value& item) {
     if (item.type >= type::date) {
         length = shr_datetime_format(text, &item.moment, kind_of(item.type));
         if (const std::uint32_t rest = item.moment.microsecond; rest && item.type != type::date) {
-            std::u16string digits = quillon::digits(rest + 1'000'000);
+            std::u16string digits = shr::digits(rest + 1'000'000);
             digits[0] = u'.';
             return std::u16string(text, length) + digits.substr(0, digits.find_last_not_of(u'0') + 1);
         }
     } else if (item.type == type::decimal) {
         length = shr_dec_to_string(text, &item.decimal);
     } else if (is_whole(item.type)) {
-        return quillon::digits(item.integer);
+        return shr::digits(item.integer);
     } else if (item.type == type::real) {
         shr_dec shortest;  // its digits, not those of a double
         if (!shr_dec_from_real(&shortest, static_cast<float>(item.number)) ||

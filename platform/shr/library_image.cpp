@@ -12,7 +12,6 @@
 #include <sys/stat.h>
 #include <unistd.h>
 #include <cstring>
-#include <fstream>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -124,14 +123,6 @@ image_bytes find_image(image_bytes file) {
 std::string library_tail(std::uint64_t length) {
     std::string bytes(reinterpret_cast<const char*>(&length), sizeof(length));
     return bytes.append(tail_mark, sizeof(tail_mark));
-}
-
-bool append_image(const std::string& program, image_bytes library) {
-    std::ofstream file(program, std::ios::binary | std::ios::app);
-    file.write(reinterpret_cast<const char*>(library.data()), static_cast<std::streamsize>(library.size()));
-    file << library_tail(library.size());
-    file.close();
-    return !file.fail();
 }
 
 void register_image(std::u16string_view name, image_bytes image) {

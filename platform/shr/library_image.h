@@ -33,8 +33,6 @@ class mapped_file {
 image_bytes find_image(image_bytes file);
 // What follows a library of that length at the end of a program.
 std::string library_tail(std::uint64_t length);
-// Puts a library at the end of a program.
-[[nodiscard]] bool append_image(const std::string& program, image_bytes library);
 
 void register_image(std::u16string_view name, image_bytes image);
 void register_entry(std::u16string_view library, std::u16string_view entry, image_bytes bytes);

@@ -4,6 +4,8 @@
 #include <string_view>
 #include <utility>
 
+#include "shr/textview.h"
+
 namespace rich_text {
 
 namespace {
@@ -33,7 +35,7 @@ std::u16string numbered(std::int32_t number, numbering as) {
     const bool is_roman = as == numbering::capital_roman || as == numbering::small_roman;
     std::u16string text;
     if (is_digits)
-        for (const char each : std::to_string(number)) text += static_cast<char16_t>(each);
+        text = shr::digits(number);
     else
         text = is_roman ? roman(number) : letters(number);
     if (as == numbering::small_roman || as == numbering::small_letters)

@@ -1,6 +1,7 @@
 #include "layout.h"
 
 #include "layoutstate.h"
+#include "shr/textview.h"
 
 namespace rich_text {
 
@@ -72,11 +73,7 @@ std::size_t layout::state::page_of(band which, std::int32_t line_top, std::size_
 }
 
 page_numbers layout::state::numbers(std::size_t page) const {
-    const auto text = [](std::size_t number) {
-        const std::string digits = std::to_string(number);
-        return std::u16string(digits.begin(), digits.end());
-    };
-    return {text(page + 1), text(has_papers() ? pages.count() : 1)};
+    return {shr::digits(page + 1), shr::digits(has_papers() ? pages.count() : 1)};
 }
 
 void layout::state::lay_out() {

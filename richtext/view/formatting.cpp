@@ -6,6 +6,7 @@
 #include "gui/dialogs.h"
 #include "gui/drawings.h"
 #include "richcontrol.h"
+#include "shr/textview.h"
 
 namespace rich_text {
 
@@ -83,8 +84,7 @@ bool rich_control::can_do(command which) const {
 std::u16string rich_control::value_of(command which) const {
     const text_format format = format_for_next();
     if (which == command::faces) return std::u16string(format.face.text());
-    const std::string size = std::to_string((format.size + units_per_point / 2) / units_per_point);
-    return {size.begin(), size.end()};
+    return shr::digits((format.size + units_per_point / 2) / units_per_point);
 }
 
 std::shared_ptr<gui::menu> rich_control::menu_of(command which) const {
@@ -98,10 +98,8 @@ std::shared_ptr<gui::menu> rich_control::menu_of(command which) const {
         for (std::size_t each = 0; each < known_faces().size(); ++each)
             add(known_faces()[each], id_of(command::first_face, each));
     } else {
-        for (const int size : usual_sizes) {
-            const std::string text = std::to_string(size);
-            add({text.begin(), text.end()}, id_of(command::first_size, static_cast<std::size_t>(size)));
-        }
+        for (const int size : usual_sizes)
+            add(shr::digits(size), id_of(command::first_size, static_cast<std::size_t>(size)));
     }
     return made;
 }

@@ -8,6 +8,7 @@
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
 #include "richcontrol.h"
+#include "shr/textview.h"
 
 namespace rich_text {
 
@@ -193,8 +194,7 @@ void ruler::paint_scale(draw::painter& on, const text_column& column) const {
             const int half = each * 2 % by.parts ? 1 : 3;
             on.fill({x, middle - half, x + 1, middle + half}, colours.quiet_text);
         } else if (each) {
-            const std::string digits = std::to_string(std::abs(each / by.parts));
-            on.write({x - 12, 0, x + 12, area().bottom}, std::u16string(digits.begin(), digits.end()), font(),
+            on.write({x - 12, 0, x + 12, area().bottom}, shr::digits(std::abs(each / by.parts)), font(),
                      colours.quiet_text, options);
         }
     }

@@ -5,6 +5,7 @@
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
 #include "richcontrol.h"
+#include "shr/textview.h"
 
 namespace rich_text {
 
@@ -12,16 +13,10 @@ namespace {
 
 constexpr int margin = 8;
 
-std::u16string number(std::size_t value) {
-    const std::string digits = std::to_string(value);
-    return {digits.begin(), digits.end()};
-}
-
 std::vector<std::u16string> texts_of(rich_control& text) {
     const auto [line, character] = text.counted(text.selected().end);
-    return {u"Page " + number(text.page() + 1) + u" of " + number(text.on_papers().pages()),
-            u"Line " + number(static_cast<std::size_t>(line)) + u", column " +
-                number(static_cast<std::size_t>(character)),
+    return {u"Page " + shr::digits(text.page() + 1) + u" of " + shr::digits(text.on_papers().pages()),
+            u"Line " + shr::digits(line) + u", column " + shr::digits(character),
             text.its_settings().document_name};
 }
 

@@ -3,6 +3,7 @@
 #include "objmgr/classes.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/variables.h"
+#include "shr/textview.h"
 
 namespace classes {
 
@@ -73,9 +74,8 @@ void group_declaration::place_names() {
     for (const class_declaration& each : all_.classes) place(each);
     ob_looksym* table = &group_->types->type_names;
     for (std::size_t i = 0; i < names.size(); ++i) {
-        std::string digits = std::to_string(0x4000 + i);
         std::u16string name = names[i];
-        if (name.empty()) name = u"reserved" + std::u16string(digits.begin(), digits.end());
+        if (name.empty()) name = u"reserved" + shr::digits(0x4000 + i);
         std::uint32_t status;
         if (ob_looksym_declare(session_, table, name.c_str(), &status) != i)
             report("the type " + narrow(name) + " has another id");

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "shr/textview.h"
+
 namespace classes {
 
 namespace {
@@ -105,10 +107,7 @@ class numbering {
     }
 
     static member hidden_field(const source_line& where, std::uint16_t number) {
-        std::string digits = std::to_string(number);
-        return {
-            where,
-            field{number, u"reserved" + std::u16string(digits.begin(), digits.end()), {u"int"}, {}, true}};
+        return {where, field{number, u"reserved" + shr::digits(number), {u"int"}, {}, true}};
     }
 
     void number_prototypes(numbered_class& made) {

@@ -9,6 +9,7 @@
 #include "askedwindow.h"
 #include "com/com.h"
 #include "gui/accessible.h"
+#include "shr/textview.h"
 #include "tools.h"
 #include "win/message.h"
 #include "win/registry.h"
@@ -78,8 +79,7 @@ class test_classes {
     template <class Tool>
     void offer() {
         const std::u16string plain = Tool::name, first = general_tool::name;
-        const std::string digits = std::to_string(getpid());
-        const std::u16string own = first + u".P" + std::u16string(digits.begin(), digits.end());
+        const std::u16string own = first + u".P" + shr::digits(getpid());
         com::transport* const bus = com::open_transport();
         for (const std::u16string& name : {plain, own + plain.substr(first.size())}) {
             std::unique_ptr<com::offer> made;

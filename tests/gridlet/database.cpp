@@ -10,6 +10,7 @@
 #include "gridlet/exchange/text.h"
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -425,8 +426,7 @@ TEST_P(GridletDatabase, KeepsTwoProgramsApart) {
         const auto row = it.given.rows.at(buffer::main, place);
         for (const std::size_t column : {1, 4})
             if (random() % 2)
-                it.set(place, column,
-                       column == 1 ? text(quillon::digits(random() % 5)) : number(random() % 5));
+                it.set(place, column, column == 1 ? text(shr::digits(random() % 5)) : number(random() % 5));
         bool has_seen = true;
         for (const std::size_t column : {1, 4}) {
             const value seen = it.given.rows.retrieved(row, column);

@@ -1,4 +1,5 @@
 #include "host.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -93,8 +94,8 @@ TEST(GridletExpressions, TellMistakesInTheirLines) {
 TEST(GridletExpressions, ComputeNestedFieldsOnce) {
     std::u16string text = u"long a0\n";
     for (int i = 1; i < 60; ++i) {
-        const std::u16string before = u"a" + quillon::digits(i - 1);
-        text += u"computed a" + quillon::digits(i) + u" = " + before + u" + " + before + u" - 1\n";
+        const std::u16string before = u"a" + shr::digits(i - 1);
+        text += u"computed a" + shr::digits(i) + u" = " + before + u" + " + before + u" - 1\n";
     }
     sample fields(text, {u"1", u"2"});
     EXPECT_EQ(fields.all(u"a30"), "1 1073741825");
@@ -114,12 +115,12 @@ TEST(GridletExpressions, CallFunctionsForEachRowButThoseOfConstantsOnce) {
 // A function of the application may change what is being computed.
 TEST(GridletExpressions, StandScriptsThatChangeItems) {
     sample fields(u"string name");
-    for (int i = 0; i < 5000; ++i) fields.add(quillon::digits(i) + u" is long enough to be kept for itself");
+    for (int i = 0; i < 5000; ++i) fields.add(shr::digits(i) + u" is long enough to be kept for itself");
     int called = 0;
     fields.host.add(u"own", 1, type::text, false, [&](std::span<const value> given, value& result) {
         for (int i = 0; i < 20; ++i)
             EXPECT_TRUE(fields.rows.set(static_cast<std::uint32_t>((called * 20 + i) % 5000), 0,
-                                        text(u"new " + quillon::digits(called * 20 + i))));
+                                        text(u"new " + shr::digits(called * 20 + i))));
         result = given[0];
         return ++called < 4000;
     });

@@ -1,5 +1,6 @@
 // Order, filter, groups and search.
 #include "host.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -98,7 +99,7 @@ TEST(GridletGroups, AreOfEqualTexts) {
 
 TEST(GridletFind, SearchesBothWays) {
     sample orders(u"long id\n");
-    for (int i = 1; i <= 5000; ++i) orders.add(quillon::digits(i % 2500));
+    for (int i = 1; i <= 5000; ++i) orders.add(shr::digits(i % 2500));
     const struct {
         std::u16string_view condition;
         std::int32_t first, last, found;

@@ -4,6 +4,7 @@
 
 #include "gridlet/rows/itemtext.h"
 #include "host.h"
+#include "shr/textview.h"
 
 namespace {
 
@@ -33,11 +34,11 @@ std::string shown_rows(const gridlet::rows& rows) {
 }
 
 value random_item(std::mt19937& random, type of) {
-    const std::u16string digits = quillon::digits(static_cast<std::int64_t>(random() % 50));
+    const std::u16string digits = shr::digits(static_cast<std::int64_t>(random() % 50));
     static std::u16string kept;
     value item{of, random() % 5 == 0};
     if (item.is_null) return item;
-    kept = of == type::datetime ? u"2026-01-02 03:04:" + quillon::digits(10 + random() % 50)
+    kept = of == type::datetime ? u"2026-01-02 03:04:" + shr::digits(10 + random() % 50)
                                 : digits + (of == type::decimal ? u".50" : u"");
     EXPECT_TRUE(gridlet::read_item(kept, of, item));
     return item;

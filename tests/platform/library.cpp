@@ -281,7 +281,8 @@ TEST_F(Library, LibrariesBehindProgramsAreRead) {
 
     std::filesystem::copy("/bin/true", folder / "behind");
     EXPECT_FALSE(reads(folder / "behind"));
-    ASSERT_TRUE(shr::library::append_image(folder / "behind", std::as_bytes(std::span(image))));
+    std::ofstream(folder / "behind", std::ios::binary | std::ios::app)
+        << image << shr::library::library_tail(image.size());
     EXPECT_TRUE(reads(folder / "behind"));
 
     auto before = std::filesystem::current_path();

@@ -193,11 +193,7 @@ class group_check {
 }  // namespace
 
 bool check_global_symbols(const ob_group* group) {
-    const ob_glbsym_entry* entries = group->symbols->entries;
-    return group->pool->holds_text(group->name_offset) &&
-           std::all_of(entries, entries + group->symbols->count, [&](const ob_glbsym_entry& entry) {
-               return group->pool->holds_text(entry.name_offset);
-           });
+    return group->pool->holds_text(group->name_offset) && group->symbols->names_lie_in(*group->pool);
 }
 
 bool check_group(ob_group* group) { return group_check(group).is_sound(); }

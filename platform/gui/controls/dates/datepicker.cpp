@@ -1,20 +1,12 @@
-// One of the fields is the current one: the arrow keys choose and step it, digits fill it. What has been
-// typed counts when the field is full, or when the user leaves it.
-#include "gui/controls/dates/datepicker.h"
-
-#include <array>
-
+// How a date picker looks, steps and drops its calendar down.
 #include "gui/accessible.h"
 #include "gui/controls/common.h"
-#include "gui/controls/dates/datefields.h"
 #include "gui/controls/dates/days.h"
-#include "gui/controls/fieldbuttons.h"
+#include "gui/controls/dates/pickercontrol.h"
 #include "gui/controls/labeledit.h"
-#include "gui/controls/reading.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
 #include "gui/window/parts.h"
-#include "shr/text.h"
 
 namespace gui {
 
@@ -23,85 +15,9 @@ namespace {
 using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF15;
-constexpr int margin = 3, none = -1;
+constexpr int margin = 3;
 
-class picker_control final : public control {
-  public:
-    explicit picker_control(HWND window) : control(window) {
-        shr_datetime_now(&value_);
-        value_.microsecond = 0;
-        read_mask();
-    }
-
-    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
-    void set_calendar(const date_picker::calendar_settings& its_calendar) { settings_ = its_calendar; }
-
-  protected:
-    void paint(draw::painter& on) override;
-    void changed() override { read_mask(); }
-
-  private:
-    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
-    void read_mask();
-    bool allowed(const shr_datetime& value) const;
-    bool set(const shr_datetime& value);      // without telling
-    void enter(shr_datetime value);           // by the user: the nearest one that is allowed
-    std::u16string text_at(int field) const;  // with what is being typed
-    std::u16string text() const;
-    const date_field& at(int field) const { return fields_[static_cast<std::size_t>(field)]; }
-    bool has(int field) const { return field >= 0 && field < static_cast<int>(fields_.size()); }
-    bool can_enter(int field) const {
-        return has(field) && at(field).what != date_field::fixed && at(field).what != date_field::weekday;
-    }
-    int next(int from, int step) const;
-    void go_to(int field);
-    void take_typed();
-    void type(char16_t letter);
-    void begin_row();
-    void take_whole_date(char16_t letter);
-    void take_digits(std::u16string_view digits);
-    void step(int by);
-
-    // A date is written from the left in every window; in a mirrored one it stands at the right.
-    reading seen() const { return reading(window()); }
-    draw::rectangle button() const {
-        return seen()({area().right - button_width, 0, area().right, area().bottom});
-    }
-    draw::rectangle text_place() const;
-    int field_at(int x) const;
-    void press(draw::point place, bool twice);
-    void stop();
-    bool press_key(std::uintptr_t key);
-    void open();
-    void closed(std::optional<shr_datetime> day);
-    void edit_text();
-    std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) const;
-    std::optional<std::intptr_t> answer_values(std::uint32_t number, std::uintptr_t first,
-                                               std::intptr_t second);
-    std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
-                                              std::intptr_t second);
-
-    const shr::country& by_ = shr::user_country();
-    shr_datetime value_{};
-    std::optional<shr_datetime> least_, most_;
-    std::u16string mask_;
-    std::vector<date_field> fields_;
-    bool halves_ = false;  // hours count to 12
-    int current_ = none;
-    std::u16string typed_;
-    struct {
-        std::u16string letters;  // whatever the fields made of them
-        int day = 0;
-        shr_datetime before{};
-        bool is_whole = false;  // from its beginning on
-        bool is_odd = false;    // made a year that nobody means
-    } row_;                     // what has been typed without anything else in between
-    int pressed_ = 0;           // 1 or -1: a button that steps
-    bool hot_ = false;
-    HWND calendar_ = nullptr, edit_ = nullptr;
-    date_picker::calendar_settings settings_;
-    std::array<std::optional<std::uint32_t>, 6> colours_;
-};
+}  // namespace
 
 void picker_control::read_mask() {
     const std::uint32_t kind = style() & 0xF;
@@ -160,109 +76,6 @@ void picker_control::go_to(int field) {
     if (gone() || field == none) return;
     current_ = field;
     invalidate();
-}
-
-void picker_control::take_typed() {
-    if (typed_.empty() || !can_enter(current_)) return;
-    int number = 0;
-    for (const char16_t digit : typed_) number = 10 * number + (digit - u'0');
-    const date_field& field = at(current_);
-    if (field.what == date_field::year && typed_.size() < 3) number += number < 50 ? 2000 : 1900;
-    typed_.clear();
-    invalidate();
-    const field_range range = range_of(field, halves_);
-    if (number < range.least || number > range.most) return;  // it stays as it was
-    shr_datetime value = value_;
-    // The month and the year that follow decide whether there is such a day.
-    if (field.what == date_field::day) row_.day = number;
-    if (row_.day && is_part_of_day(field)) value.day = static_cast<std::uint8_t>(row_.day);
-    put(field, number, halves_, value);
-    const bool is_last = std::none_of(fields_.begin() + current_ + 1, fields_.end(), is_part_of_day);
-    enter(is_last && row_.day > value.day ? row_.before : value);
-}
-
-void picker_control::type(char16_t letter) {
-    if (!can_enter(current_)) return;
-    const date_field& field = at(current_);
-    if (field.what == date_field::half) {
-        const char16_t folded = shr_fold_case(letter);
-        if (folded != u'a' && folded != u'p') return;
-        shr_datetime value = value_;
-        put(field, folded == u'p', halves_, value);
-        return enter(value);
-    }
-    if (letter < u'0' || letter > u'9') {
-        // What stands behind the field leads to the next one.
-        std::u16string_view behind;
-        if (has(current_ + 1)) behind = at(current_ + 1).text;
-        const bool is_sign =
-            behind.starts_with(letter) || (parts_dates(letter) && !behind.empty() && parts_dates(behind[0]));
-        if (!typed_.empty() && is_sign) go_to(next(current_, 1));
-        return;
-    }
-    typed_ += letter;
-    const std::size_t digits = field.what == date_field::year && field.letters > 2 ? 4 : 2;
-    const bool full = typed_.size() >= digits || (digits == 2 && field.what != date_field::year &&
-                                                  10 * (letter - u'0') > range_of(field, halves_).most);
-    if (!full) return invalidate();
-    const int following = next(current_, 1);
-    go_to(following == none ? current_ : following);
-}
-
-void picker_control::begin_row() {
-    const auto first = std::ranges::find_if(fields_, is_part_of_day);
-    row_.before = value_;
-    row_.is_whole =
-        std::ranges::count_if(fields_, is_part_of_day) == 3 && first - fields_.begin() == current_;
-}
-
-// People may write a date in another order than that of the fields. Its signs tell it, or its eight digits.
-void picker_control::take_whole_date(char16_t letter) {
-    row_.letters += letter;
-    const std::u16string_view letters = row_.letters;
-    if (letters.find_first_not_of(u"0123456789") == letters.npos) return take_digits(letters);
-    const date_field::kind written = first_written(letters, fields_, by_);
-    const auto own = std::ranges::find_if(fields_, is_part_of_day);
-    const bool has_whole_year =
-        written == date_field::year || letters.find_last_not_of(u"0123456789") + 5 == letters.size();
-    shr_datetime read{}, value = value_;
-    if (written == date_field::fixed || written == own->what || !has_whole_year ||
-        shr_datetime_parse(&read, shr::date_as_plain(letters, by_).c_str(), shr_kind_date))
-        return;
-    put(day_of(read), value);
-    row_.day = 0;
-    enter(value);
-}
-
-// The fields have taken them one by one. Eight decide, and fewer when they have made a year that nobody
-// means.
-void picker_control::take_digits(std::u16string_view digits) {
-    if (!row_.is_whole || digits.size() > 8) return;
-    const int year = value_.year + 1900;
-    row_.is_odd = row_.is_odd || (year != row_.before.year + 1900 && !is_usual_year(year));
-    const auto its_year = std::ranges::find(fields_, date_field::year, &date_field::what);
-    const auto last = std::ranges::find_if(fields_.rbegin(), fields_.rend(), is_part_of_day);
-    const int behind = next(static_cast<int>(fields_.rend() - last) - 1, 1);
-    const bool is_all = digits.size() == 8, is_short = its_year->letters < 3;
-    const auto day = is_all ? day_of_digits(digits, fields_) : std::nullopt;
-    shr_datetime value = row_.before;
-    if (day && (!is_short || (day->year >= 0 && day->year < 200))) {
-        put(day_of(*day), value);
-        if (behind != none) current_ = behind;
-        row_.day = 0;
-        return enter(value);
-    }
-    // Otherwise the last digit begins the hour, or the year anew.
-    const bool is_wrong = is_all && !is_short && behind == none &&
-                          (typed_.empty() || digits.starts_with(u"19") || digits.starts_with(u"20"));
-    if (!row_.is_odd && !is_wrong) return;
-    row_.day = 0;
-    if (is_all) {
-        row_ = {};
-        current_ = static_cast<int>(std::ranges::find_if(fields_, is_part_of_day) - fields_.begin());
-    }
-    typed_.clear();
-    enter(value);
 }
 
 // Around the ends of the field's range.
@@ -564,8 +377,6 @@ std::intptr_t picker_control::handle(std::uint32_t number, std::uintptr_t first,
     if (const auto result = answer_input(number, first, second)) return *result;
     return gone() ? 0 : control::handle(number, first, second);
 }
-
-}  // namespace
 
 std::unique_ptr<control> make_date_picker(HWND window) { return std::make_unique<picker_control>(window); }
 

@@ -1,0 +1,98 @@
+// The control behind datepicker.h. One of the fields is the current one: the arrow keys choose and step it,
+// digits fill it. What has been typed counts when the field is full, or when the user leaves it.
+#pragma once
+
+#include <array>
+
+#include "gui/controls/common.h"
+#include "gui/controls/dates/datefields.h"
+#include "gui/controls/dates/datepicker.h"
+#include "gui/controls/fieldbuttons.h"
+#include "gui/controls/reading.h"
+
+namespace gui {
+
+class picker_control final : public control {
+  public:
+    explicit picker_control(HWND window) : control(window) {
+        shr_datetime_now(&value_);
+        value_.microsecond = 0;
+        read_mask();
+    }
+
+    std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+    void set_calendar(const date_picker::calendar_settings& its_calendar) { settings_ = its_calendar; }
+
+  protected:
+    void paint(draw::painter& on) override;
+    void changed() override { read_mask(); }
+
+  private:
+    static constexpr int none = -1;
+
+    bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
+    void read_mask();
+    bool allowed(const shr_datetime& value) const;
+    bool set(const shr_datetime& value);      // without telling
+    void enter(shr_datetime value);           // by the user: the nearest one that is allowed
+    std::u16string text_at(int field) const;  // with what is being typed
+    std::u16string text() const;
+    const date_field& at(int field) const { return fields_[static_cast<std::size_t>(field)]; }
+    bool has(int field) const { return field >= 0 && field < static_cast<int>(fields_.size()); }
+    bool can_enter(int field) const {
+        return has(field) && at(field).what != date_field::fixed && at(field).what != date_field::weekday;
+    }
+    int next(int from, int step) const;
+    void go_to(int field);
+
+    // datetyping.cpp
+    void take_typed();
+    void type(char16_t letter);
+    void begin_row();
+    void take_whole_date(char16_t letter);
+    void take_digits(std::u16string_view digits);
+
+    void step(int by);
+
+    // A date is written from the left in every window; in a mirrored one it stands at the right.
+    reading seen() const { return reading(window()); }
+    draw::rectangle button() const {
+        return seen()({area().right - button_width, 0, area().right, area().bottom});
+    }
+    draw::rectangle text_place() const;
+    int field_at(int x) const;
+    void press(draw::point place, bool twice);
+    void stop();
+    bool press_key(std::uintptr_t key);
+    void open();
+    void closed(std::optional<shr_datetime> day);
+    void edit_text();
+    std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) const;
+    std::optional<std::intptr_t> answer_values(std::uint32_t number, std::uintptr_t first,
+                                               std::intptr_t second);
+    std::optional<std::intptr_t> answer_input(std::uint32_t number, std::uintptr_t first,
+                                              std::intptr_t second);
+
+    const shr::country& by_ = shr::user_country();
+    shr_datetime value_{};
+    std::optional<shr_datetime> least_, most_;
+    std::u16string mask_;
+    std::vector<date_field> fields_;
+    bool halves_ = false;  // hours count to 12
+    int current_ = none;
+    std::u16string typed_;
+    struct {
+        std::u16string letters;  // whatever the fields made of them
+        int day = 0;
+        shr_datetime before{};
+        bool is_whole = false;  // from its beginning on
+        bool is_odd = false;    // made a year that nobody means
+    } row_;                     // what has been typed without anything else in between
+    int pressed_ = 0;           // 1 or -1: a button that steps
+    bool hot_ = false;
+    HWND calendar_ = nullptr, edit_ = nullptr;
+    date_picker::calendar_settings settings_;
+    std::array<std::optional<std::uint32_t>, 6> colours_;
+};
+
+}  // namespace gui
