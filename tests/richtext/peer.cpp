@@ -26,7 +26,7 @@ TEST(RichTextPeer, AnOfficeProgramReadsTheSameDocument) {
     ASSERT_TRUE(written);
     write_file(path + "/in.rtf", write_rtf(*written));
     const std::string convert = "HOME='" + path +
-                                "' timeout 100 soffice --headless --convert-to rtf --outdir '" + path +
+                                "' timeout 400 soffice --headless --convert-to rtf --outdir '" + path +
                                 "/out' '" + path + "/in.rtf' >/dev/null 2>&1";
     ASSERT_EQ(std::system(convert.c_str()), 0);
     const auto back = read_rtf(read_file(path + "/out/in.rtf"));
