@@ -12,6 +12,7 @@ object::object(gridlet::number number, gridlet::host& host)
 std::int32_t object::notify_of_database(event happened, std::initializer_list<value> arguments) {
     constexpr std::int32_t ends = 1;
     const std::int32_t answer = notify(happened, arguments);
+    if (!has_ended() && host_.has_failed()) database_.give_up();
     const bool asks = happened == event::updatestart && answer != ends && window_ && !has_ended();
     if (!asks || edited_.check_rows() >= 0) return answer;
     database_.refuse(edited_.refusal());
