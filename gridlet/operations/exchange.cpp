@@ -70,7 +70,7 @@ text_format format_of(const std::optional<std::u16string_view>& separator,
 }  // namespace
 
 std::vector<std::byte> object::get_state(bool whole) {
-    return whole ? write_state(definition_, entry_, rows()) : write_changes(rows());
+    return whole ? write_state(definition_, entry_, rows(), graphs_for_state()) : write_changes(rows());
 }
 
 // The definition of an entry in this program's libraries, if it has the columns of the state.
@@ -107,7 +107,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
         }
     }
     const std::int32_t done =
-        read.is_whole() ? take_rows(rows(), state) : take_changes(definition_, rows(), state);
+        read.is_whole() ? take_rows(rows(), state, &graphs_) : take_changes(definition_, rows(), state);
     keep_current_row();
     return tell_row(done);
 }
@@ -126,7 +126,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
         }
         case pdf: return printing_.save_pdf(file, nullptr);
         case report: {
-            const bytes state = write_state(definition_, entry_, rows());
+            const bytes state = write_state(definition_, entry_, rows(), graphs_for_state());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
                        ? answer::done
                        : answer::failed;

@@ -48,6 +48,7 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
 // Without rows.
 void object::take_definition(gridlet::definition given) {
     edited_.forget();
+    graphs_.clear();
     groups_.clear();
     children_.forget();
     use_definition(std::move(given));
