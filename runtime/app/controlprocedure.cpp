@@ -85,7 +85,9 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_PAINT: return is_drawn_by_script(record);
         case WM_SETFOCUS:
             FN_WndSetLastFocus(record->window);
-            tell_focus(record, true);
+            // Below a button that is held nothing moves away.
+            if (GetKeyState(VK_LBUTTON) >= 0) FN_WndScrollTo(*record);
+            if (record) tell_focus(record, true);
             return false;
         case WM_KILLFOCUS: tell_focus(record, false); return false;
         case WM_LBUTTONDOWN:
