@@ -91,15 +91,18 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             return false;
         case WM_KILLFOCUS: tell_focus(record, false); return false;
         case WM_LBUTTONDOWN:
-            if (!is_dragging(*record) && !begins_by_press(*record)) return false;
-            if (!is_dragging(*record) && begins_by_move(*record)) return press_to_move(*record), false;
-            begin_drag(record);
-            return true;
         case WM_LBUTTONDBLCLK:
-            return is_dragging(*record) || (begins_by_press(*record) && !begins_by_move(*record));
+            if (!is_dragging(*record) && !begins_by_press(*record)) return false;
+            if (!is_dragging(*record) && begins_by_move(*record)) return press_to_move(record);
+            if (message == WM_LBUTTONDOWN) begin_drag(record);
+            return true;
         case WM_MOUSEMOVE:
             return is_dragging(*record) ? move_drag(record) : move_pressed(record, wparam & MK_LBUTTON);
         case WM_LBUTTONUP:
+            if (release_press(*record))
+                CallWindowProcW(record->replaced, record->window, WM_LBUTTONDOWN, wparam, lparam);
+            if (!record) return true;
+            [[fallthrough]];
         case WM_RBUTTONUP: drop_dragged(*record); return !record;
         case WM_CANCELMODE: cancel_drag(*record); return false;
         case WM_CAPTURECHANGED:
