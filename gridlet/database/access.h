@@ -48,6 +48,8 @@ class database_access {
     std::int32_t reselect(const definition& of, rows& into, row_place which);
     // Ends a retrieval from within an event.
     void cancel() { is_cancelled_ = true; }
+    // A script has left an error: a retrieval fails as a whole.
+    void give_up() { is_given_up_ = true; }
 
     // An update does not begin, since something that people have filled in can't be written.
     void refuse(std::u16string why) {
@@ -86,7 +88,7 @@ class database_access {
     current_connection connection_;          // none with a login
     shr::db::connection* in_use_ = nullptr;  // of the operation that is under way
     std::optional<shr::db::settings> login_;
-    bool has_ended_ = false, is_cancelled_ = false;
+    bool has_ended_ = false, is_cancelled_ = false, is_given_up_ = false;
     std::int32_t error_code_ = 0;
     std::u16string error_message_, preview_;
     row_place status_;
@@ -96,7 +98,7 @@ template <typename Run>
 std::int32_t database_access::with_connection(const Run& run) {
     error_code_ = 0;
     error_message_.clear();
-    is_cancelled_ = false;
+    is_cancelled_ = is_given_up_ = false;
     // What is done over it is committed: it is a connection with autocommit.
     std::optional<shr::db::connection> own;
     if (login_)

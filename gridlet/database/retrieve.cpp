@@ -94,7 +94,11 @@ std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::sp
             }
         const std::int32_t answer =
             notify(event::retrieverow, {number_value(static_cast<std::int64_t>(place + 1))});
-        if (!goes_on() || is_cancelled_ || answer == 1) return answer::done;
+        if (!goes_on() || is_given_up_) {
+            bring_back();
+            return is_given_up_ ? answer::failed : fail(u"The connection to the database has ended");
+        }
+        if (is_cancelled_ || answer == 1) return answer::done;
     }
     if (done.code == outcome::not_found) return answer::done;
     bring_back();

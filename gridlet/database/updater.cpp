@@ -268,12 +268,13 @@ updater::result updater::show(statement_kind kind, sql& given) {
     return result::written;
 }
 
-// Some types of PostgreSQL, such as json, know no "=". Keys do, and have an index.
+// Some types of PostgreSQL know no "=", as json, or none with numbers, as money. Keys do, and have an index.
 void updater::add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const {
-    const bool is_cast = !held.is_null && held.type == type::text && !columns_[column]->is(property::key) &&
-                         over_.in_use_->product() == u"PostgreSQL";
-    const std::u16string name = sql_name(*columns_[column]);
-    to.text += std::u16string(word) + (is_cast ? u"cast(" + name + u" as text)" : name) +
+    const bool is_cast = !held.is_null && (held.type == type::text || held.type == type::decimal) &&
+                         !columns_[column]->is(property::key) && over_.in_use_->product() == u"PostgreSQL";
+    const std::u16string name = sql_name(*columns_[column]),
+                         as = held.type == type::text ? u" as text)" : u" as numeric)";
+    to.text += std::u16string(word) + (is_cast ? u"cast(" + name + as : name) +
                (held.is_null ? u" is null" : u" = ?");
     if (!held.is_null) to.parameters.push_back(held);
 }

@@ -68,7 +68,7 @@ bool importer::take(const text_row& given) {
     if (!std::exchange(has_begun_, true) && take_heading(given)) return true;
     if (!begin_row()) return true;
     std::vector<std::pair<std::size_t, value>> items;
-    text_row typed(as_plain_ ? given.size() : 0);  // the items don't copy their texts
+    text_row typed(by_people_.as_plain ? given.size() : 0);  // the items don't copy their texts
     const auto first = static_cast<std::size_t>(std::max(range_.first_column, 1)) - 1;
     std::size_t last = given.size();
     if (range_.last_column >= range_.first_column && range_.last_column > 0)
@@ -78,8 +78,9 @@ bool importer::take(const text_row& given) {
         const std::size_t column = i < places_.size() ? places_[i] : start + i - first;
         if (column >= columns_.size()) return refuse(u"there are more items than columns");
         value item{columns_[column]->type.type, !given[i]};
-        if (given[i] && as_plain_) typed[i] = as_plain_(*columns_[column], *given[i]);
-        if (given[i] && !read(as_plain_ ? *typed[i] : *given[i], item)) return refuse(column, *given[i]);
+        if (given[i] && by_people_.as_plain) typed[i] = by_people_.as_plain(*columns_[column], *given[i]);
+        if (given[i] && !read(by_people_.as_plain ? *typed[i] : *given[i], item))
+            return refuse(column, *given[i]);
         items.emplace_back(column, item);
     }
     return take(items);
@@ -108,7 +109,9 @@ bool importer::refuse(std::size_t column, std::u16string_view text) {
     if (of.type.type == type::text)
         return refuse(of.name + u" takes up to " + shr::digits(of.type.detail) + u" characters");
     constexpr std::size_t most_shown = 100;
-    return refuse(of.name + u" takes " + wanted_by(of.type.type, example_of(of.type.type)) + u", not " +
+    std::u16string example(example_of(of.type.type));
+    if (by_people_.as_shown) example = by_people_.as_shown(of, example);
+    return refuse(of.name + u" takes " + wanted_by(of.type.type, example) + u", not " +
                   std::u16string(text.substr(0, most_shown)));
 }
 

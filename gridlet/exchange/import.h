@@ -8,8 +8,12 @@ namespace gridlet {
 
 // Nothing is null.
 using text_row = std::vector<std::optional<std::u16string>>;
-// The plain text behind what somebody has typed or copied for a column.
-using plain_text = std::function<std::u16string(const element& column, const std::u16string& text)>;
+// How people write what goes into a column. Without functions all texts are plain.
+struct people_texts {
+    // The plain text behind what somebody has typed or copied.
+    std::function<std::u16string(const element& column, const std::u16string& text)> as_plain;
+    std::function<std::u16string(const element& column, std::u16string_view plain)> as_shown;
+};
 
 class importer {
   public:
@@ -29,7 +33,7 @@ class importer {
     // Dates and times may be numbers then: days from the beginning of that year, 1900 or 1904, as workbooks
     // have them.
     void take_days_from(int year) { first_year_ = year; }
-    void take_typed(plain_text as_plain) { as_plain_ = std::move(as_plain); }
+    void take_typed(people_texts by_people) { by_people_ = std::move(by_people); }
     bool wants_more() const { return range_.last_row < range_.first_row || row_ < range_.last_row; }
     std::int32_t count() const { return count_; }
     // How many items a row has.
@@ -58,7 +62,7 @@ class importer {
     std::int32_t row_ = 0, count_ = 0;
     bool has_begun_ = false;
     int first_year_ = 0;
-    plain_text as_plain_;  // none: all texts are plain
+    people_texts by_people_;
     std::u16string mistake_;
 };
 

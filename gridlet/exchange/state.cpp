@@ -39,8 +39,24 @@ class writer {
             if (retrieves) put_cell(i, record.retrieved[i]);
         }
     }
-    bytes take() {
+    void put_graphs(const summed_graphs& graphs) {
+        put(static_cast<std::uint32_t>(graphs.size()));
+        for (const auto& [name, shown] : graphs) {
+            put_text(name);
+            put(static_cast<std::uint32_t>(shown.categories.size()));
+            for (const std::u16string& each : shown.categories) put_text(each);
+            put(static_cast<std::uint32_t>(shown.places.size()));
+            for (const double each : shown.places) put(each);
+            put(static_cast<std::uint32_t>(shown.all.size()));
+            for (const graph::series& each : shown.all) {
+                put_text(each.name);
+                for (const double amount : each.amounts) put(amount);
+            }
+        }
+    }
+    bytes take(const summed_graphs& graphs = {}) {
         put(end);
+        if (!graphs.empty()) put_graphs(graphs);
         return std::move(made_);
     }
 
@@ -84,7 +100,8 @@ int kind_of(type of) {
 
 }  // namespace
 
-bytes write_state(const definition& given, std::u16string_view entry, const rows& from) {
+bytes write_state(const definition& given, std::u16string_view entry, const rows& from,
+                  const summed_graphs& graphs) {
     gridlet::definition sent = given;
     sent.table.clear();
     sent.select.clear();
@@ -92,7 +109,7 @@ bytes write_state(const definition& given, std::u16string_view entry, const rows
     writer made(true, write(sent), entry, from);
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
         for (std::size_t i = 0; i < from.count(in); ++i) made.put_row(in, from.at(in, i));
-    return made.take();
+    return made.take(graphs);
 }
 
 bytes write_changes(const rows& from) {
@@ -174,9 +191,44 @@ bool state_reader::take_row(buffer& in, row_record& row) {
     return true;
 }
 
+bool state_reader::take_numbers(std::size_t count, std::vector<double>& numbers) {
+    if (count > left_.size() / sizeof(double)) return false;
+    numbers.resize(count);
+    return std::ranges::all_of(numbers, [this](double& each) { return take(each); });
+}
+
+bool state_reader::take_graph(graph& made) {
+    std::uint32_t categories, places, series;
+    constexpr std::size_t shortest_text = 4;
+    if (!take(categories) || !categories || categories > left_.size() / shortest_text) return false;
+    made.categories.resize(categories);
+    for (std::u16string& each : made.categories)
+        if (!take_text(each)) return false;
+    if (!take(places) || (places && places != categories) || !take_numbers(places, made.places)) return false;
+    if (!take(series) || !series || series > left_.size() / shortest_text) return false;
+    made.all.resize(series);
+    return std::ranges::all_of(made.all, [&](graph::series& each) {
+        return take_text(each.name) && take_numbers(categories, each.amounts);
+    });
+}
+
+bool state_reader::take_graphs() {
+    std::uint32_t count;
+    if (left_.empty()) return true;
+    if (!take(count)) return false;
+    std::u16string name;
+    for (; count; --count)
+        if (!take_text(name) || !take_graph(graphs_[name])) return false;
+    return left_.empty();
+}
+
 bool state_reader::next(buffer& in, row_record& row) {
-    if (!is_sound_ || (left_.size() == 1 && left_[0] == end)) return false;
-    return is_sound_ = take_row(in, row);
+    if (!is_sound_ || has_ended_) return false;
+    has_ended_ = !left_.empty() && left_[0] == end;
+    if (!has_ended_) return is_sound_ = take_row(in, row);
+    left_ = left_.subspan(1);
+    is_sound_ = take_graphs();
+    return false;
 }
 
 bool state_reader::has_columns_of(const rows& given) const {
@@ -259,7 +311,7 @@ void put_into_buffers(rows& of, const std::unordered_map<rows::row, buffer>& pla
 
 }  // namespace
 
-std::int32_t take_rows(rows& to, std::span<const std::byte> state) {
+std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs) {
     if (const std::int32_t checked = check(to, state, true); checked < 0) return checked;
     state_reader read(state);
     row_record row;
@@ -267,6 +319,7 @@ std::int32_t take_rows(rows& to, std::span<const std::byte> state) {
     to.clear();
     // All have been checked.
     while (read.next(in, row)) (void)insert_record(to, in, to.count(in), row);
+    if (graphs) *graphs = read.graphs();
     return answer::done;
 }
 

@@ -2,10 +2,16 @@
 // definition, or only changes.
 //
 //     state  = "OVGT" version:1 kind:1 definition:text entry:text columns:4 { type:1 } { row } 0xFF
+//              [ graphs ]
 //     row    = buffer:1 status:1 { item }
 //     item   = flags:1 [ cell ] [ retrieved cell ]
 //     cell   = 8 bytes, 16 of a decimal, or the number of a text: one that is new follows as a text
 //     text   = units:4 { unit:2 }
+//     graphs = count:4 { name:text categories places series }
+//              categories = count:4 { text }, places = count:4 { 8 bytes },
+//              series = count:4 { text { 8 bytes for each category } }
+//
+// The graphs are those of a crosstab: they show rows that are no part of the state.
 //
 // A state comes from outside: each length is compared with what is left, and each number with what it counts.
 #pragma once
@@ -13,15 +19,18 @@
 #include <deque>
 
 #include "gridlet/definition/definition.h"
+#include "gridletgraph.h"
 #include "rowrecord.h"
 
 namespace gridlet {
 
 using bytes = std::vector<std::byte>;
+using summed_graphs = std::map<std::u16string, graph>;  // what they show, by the names of their elements
 
 // Without `retrieve` and `update`: nobody who sends a state decides what runs on a database. The receiver's
 // library may have them, in the entry of that name.
-bytes write_state(const definition& given, std::u16string_view entry, const rows& from);
+bytes write_state(const definition& given, std::u16string_view entry, const rows& from,
+                  const summed_graphs& graphs = {});
 // Changed, new and deleted rows.
 bytes write_changes(const rows& from);
 
@@ -37,6 +46,8 @@ class state_reader {
     bool has_columns_of(const rows& given) const;
     // False at the end. Texts stay as long as the reader.
     bool next(buffer& in, row_record& row);
+    // Behind the last row.
+    const summed_graphs& graphs() const { return graphs_; }
 
   private:
     template <typename T>
@@ -44,17 +55,21 @@ class state_reader {
     bool take_text(std::u16string& text);
     bool take_cell(std::size_t column, value& item);
     bool take_row(buffer& in, row_record& row);
+    bool take_graphs();
+    bool take_graph(graph& made);
+    bool take_numbers(std::size_t count, std::vector<double>& numbers);
 
     std::span<const std::byte> left_;
-    bool is_sound_, is_whole_ = false;
+    bool is_sound_, is_whole_ = false, has_ended_ = false;
     std::u16string definition_, entry_;
     std::vector<type> columns_;
     std::unordered_map<std::size_t, std::deque<std::u16string>> texts_;  // by their columns
+    summed_graphs graphs_;
 };
 
 // These give `done`, `damaged`, or `failed`, and then have changed nothing.
 // In place of all rows. The columns have to be the same.
-std::int32_t take_rows(rows& to, std::span<const std::byte> state);
+std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs = nullptr);
 // Each takes the place of the row with the same key, as that was retrieved; new rows come to the end.
 std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state);
 

@@ -95,9 +95,9 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
 }
 
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range, std::u16string& mistake, plain_text as_plain) {
+                       const import_range& range, std::u16string& mistake, people_texts by_people) {
     importer made(of, to, range);
-    made.take_typed(std::move(as_plain));
+    made.take_typed(std::move(by_people));
     line_reader lines(text, format);
     text_row row;
     bool fits = true;

@@ -24,6 +24,6 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
 // Any line end will do, and lines without anything are passed over where rows have several items. Gives how
 // many rows came in, or `failed` with the mistake, and then nothing has changed.
 std::int32_t read_text(const definition& of, rows& to, std::u16string_view text, const text_format& format,
-                       const import_range& range, std::u16string& mistake, plain_text as_plain = {});
+                       const import_range& range, std::u16string& mistake, people_texts by_people = {});
 
 }  // namespace gridlet

@@ -66,15 +66,18 @@ bool place_points(graph& made, std::size_t element, calculator& by, std::size_t 
 
 }  // namespace
 
-graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first, std::size_t end,
-               const shr::country& seen_in) {
-    const gridlet::element& drawn = of.elements[element];
+graph empty_graph(const element& drawn, const shr::country& seen_in) {
     graph made;
     made.title = drawn[property::text];
     made.category_axis.country = made.amount_axis.country = &seen_in;
     if (drawn.set.contains(property::type))
         made.kind = static_cast<graph_kind>(shr_text_to_long(std::u16string(drawn[property::type]).c_str()));
+    return made;
+}
 
+graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first, std::size_t end,
+               const shr::country& seen_in) {
+    graph made = empty_graph(of.elements[element], seen_in);
     const std::vector<double> amounts = numbers_of(element, property::amount, by, first, end);
     const grouping series = group(element, property::series, of, by, first, end, seen_in);
     grouping categories;

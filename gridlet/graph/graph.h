@@ -14,6 +14,8 @@ namespace gridlet {
 
 void paint(draw::painter& on, const draw::rectangle& area, const graph& shown);
 
+// As its element describes it, without anything to show.
+graph empty_graph(const element& drawn, const shr::country& seen_in);
 // What an element `graph` shows of the rows that people see, from `first` up to `end`, counted from 0:
 // amounts are summed for each category and series. The looks are the caller's.
 graph graph_of(std::size_t element, const definition& of, calculator& by, std::size_t first, std::size_t end,

@@ -49,7 +49,7 @@ class contents : public semantic_functions {
     // Of a letter, as it is now.
     virtual std::u16string document() const = 0;
     // That of the rows which a crosstab sums up; none where rows are shown as they were retrieved.
-    virtual std::optional<graph> graph_of_summed(std::u16string_view name) = 0;
+    virtual std::optional<graph> graph_of_summed(const element& drawn, const shr::country& seen_in) = 0;
     // What the script answers. It may have destroyed the Gridlet.
     std::int32_t notify(event happened, std::initializer_list<value> arguments) const {
         return has_ended_ ? 0 : host_.notify(number_, happened, {arguments.begin(), arguments.size()});

@@ -30,13 +30,30 @@ std::int32_t object::show_crosstab() {
     return row_count();
 }
 
-std::optional<graph> object::graph_of_summed(std::u16string_view name) {
-    const element* const drawn = crosstab_ && !definition_.crosstab ? crosstab_->of.find(name) : nullptr;
+std::optional<graph> object::graph_of_summed(const element& shown, const shr::country& seen_in) {
+    if (const auto sent = graphs_.find(shown.name); sent != graphs_.end()) {
+        graph made = empty_graph(shown, seen_in);
+        made.categories = sent->second.categories;
+        made.places = sent->second.places;
+        made.all = sent->second.all;
+        return made;
+    }
+    const element* const drawn =
+        crosstab_ && !definition_.crosstab ? crosstab_->of.find(shown.name) : nullptr;
     if (!drawn) return {};
     const row_lock lock(data_);
     calculator by(crosstab_->of, crosstab_->rows, &host_, is_from_outside_);
     return graph_of(static_cast<std::size_t>(drawn - crosstab_->of.elements.data()), crosstab_->of, by, 0,
-                    crosstab_->rows.count(buffer::main), country());
+                    crosstab_->rows.count(buffer::main), seen_in);
+}
+
+// With the same texts in every country.
+summed_graphs object::graphs_for_state() {
+    summed_graphs made;
+    for (const element& each : definition_.elements)
+        if (each.kind == kinds::graph)
+            if (auto shown = graph_of_summed(each, shr::plain_country)) made[each.name] = std::move(*shown);
+    return made;
 }
 
 std::int32_t object::crosstab_dialog() {

@@ -32,6 +32,12 @@ std::int32_t edited_text::set(std::u16string_view text, bool is_offered) {
     return answer::done;
 }
 
+std::int32_t edited_text::set_by_script(std::u16string_view text) {
+    const std::int32_t answer = set(text);
+    if (answer == answer::done) edited_->is_by_script = true;
+    return answer;
+}
+
 std::u16string edited_text::text() {
     if (is_there()) return edited_->text;
     const column_place column{of_.get_column()};
@@ -78,11 +84,12 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const std::u16string label = label_of(column);
     if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
     const typed_form form{to, &of_.country()};
-    if (!read_item(text, to, item))
-        return refuse(column,
-                      label + u" takes " +
-                          wanted_by(to, kind_of(column, to).field_text(column, form, example_of(to))) +
-                          u", not " + text_for_people(text, to, *form.there));
+    if (!read_item(text, to, item)) {
+        const std::u16string example = kind_of(column, to).field_text(column, form, example_of(to));
+        const bool is_plain = edited_->is_by_script && is_number(to);
+        return refuse(column, label + u" takes " + wanted_by(to, example, is_plain) + u", not " +
+                                  text_for_people(text, to, *form.there));
+    }
     if (to == type::text && column.type.detail >= 0 &&
         text.size() > static_cast<std::size_t>(column.type.detail))
         return refuse_length(column, label);

@@ -13,7 +13,9 @@ class edited_text {
   public:
     explicit edited_text(contents& of) : of_(of) {}
 
-    // Of the current item. What its column does not offer is refused, whatever its type.
+    // Of the current item. Scripts write numbers in their own form, and learn it where theirs is refused.
+    std::int32_t set_by_script(std::u16string_view text);
+    // What its column does not offer is refused, whatever its type.
     std::int32_t set(std::u16string_view text, bool is_offered = true);
     std::u16string text();
     std::int32_t accept();
@@ -35,7 +37,7 @@ class edited_text {
         std::uint32_t row;  // its id
         std::int32_t column;
         std::u16string text;
-        bool is_offered = true;
+        bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
     };
 

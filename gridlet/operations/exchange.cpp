@@ -70,7 +70,7 @@ text_format format_of(const std::optional<std::u16string_view>& separator,
 }  // namespace
 
 std::vector<std::byte> object::get_state(bool whole) {
-    return whole ? write_state(definition_, entry_, rows()) : write_changes(rows());
+    return whole ? write_state(definition_, entry_, rows(), graphs_for_state()) : write_changes(rows());
 }
 
 // The definition of an entry in this program's libraries, if it has the columns of the state.
@@ -107,7 +107,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
         }
     }
     const std::int32_t done =
-        read.is_whole() ? take_rows(rows(), state) : take_changes(definition_, rows(), state);
+        read.is_whole() ? take_rows(rows(), state, &graphs_) : take_changes(definition_, rows(), state);
     keep_current_row();
     return tell_row(done);
 }
@@ -126,7 +126,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
         }
         case pdf: return printing_.save_pdf(file, nullptr);
         case report: {
-            const bytes state = write_state(definition_, entry_, rows());
+            const bytes state = write_state(definition_, entry_, rows(), graphs_for_state());
             return win::save_file(file, {reinterpret_cast<const char*>(state.data()), state.size()})
                        ? answer::done
                        : answer::failed;
@@ -173,13 +173,14 @@ std::int32_t object::import_rows(const Read& read) {
 }
 
 // As typing it would store it.
-plain_text object::typed_texts() {
+people_texts object::texts_of_people() {
     std::vector<std::u16string> names;  // retrieving runs scripts, which may change the definition
     for (const element* each : columns_of(definition_))
         if (!(*each)[property::child].empty()) names.push_back(each->name);
     std::map<std::u16string, std::unordered_map<std::u16string, std::u16string>> offered;
     for (const std::u16string& each : names) offered[each] = children_.stored_texts(each);
-    return [this, offered = std::move(offered)](const element& column, const std::u16string& text) {
+    const auto as_plain = [this, offered = std::move(offered)](const element& column,
+                                                               const std::u16string& text) {
         for (const value_pair& each : read_pairs(column[property::values]))
             if (each.shown == text) return each.stored;
         if (const auto found = offered.find(column.name); found != offered.end())
@@ -187,15 +188,21 @@ plain_text object::typed_texts() {
         const typed_form form{column.type.type, &country()};
         return text_behind(column, form, text).value_or(text_by_people(text, form.its_type, country()));
     };
+    const auto as_shown = [this](const element& column, std::u16string_view plain) {
+        const type its_type = column.type.type;
+        return kind_of(column, its_type).field_text(column, {its_type, &country()}, plain);
+    };
+    return {as_plain, as_shown};
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    const plain_text as_plain = range.are_typed ? typed_texts() : plain_text();
+    const people_texts by_people = range.are_typed ? texts_of_people() : people_texts();
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         switch (save_type_of({}, type)) {
-            case text: return read_text(definition_, rows(), given, {}, range, mistake, as_plain);
-            case csv: return read_text(definition_, rows(), given, comma_separated, range, mistake, as_plain);
+            case text: return read_text(definition_, rows(), given, {}, range, mistake, by_people);
+            case csv:
+                return read_text(definition_, rows(), given, comma_separated, range, mistake, by_people);
             case xml: return read_xml(definition_, rows(), given, range, mistake);
             default: mistake = u"Rows of this type are no text"; return +answer::failed;
         }

@@ -12,6 +12,7 @@ object::object(gridlet::number number, gridlet::host& host)
 std::int32_t object::notify_of_database(event happened, std::initializer_list<value> arguments) {
     constexpr std::int32_t ends = 1;
     const std::int32_t answer = notify(happened, arguments);
+    if (!has_ended() && host_.has_failed()) database_.give_up();
     const bool asks = happened == event::updatestart && answer != ends && window_ && !has_ended();
     if (!asks || edited_.check_rows() >= 0) return answer;
     database_.refuse(edited_.refusal());
@@ -47,6 +48,7 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
 // Without rows.
 void object::take_definition(gridlet::definition given) {
     edited_.forget();
+    graphs_.clear();
     groups_.clear();
     children_.forget();
     use_definition(std::move(given));
@@ -85,7 +87,7 @@ std::int32_t object::get_text_of(std::int32_t row, column_place column, buffer i
     return found;
 }
 
-std::int32_t object::set_text(std::u16string_view text) { return edited_.set(text); }
+std::int32_t object::set_text(std::u16string_view text) { return edited_.set_by_script(text); }
 std::u16string object::get_text() { return edited_.text(); }
 std::int32_t object::accept_text() { return edited_.accept(); }
 std::u16string object::get_message_text() { return edited_.message(); }

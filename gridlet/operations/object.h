@@ -12,12 +12,12 @@
 #include "editedtext.h"
 #include "gridlet/compute/crosstab.h"
 #include "gridlet/exchange/import.h"
+#include "gridlet/exchange/state.h"
 #include "gridlet/view/printing.h"
 
 namespace gridlet {
 
 class object;
-class state_reader;
 class view_control;
 
 // Null for one that has gone.
@@ -33,7 +33,7 @@ class object final : public contents {
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
     bool is_connected() const override { return database_.is_connected(); }
     std::u16string document() const override;
-    std::optional<graph> graph_of_summed(std::u16string_view name) override;
+    std::optional<graph> graph_of_summed(const element& drawn, const shr::country& seen_in) override;
 
     gridlet::looks& looks() { return looks_; }
     gridlet::layout& layout() { return looks_.layout(); }
@@ -102,12 +102,13 @@ class object final : public contents {
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
-    plain_text typed_texts();
+    people_texts texts_of_people();
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);
     void take_data(std::shared_ptr<row_data> taken);
     std::int32_t show_crosstab();
+    summed_graphs graphs_for_state();
     std::u16string get_property(column_place column, property which);
     std::int32_t set_property(column_place column, property which, std::u16string_view text);
     bool take_copy(const std::shared_ptr<object>& from, buffer in);
@@ -129,6 +130,7 @@ class object final : public contents {
 
     std::u16string entry_;  // the name of the one that has the definition; empty for none
     std::unique_ptr<crosstab_source> crosstab_;  // null when what was retrieved is shown
+    summed_graphs graphs_;                       // of a crosstab that came as a state
     database_access database_;
 
     group_tree groups_{*this};

@@ -102,7 +102,7 @@ std::u16string_view example_of(type of) {
                                             : u"12.50";
 }
 
-std::u16string wanted_by(type of, std::u16string_view example) {
+std::u16string wanted_by(type of, std::u16string_view example, bool by_script) {
     if (of == type::boolean) return u"1 or 0";
     const std::u16string kind = of == type::date       ? u"a date"
                                 : of == type::time     ? u"a time"
@@ -111,7 +111,7 @@ std::u16string wanted_by(type of, std::u16string_view example) {
                                                        : u"a number";
     // Everybody knows how to write a plain number.
     const bool is_clear = example.empty() || (is_number(of) && example.find(u'.') != example.npos);
-    return is_clear ? kind : kind + u", such as " + std::u16string(example);
+    return is_clear ? kind : kind + u", such as " + std::u16string(by_script ? example_of(of) : example);
 }
 
 bool is_equal(const value& a, const value& b) {

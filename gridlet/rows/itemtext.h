@@ -21,7 +21,7 @@ std::u16string text_by_people(std::u16string_view typed, type of, const shr::cou
 
 // A plain text, where the type could be written in several ways; else empty.
 std::u16string_view example_of(type of);
-// What people are told that a column takes.
-std::u16string wanted_by(type of, std::u16string_view example);
+// What people are told that a column takes, with an example as they write it, or as scripts do.
+std::u16string wanted_by(type of, std::u16string_view example, bool by_script = false);
 
 }  // namespace gridlet

@@ -30,6 +30,7 @@ struct element_place {
     draw::font_request font;
     draw::align align = draw::align::left;
     std::optional<draw::colour> ink;  // other than usual
+    bool from_right = false;          // as its text is read
 
     // What is marked and edited there needs a frame, also where a band gives its text no more room than that.
     draw::rectangle framed() const;

@@ -33,6 +33,19 @@ LPARAM place_in(HWND to, HWND from, LPARAM place) {
 
 namespace {
 
+// Its press has opened the editor.
+constexpr char16_t opening_press[] = u"opening press";
+
+// Who clicks on an item and types writes it anew, as after a step there by a key. A second click sets the
+// caret.
+void end_opening_press(HWND editor) {
+    if (!GetPropW(editor, opening_press)) return;
+    SetPropW(editor, opening_press, nullptr);
+    std::uint32_t begin = 0, end = 0;
+    SendMessageW(editor, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    if (begin == end) SendMessageW(editor, EM_SETSEL, 0, -1);
+}
+
 bool is_open(HWND editor) {
     return gui::edit_mask::has_open_calendar(editor) || SendMessageW(editor, CB_GETDROPPEDSTATE, 0, 0);
 }
@@ -56,6 +69,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (is_of_pointer(message)) {
         SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
         if (!IsWindow(editor)) return 0;
+        if (message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     if (message == WM_KEYDOWN && (first == VK_TAB || !is_open(editor))) {
@@ -70,7 +84,9 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
             describe(GetParent(editor), *what);
-    return CallWindowProcW(usual, editor, message, first, second);
+    const LRESULT answer = CallWindowProcW(usual, editor, message, first, second);
+    if (message == WM_LBUTTONUP && IsWindow(editor)) end_opening_press(editor);
+    return answer;
 }
 
 }  // namespace
@@ -140,6 +156,8 @@ draw::rectangle item_editor::area() const {
 
 void item_editor::press(draw::point place) {
     const LPARAM in_view = pack({place.x, place.y});
+    // People go on with a long text where they point.
+    if (!has_lines()) SetPropW(window_, opening_press, window_);
     CallWindowProcW(usual_procedure(window_), window_, WM_LBUTTONDOWN, MK_LBUTTON,
                     place_in(window_, GetParent(window_), in_view));
 }

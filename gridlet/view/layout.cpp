@@ -25,6 +25,7 @@ struct layout::state {
     std::uint64_t version = 0;
     looks::version seen = {};
     std::int32_t room = 0;
+    layout::reading read = {};
     std::vector<own_height> heights = {};           // by the rows' places in the columns
     bool is_stale = true;                           // what does not show in the version has changed
     std::size_t measured = 0;                       // so many rows
@@ -108,11 +109,23 @@ std::uint64_t layout::version() {
     }
     return state_->version;
 }
-std::int32_t layout::width() { return state_->update(), state_->bands->width; }
+std::int32_t layout::width() {
+    state_->update();
+    const std::int32_t widest = state_->bands->width;
+    return state_->read.from_right ? std::max(widest, state_->read.room) : widest;
+}
 std::int64_t layout::height() { return state_->update(), state_->strip.height(); }
 
 void layout::set_room(std::int32_t height) {
     if (std::exchange(state_->room, height) != height) state_->is_stale = true;
+}
+
+layout::reading layout::read_as(reading how) { return std::exchange(state_->read, how); }
+
+draw::rectangle layout::turned(const draw::rectangle& place) {
+    if (!state_->read.from_right) return place;
+    const std::int32_t whole = width();
+    return {whole - place.right, place.top, whole - place.left, place.bottom};
 }
 
 void layout::fit_numbers() {
@@ -164,7 +177,15 @@ std::u16string layout::name_of(const band_place& band) {
 std::vector<element_place> layout::elements(const band_place& band) {
     state_->update();
     const arranged_band* found = state_->bands->find(band.kind, band.level);
-    return found ? found->shown : std::vector<element_place>();
+    std::vector<element_place> shown = found ? found->shown : std::vector<element_place>();
+    if (!state_->read.from_right) return shown;
+    for (element_place& each : shown) {
+        each.area = turned(each.area);
+        each.from_right = true;
+        if (each.align != draw::align::centre)
+            each.align = each.align == draw::align::left ? draw::align::right : draw::align::left;
+    }
+    return shown;
 }
 
 std::optional<draw::colour> layout::ground_of(const band_place& band) {

@@ -53,6 +53,15 @@ class layout {
     bool has_cut() const;
     // A form shows one row at a time: each is at least as high as the room that there is.
     void set_room(std::int32_t height);
+    // What is read from the right is turned around in a room, or in the widest band where that is wider.
+    struct reading {
+        bool from_right = false;
+        std::int32_t room = 0;
+    };
+    reading read_as(reading how);  // gives the former one
+    // As people see a place of a band there, and back.
+    draw::rectangle turned(const draw::rectangle& place);
+    std::int32_t turned(std::int32_t x) { return turned(draw::rectangle{x, 0, x, 0}).left; }
     // The height of rows, in place of that of their band. 0 hides them.
     void set_height(std::int32_t first, std::int32_t last, std::int32_t height);
 

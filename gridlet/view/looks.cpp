@@ -33,7 +33,7 @@ std::u16string looks::text_of(const element& column, const value& item) {
 }
 
 graph looks::graph_in_band(const element& shown, const band_place& band) {
-    if (const auto summed = of_.graph_of_summed(shown.name)) return *summed;
+    if (const auto summed = of_.graph_of_summed(shown, of_.country())) return *summed;
     const definition& whole = of_.shown_definition();
     const auto place = static_cast<std::size_t>(&shown - whole.elements.data());
     return of_.compute([&](calculator& by) {

@@ -25,6 +25,7 @@ std::unique_ptr<printed_pages> pages_of(looks& of, draw::size room) {
 
 pages::pages(looks& of, draw::size room) : of_(of) {
     layout& layout = of.layout();
+    const layout::reading seen = layout.read_as({});
     layout.fit_numbers();
     scale_ = std::clamp(static_cast<double>(room.width) / std::max(layout.width(), 1), 0.01, 1.0);
     const auto larger = [&](int length) { return static_cast<int>(std::floor(length / scale_)); };
@@ -35,6 +36,7 @@ pages::pages(looks& of, draw::size room) : of_(of) {
     starts_.push_back(0);
     do starts_.push_back(find_end(starts_.back()));
     while (starts_.back() < layout.height());
+    layout.read_as(seen);
 }
 
 std::vector<band_place> pages::repeated(std::int64_t start) const {
@@ -62,6 +64,8 @@ std::int64_t pages::find_end(std::int64_t start) const {
 
 void pages::paint(draw::painter& on, std::int32_t page) {
     layout& layout = of_.layout();
+    const layout::reading seen = layout.read_as({});
+    layout.read_as({seen.from_right, room_.width});
     of_.set_page(page, count());
     const std::int64_t start = starts_[static_cast<std::size_t>(page) - 1],
                        end = starts_[static_cast<std::size_t>(page)];
@@ -86,6 +90,7 @@ void pages::paint(draw::painter& on, std::int32_t page) {
         for (const band_place& each : bands) paint_at(each, y + each.top - start);
     }
     paint_at(footer_, room_.height - footer_.height);
+    layout.read_as(seen);
     of_.set_page(1, 1);
 }
 

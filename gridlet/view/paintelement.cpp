@@ -31,6 +31,7 @@ void paint_text(draw::painter& on, const element_place& each, std::u16string_vie
     const auto font = draw::find_font(each.font);
     draw::text_options options;
     options.across = each.align;
+    options.right_to_left = each.from_right;
     options.wrap = each.area.height() >= 2 * font->height();
     options.down = options.wrap ? draw::level::top : draw::level::middle;
     options.single = !options.wrap;

@@ -71,6 +71,7 @@ void view_control::show(std::shared_ptr<object> shown) {
 void view_control::changed() {
     if (is_lost()) return;
     letter().place(area());
+    of_->layout().read_as({reads_from_right() && !letter_, area().width()});
     of_->layout().set_room(rows_area().height());
     update_bars();
     if (!is_lost()) place_editor();
@@ -94,6 +95,16 @@ draw::rectangle view_control::rows_area() {
     room.top = std::min(room.bottom, of_->layout().fixed_band(band_kind::header).height);
     room.bottom = std::max(room.top, room.bottom - of_->layout().fixed_band(band_kind::footer).height);
     return room;
+}
+
+bool view_control::reads_from_right() const {
+    return gui::style_of(window()).extended_style & WS_EX_LAYOUTRTL;
+}
+
+// What is scrolled counts from where people begin to read.
+std::int32_t view_control::left_of_bands() {
+    const auto across = static_cast<std::int32_t>(across_);
+    return reads_from_right() && !letter_ ? area().width() - of_->layout().width() + across : -across;
 }
 
 std::int32_t view_control::line_height() { return std::max(of_->layout().band_of(1).height, 16); }
@@ -158,8 +169,11 @@ void view_control::reveal(std::int32_t row) {
         down = std::max<std::int64_t>(bottom - room.height(), 0);
     else if (fits && row == of_->row_count())
         down = std::min(std::max(down, of_->layout().height() - room.height()), top);
-    if (item) across = std::max<std::int64_t>(across, item->area.right - room.width());
-    if (item) across = std::min<std::int64_t>(across, item->area.left);
+    if (item) {
+        const draw::rectangle place = of_->layout().turned(item->area);
+        across = std::max<std::int64_t>(across, place.right - room.width());
+        across = std::min<std::int64_t>(across, place.left);
+    }
     scroll_to(across, down);
 }
 
@@ -167,8 +181,9 @@ std::vector<element_place> view_control::items() {
     std::vector<element_place> found = of_->layout().elements({band_kind::detail, 0, 1});
     std::erase_if(found, [](const element_place& each) { return !each.column || each.is_heading; });
     if (letter_) return letter_.items(found);
-    std::ranges::stable_sort(
-        found, {}, [](const element_place& each) { return std::pair(each.area.top, each.area.left); });
+    std::ranges::stable_sort(found, {}, [this](const element_place& each) {
+        return std::pair(each.area.top, of_->layout().turned(each.area).left);
+    });
     return found;
 }
 
@@ -193,8 +208,7 @@ void view_control::choose_item() {
 draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
     if (letter_) return item.area.shrunk(-2);
     const band_place band = of_->layout().band_of(row);
-    return item.framed().moved(static_cast<int>(-across_),
-                               static_cast<int>(rows_area().top + band.top - down_));
+    return item.framed().moved(left_of_bands(), static_cast<int>(rows_area().top + band.top - down_));
 }
 
 bool view_control::can_edit(const element_place& item) {

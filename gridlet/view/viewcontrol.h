@@ -88,6 +88,8 @@ class view_control : public gui::control, private screen_look {
     void focus_left();
     void typed();
     draw::rectangle rows_area();
+    bool reads_from_right() const;
+    std::int32_t left_of_bands();  // in the window
     // Those of a row, in reading order.
     std::vector<element_place> items();
     std::optional<element_place> item_of(std::int32_t column);

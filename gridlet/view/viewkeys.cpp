@@ -176,6 +176,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
         is_lost())
         return 1;
+    if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     const bool edits = static_cast<bool>(editor_);
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {

@@ -10,9 +10,10 @@ using gui::theme::state;
 
 constexpr std::int32_t least_with_button = 50;  // of items that people have made narrower
 
-draw::text_options in_middle(draw::align across) {
+draw::text_options in_middle(draw::align across, bool from_right) {
     draw::text_options options;
     options.across = across;
+    options.right_to_left = from_right;
     options.down = draw::level::middle;
     options.single = true;
     options.too_long = draw::shorten::end;
@@ -51,10 +52,13 @@ void view_control::paint_ground(draw::painter& on, const band_place& band, draw:
         gui::theme::paint(on, part::grid_line, state::normal, {0, size.height - 1, size.width, size.height});
     if (is_current_row && mark.kind == row_mark::frame)
         gui::theme::paint(on, part::focus, state_of_row(band), whole);
-    if (is_current_row && mark.kind == row_mark::picture && mark.shown) on.put({mark.x, mark.y}, *mark.shown);
+    if (is_current_row && mark.kind == row_mark::picture && mark.shown)
+        on.put(of_->layout().turned(draw::rectangle::at({mark.x, mark.y}, mark.shown->area())).corner(),
+               *mark.shown);
     if (band.kind != band_kind::header || !band.level || shown.whole[property::style] != u"tree") return;
-    gui::theme::paint(on, band.is_open ? part::tree_open : part::tree_closed, state_of_row(band),
-                      {(band.level - 1) * tree_indent, 0, band.level * tree_indent, size.height});
+    gui::theme::paint(
+        on, band.is_open ? part::tree_open : part::tree_closed, state_of_row(band),
+        of_->layout().turned({(band.level - 1) * tree_indent, 0, band.level * tree_indent, size.height}));
 }
 
 void view_control::paint_heading(draw::painter& on, const element_place& element, std::u16string_view text) {
@@ -64,7 +68,7 @@ void view_control::paint_heading(draw::painter& on, const element_place& element
                       gui::theme::when(!enabled(), state::disabled);
     gui::theme::paint(on, part::header, how, element.area);
     on.write(element.area.shrunk(element.margin, 0), text, *draw::find_font(element.font),
-             gui::theme::text_colour(part::header, how), in_middle(element.align));
+             gui::theme::text_colour(part::header, how), in_middle(element.align, element.from_right));
 }
 
 void view_control::paint_button(draw::painter& on, const band_place& band, const element_place& element,
@@ -75,7 +79,7 @@ void view_control::paint_button(draw::painter& on, const band_place& band, const
         gui::theme::when(!enabled(), state::disabled) | gui::theme::when(is_held, state::pressed);
     gui::theme::paint(on, part::button, how, element.area);
     on.write(element.area, text, *draw::find_font(element.font), gui::theme::text_colour(part::button, how),
-             in_middle(draw::align::centre));
+             in_middle(draw::align::centre, element.from_right));
 }
 
 bool view_control::paint_part(draw::painter& on, const band_place& band, const element_place& element,
@@ -96,10 +100,11 @@ void view_control::paint_frame(draw::painter& on, const band_place& band, const 
     const state how = gui::theme::when(!enabled(), state::disabled);
     if (is_field) gui::theme::paint(on, part::field, how, element.area);
     if (is_now) gui::theme::paint(on, part::focus, state_of_row(band), element.framed());
+    constexpr std::int32_t button = 18;
+    draw::rectangle end = element.area;
+    (element.from_right ? end.right : end.left) = element.from_right ? end.left + button : end.right - button;
     if (edits && (is_now || is_field) && has_button(kind) && element.area.width() > least_with_button)
-        gui::theme::paint(
-            on, part::drop_button, how,
-            {element.area.right - 18, element.area.top, element.area.right, element.area.bottom});
+        gui::theme::paint(on, part::drop_button, how, end);
 }
 
 // Below the item or its editor, or above when there is no room.
@@ -153,10 +158,9 @@ void view_control::paint(draw::painter& on) {
     const std::shared_ptr<object> held = of_;
     layout& shown = held->layout();
     const draw::rectangle room = rows_area(), whole = area();
-    const auto across = static_cast<std::int32_t>(across_);
-    const std::int32_t width = std::max(shown.width(), whole.width() + across);
+    const std::int32_t left = left_of_bands(), width = std::max(shown.width(), whole.width() - left);
     const auto paint_band = [&](const band_place& band, std::int32_t top) {
-        const auto moved = on.move_origin({-across, top});
+        const auto moved = on.move_origin({left, top});
         if (band.height && !is_lost()) shown.paint(on, band, width, this);
     };
     {

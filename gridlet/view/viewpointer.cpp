@@ -36,7 +36,7 @@ view_control::spot view_control::spot_at(draw::point place) {
         found.band = bands.front();
         found.corner.y = static_cast<int>(found.band.top - down_) + room.top;
     }
-    found.corner.x = static_cast<int>(-across_);
+    found.corner.x = left_of_bands();
     found.is_inside = true;
     found.element = shown.element_at(found.band, {place.x - found.corner.x, place.y - found.corner.y});
     return found;
@@ -52,9 +52,10 @@ view_control::spot view_control::spot_under_pointer() {
 std::int32_t view_control::edge_at(const spot& where, draw::point place) {
     if (where.band.kind != band_kind::header || where.band.level) return 0;
     std::int32_t found = 0;
-    for (const element_place& each : of_->layout().elements(where.band))
-        if (each.is_heading && std::abs(place.x - where.corner.x - each.area.right) <= grip)
-            found = each.column;
+    layout& shown = of_->layout();
+    const std::int32_t x = shown.turned(place.x - where.corner.x);
+    for (const element_place& each : shown.elements(where.band))
+        if (each.is_heading && std::abs(x - shown.turned(each.area).right) <= grip) found = each.column;
     return found;
 }
 
@@ -76,7 +77,7 @@ bool view_control::press_part(const spot& where, draw::point place, bool twice) 
     const bool is_button = where.element && where.element->of->kind == kinds::button;
     if (where.band.kind == band_kind::header && where.band.level && !is_button) {
         const std::int32_t level = where.band.level, row = where.band.row;
-        const std::int32_t sign = place.x - where.corner.x;
+        const std::int32_t sign = of_->layout().turned(place.x - where.corner.x);
         if (twice || (sign >= (level - 1) * tree_indent && sign < level * tree_indent))
             where.band.is_open ? of_->collapse(row, level) : of_->expand(row, level);
         else
@@ -161,7 +162,8 @@ void view_control::press(draw::point place, bool twice) {
 
 void view_control::move_pointer(draw::point place) {
     if (held_.what == held_part::edge) {
-        const std::int32_t width = std::max(least_width, held_.width + place.x - held_.from.x);
+        const std::int32_t wider = place.x - held_.from.x;
+        const std::int32_t width = std::max(least_width, held_.width + (reads_from_right() ? -wider : wider));
         of_->set_width({held_.column}, width);
         return look_again();
     }

@@ -87,19 +87,24 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_PAINT: return is_drawn_by_script(record);
         case WM_SETFOCUS:
             FN_WndSetLastFocus(record->window);
-            tell_focus(record, true);
+            // Below a button that is held nothing moves away.
+            if (GetKeyState(VK_LBUTTON) >= 0) FN_WndScrollTo(*record);
+            if (record) tell_focus(record, true);
             return false;
         case WM_KILLFOCUS: tell_focus(record, false); return false;
         case WM_LBUTTONDOWN:
-            if (!is_dragging(*record) && !begins_by_press(*record)) return false;
-            if (!is_dragging(*record) && begins_by_move(*record)) return press_to_move(*record), false;
-            begin_drag(record);
-            return true;
         case WM_LBUTTONDBLCLK:
-            return is_dragging(*record) || (begins_by_press(*record) && !begins_by_move(*record));
+            if (!is_dragging(*record) && !begins_by_press(*record)) return false;
+            if (!is_dragging(*record) && begins_by_move(*record)) return press_to_move(record);
+            if (message == WM_LBUTTONDOWN) begin_drag(record);
+            return true;
         case WM_MOUSEMOVE:
             return is_dragging(*record) ? move_drag(record) : move_pressed(record, wparam & MK_LBUTTON);
         case WM_LBUTTONUP:
+            if (release_press(*record))
+                CallWindowProcW(record->replaced, record->window, WM_LBUTTONDOWN, wparam, lparam);
+            if (!record) return true;
+            [[fallthrough]];
         case WM_RBUTTONUP: drop_dragged(*record); return !record;
         case WM_CANCELMODE: cancel_drag(*record); return false;
         case WM_CAPTURECHANGED:

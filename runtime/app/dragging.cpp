@@ -157,15 +157,31 @@ bool begins_by_press(const FN_CTLDATA& control) {
            kind != system_type::olecontrol::id && drags_by_itself(control);
 }
 
-bool begins_by_move(const FN_CTLDATA& control) {
+static bool drops_down(const FN_CTLDATA& control) {
     const std::uint16_t kind = control.class_id();
-    return kind == system_type::listbox::id || kind == system_type::picturelistbox::id;
+    return kind == system_type::dropdownlistbox::id || kind == system_type::dropdownpicturelistbox::id;
 }
 
-void press_to_move(const FN_CTLDATA& control) {
-    drag_state& state = state_of(control);
-    state.pressed = control.window;
+bool begins_by_move(const FN_CTLDATA& control) {
+    const std::uint16_t kind = control.class_id();
+    return kind == system_type::listbox::id || kind == system_type::picturelistbox::id || drops_down(control);
+}
+
+bool press_to_move(const kept_control& control) {
+    drag_state& state = state_of(*control);
+    state.pressed = control->window;
     GetCursorPos(&state.begin);
+    if (!drops_down(*control)) return false;
+    SetCapture(control->window);
+    return true;
+}
+
+bool release_press(const FN_CTLDATA& control) {
+    auto* const state = windows_of(control.session)->attached.find<drag_state>();
+    if (!state || state->pressed != control.window || !drops_down(control)) return false;
+    state->pressed = nullptr;
+    ReleaseCapture();
+    return true;
 }
 
 bool move_pressed(const kept_control& control, bool is_held) {
@@ -179,7 +195,7 @@ bool move_pressed(const kept_control& control, bool is_held) {
     if (is_held && !has_moved) return true;  // nor does the list choose anything else yet
     state->pressed = nullptr;
     if (!is_held) return false;
-    ReleaseCapture();  // the list had it
+    ReleaseCapture();
     return !control || begin_drag(control, begin);
 }
 

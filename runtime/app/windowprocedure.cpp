@@ -93,7 +93,7 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     if (window && window->as_window->is_frame()) FN_WndUpdateFrame(*window);
     if (window) windows::place_work_tools(*window);
     if (!window) return 0;
-    if (GetWindowLongPtrW(handle, GWL_STYLE) & (WS_HSCROLL | WS_VSCROLL)) FN_WndUpdateScrollRanges(*window);
+    FN_WndUpdateScrollRanges(*window);
     return window->as_window->kind == window_kind::sheet ? FN_WndProc(handle, WM_SIZE, how, size) : 0;
 }
 

@@ -8,6 +8,7 @@
 #include "sysfunc/units.h"
 #include "systemtypes/controls.h"
 #include "systemtypes/enumerations.h"
+#include "systemtypes/gridlet.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/ribbon.h"
 #include "systemtypes/windows.h"
@@ -117,8 +118,11 @@ control_styles styles_in(const FN_CTLDATA& control, FN_CTLDATA* holder) {
     const FN_CTLDATA* const window = holder ? holder->window_around() : nullptr;
     const bool can_begin_there =
         control.its_class.has(attribute::righttoleftlayout) || control.class_id() == ribbonbar::id;
-    if (window && can_begin_there && gui::style_of(window->window).extended_style & WS_EX_RIGHT)
-        styles.extended_style |= WS_EX_LAYOUTRTL;
+    const bool is_there = window && gui::style_of(window->window).extended_style & WS_EX_RIGHT;
+    if (is_there && can_begin_there) styles.extended_style |= WS_EX_LAYOUTRTL;
+    // A Gridlet may want it by itself. Its scroll bar is at the left then, without another wish.
+    if (control.class_id() == gridlet::id && (is_there || styles.extended_style & WS_EX_RIGHT))
+        styles.extended_style = (styles.extended_style & ~WS_EX_LEFTSCROLLBAR) | WS_EX_LAYOUTRTL;
     return styles;
 }
 

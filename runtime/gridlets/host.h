@@ -24,6 +24,7 @@ class session_host final : public gridlet::host {
 
     std::int32_t notify(gridlet::number gridlet, gridlet::event happened,
                         std::span<const gridlet::value> arguments) override;
+    bool has_failed() const override { return session_->pending_exception || session_->stop_requested; }
     const gridlet::function* find_function(std::u16string_view name, std::span<const gridlet::type> arguments,
                                            bool only_computing) override;
     bool call(const gridlet::function& called, std::span<const gridlet::value> arguments,

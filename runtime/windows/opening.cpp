@@ -104,6 +104,8 @@ windows::window_request& request_in(const CREATESTRUCTW& creation) {
 void show_opened(const kept_control& window) {
     COB_THIS* session = window->session;
     const bool is_response = window->as_window->kind == window_kind::response;
+    windows::scroll_if_cut(window);
+    if (!window) return;
     if (visible_fields(*window).is_true(attribute::centered)) windows::center(window->window);
     if (is_response && window) gui::set_modal(window->window, true);
     if (window && !std::exchange(windows_of(session)->was_in_front, true))

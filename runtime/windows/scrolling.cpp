@@ -1,8 +1,11 @@
 // Windows and user objects that scroll what they hold. Their attributes tell how far a line and a page go;
-// the places of all that moves follow in its fields.
+// the places of all that moves follow in its fields. A window that the screen has no room for scrolls, too,
+// as far as its controls reach.
 #include "controls/controls.h"
 #include "gui/window.h"
+#include "opening.h"
 #include "sysfunc/units.h"
+#include "systemtypes/events.h"
 #include "windows/windows.h"
 
 namespace {
@@ -13,18 +16,29 @@ struct steps {
     std::int32_t line, page, range;  // in pixels
 };
 
+// Of a window that is too large for the screen.
+struct cut_contents {
+    draw::size all;
+    std::int32_t length(bool across) const { return across ? all.width : all.height; }
+};
+
 // Without units a line is a hundredth of what shows, and one can go as far as the window is large.
 steps steps_of(const FN_CTLDATA& holder, bool across) {
     const visible_fields fields(holder);
+    RECT inner{}, outer{};
+    GetClientRect(holder.window, &inner);
+    GetWindowRect(holder.window, &outer);
+    if (const auto* const cut = holder.attached.find<cut_contents>()) {
+        constexpr std::int32_t line_of_text = 20;
+        return {line_of_text, std::max(line_of_text, (across ? inner.right : inner.bottom) - line_of_text),
+                cut->length(across)};
+    }
     const std::int32_t units =
         FN_ConvertUnits(fields.number(across ? attribute::unitspercolumn : attribute::unitsperline),
                         across ? x_units_to_pixels : y_units_to_pixels);
     std::int32_t lines = fields.number(across ? attribute::columnsperpage : attribute::linesperpage);
     if (lines < 1 || lines > lines_of_range) lines = usual_lines_of_page;
     if (units > 0) return {units, units * lines, units * lines_of_range};
-    RECT inner{}, outer{};
-    GetClientRect(holder.window, &inner);
-    GetWindowRect(holder.window, &outer);
     const std::int32_t line = std::max(1, (across ? inner.right : inner.bottom) / lines_of_range);
     return {line, line * lines, across ? outer.right - outer.left : outer.bottom - outer.top};
 }
@@ -66,7 +80,68 @@ void move_contents(const kept_control& holder, draw::point by) {
     }
 }
 
+void scroll_to(const kept_control& holder, bool across, std::int32_t position) {
+    const int bar = across ? SB_HORZ : SB_VERT;
+    const std::int32_t before = position_of(holder->window, bar);
+    SCROLLINFO wanted{};
+    wanted.fMask = SIF_POS;
+    wanted.nPos = position;
+    const std::int32_t by = before - SetScrollInfo(holder->window, bar, &wanted, true);
+    if (by && holder) move_contents(holder, across ? draw::point{by, 0} : draw::point{0, by});
+}
+
+draw::rectangle place_in(HWND window, HWND holder) {
+    RECT place{};
+    GetWindowRect(window, &place);
+    POINT corner{place.left, place.top};
+    ScreenToClient(holder, &corner);
+    return draw::rectangle::at({corner.x, corner.y}, {place.right - place.left, place.bottom - place.top});
+}
+
 }  // namespace
+
+// Whoever has a script for the new size arranges the window himself.
+void windows::scroll_if_cut(const kept_control& window) {
+    constexpr std::int32_t margin = 8;
+    const window_kind kind = window->as_window->kind;
+    const bool stands_alone =
+        kind == window_kind::main || kind == window_kind::popup || kind == window_kind::response;
+    RECT outer{}, inner{};
+    GetWindowRect(window->window, &outer);
+    GetClientRect(window->window, &inner);
+    const draw::rectangle room = gui::room_on_screen({outer.left, outer.top});
+    const bool is_cut = outer.right - outer.left >= room.width() || outer.bottom - outer.top >= room.height();
+    if (!stands_alone || !is_cut || window->events->slot_of(ovm_size) != no_event ||
+        gui::style_of(window->window).style & (WS_HSCROLL | WS_VSCROLL))
+        return;
+    draw::size all;
+    for (const FN_CTLDATA* const each : window->parts) {
+        if (!each->window || !visible_fields(*each).is_true(attribute::visible)) continue;
+        const draw::rectangle place = place_in(each->window, window->window);
+        all = {std::max(all.width, place.right), std::max(all.height, place.bottom)};
+    }
+    if (all.width <= inner.right && all.height <= inner.bottom) return;
+    window->attached.get<cut_contents>().all = {all.width + margin, all.height + margin};
+    const int width = std::min(outer.right - outer.left + GetSystemMetrics(SM_CXVSCROLL), room.width());
+    SetWindowPos(window->window, nullptr, 0, 0, width, outer.bottom - outer.top,
+                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    if (window) FN_WndUpdateScrollRanges(*window);
+}
+
+void FN_WndScrollTo(FN_CTLDATA& control) {
+    const kept_control window(control.window_around());
+    if (!window || !window->window || window->window == control.window) return;
+    for (const bool across : {true, false}) {
+        if (!window || !(gui::style_of(window->window).style & (across ? WS_HSCROLL : WS_VSCROLL))) continue;
+        RECT inner{};
+        GetClientRect(window->window, &inner);
+        const draw::rectangle place = place_in(control.window, window->window);
+        const std::int32_t begin = across ? place.left : place.top, end = across ? place.right : place.bottom,
+                           beyond = std::max(end - (across ? inner.right : inner.bottom), 0);
+        if (const std::int32_t by = std::min(beyond, begin))
+            scroll_to(window, across, position_of(window->window, across ? SB_HORZ : SB_VERT) + by);
+    }
+}
 
 // They alone have no window, and paint themselves anew where a field is assigned.
 void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by) {
@@ -92,10 +167,17 @@ void FN_WndUpdateScrollRanges(FN_CTLDATA& record) {
     for (const bool across : {true, false}) {
         if (!holder || !holder->object) return;
         const auto style = static_cast<std::uint32_t>(GetWindowLongPtrW(holder->window, GWL_STYLE));
-        if (!(style & (across ? WS_HSCROLL : WS_VSCROLL))) continue;
+        const bool is_cut = holder->attached.find<cut_contents>();
+        if (!is_cut && !(style & (across ? WS_HSCROLL : WS_VSCROLL))) continue;
         SCROLLINFO range{};
         range.fMask = SIF_RANGE;
         range.nMax = steps_of(*holder, across).range;
+        if (is_cut) {  // the bar shows while there is more than the window has room for
+            RECT inner{};
+            GetClientRect(holder->window, &inner);
+            range.fMask |= SIF_PAGE;
+            range.nPage = static_cast<std::uint32_t>(across ? inner.right : inner.bottom);
+        }
         const int bar = across ? SB_HORZ : SB_VERT;
         const std::int32_t before = position_of(holder->window, bar),
                            after = SetScrollInfo(holder->window, bar, &range, true);
@@ -109,11 +191,6 @@ void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM what) {
     const kept_control holder(&record);
     if (!record.object || !record.window) return;
     const bool across = message == WM_HSCROLL;
-    const int bar = across ? SB_HORZ : SB_VERT;
-    const std::int32_t before = position_of(record.window, bar);
-    SCROLLINFO wanted{};
-    wanted.fMask = SIF_POS;
-    wanted.nPos = wanted_position(steps_of(record, across), before, what);
-    const std::int32_t by = before - SetScrollInfo(record.window, bar, &wanted, true);
-    if (by && holder) move_contents(holder, across ? draw::point{by, 0} : draw::point{0, by});
+    const std::int32_t now = position_of(record.window, across ? SB_HORZ : SB_VERT);
+    scroll_to(holder, across, wanted_position(steps_of(record, across), now, what));
 }

@@ -448,6 +448,20 @@ TEST_P(GridletDatabase, KeepsTwoProgramsApart) {
     EXPECT_GT(refused, 5);
 }
 
+// Whatever goes wrong on the way, there are the old rows, with what was changed in them, or the new ones.
+TEST_P(GridletDatabase, KeepsItsRowsWhenAScriptFails) {
+    opened it(db);
+    ASSERT_EQ(it.retrieve(), 2);
+    it.set(0, 1, text(u"changed"));
+    it.on_event = [&](event happened, std::span<const value> given) {
+        if (happened == event::retrieverow && given[0].integer == 1) it.access.give_up();
+        return 0;
+    };
+    EXPECT_EQ(it.retrieve(), -1);
+    EXPECT_EQ(it.given.rows.count(buffer::main), 2u);
+    EXPECT_EQ(it.row(0).substr(0, 9), "1|changed");
+}
+
 // In every event a script may end the Gridlet's connection.
 TEST_P(GridletDatabase, StandsScriptsThatDisconnect) {
     for (const event when :
@@ -463,7 +477,7 @@ TEST_P(GridletDatabase, StandsScriptsThatDisconnect) {
                 own.reset();
                 return 0;
             };
-            EXPECT_EQ(it.retrieve() < 0, when == event::retrievestart);
+            EXPECT_EQ(it.retrieve() < 0, is_armed) << "a part of the rows is no result";
             if (is_armed) continue;
             is_armed = true;
             it.set(0, 0, number(2));  // there is one already
@@ -487,6 +501,24 @@ TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
     given.definition.table = u"orders";
     EXPECT_EQ(copy(), 1) << win::to_utf8(mistake.text);
     EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
+}
+
+// They come as people of the server's country write them.
+TEST_P(GridletDatabase, KnowsAmountsOfMoney) {
+    if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
+    run(u"create table prices (id int primary key, price money)");
+    run(u"insert into prices values (1, 1234567.5), (2, -0.05), (3, null)");
+    std::u16string mistake;
+    const std::u16string made =
+        gridlet::definition_from_select(db, u"select id, price from prices order by id", u"", mistake);
+    EXPECT_NE(made.find(u"decimal{2} price"), made.npos) << narrow(made) << narrow(mistake);
+    opened it(db, made);
+    ASSERT_EQ(it.access.retrieve(it.given.definition, it.given.rows, {}), 3)
+        << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0) + " " + it.row(1) + " " + it.row(2), "1|1234567.50 2|-0.05 3|");
+    it.set(0, 1, decimal("7.25"));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select price::numeric from prices where id = 1"), "7.25 ");
 }
 
 TEST_P(GridletDatabase, MakesDefinitionsOfSelects) {

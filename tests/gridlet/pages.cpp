@@ -293,6 +293,9 @@ TEST(GridletCrosstab, KeepsWhatStandsAroundIt) {
     EXPECT_EQ(it.it->set_filter(u"city <> 'Bern'"), 1);
     EXPECT_EQ(it.it->retrieve({}), 2);
     expect_picture(page_of(it, 1, {340, 400}), "gridlet-crosstab-bands");
+    opened report(u"long id");
+    EXPECT_EQ(report.it->set_state(true, it.it->get_state(true)), 1);
+    expect_picture(page_of(report, 1, {340, 400}), "gridlet-crosstab-bands");
 
     EXPECT_EQ(narrow(it.it->modify(u"title text 'Sold' bold no\nall type 10\ngridlet landscape")), "");
     EXPECT_EQ(it.it->retrieve({}), 2);

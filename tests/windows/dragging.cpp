@@ -5,11 +5,18 @@ TEST(Dragging, LetsPeopleChooseFirst) {
     tests::user user;
     user.then([&] {
         const HWND form = user.find(u"Trays"), tray = GetDlgItem(form, 1000), basket = GetDlgItem(form, 1001),
-                   goods = GetDlgItem(form, 1002), state = GetDlgItem(form, 1003);
+                   goods = GetDlgItem(form, 1002), state = GetDlgItem(form, 1003),
+                   unit = GetDlgItem(form, 1004);
         user.click({tray, {20, 25}});
         user.drag({tray, {20, 8}}, basket);
         user.drag({goods, {20, 35}}, basket);
         EXPECT_EQ(tests::text_of(state), u"chosen2 chosen1 drop0 drag1 drop0 ");
+        user.click(unit);
+        EXPECT_TRUE(SendMessageW(unit, CB_GETDROPPEDSTATE, 0, 0));
+        user.press("Down Down Enter");
+        user.drag(unit, basket);
+        EXPECT_FALSE(SendMessageW(unit, CB_GETDROPPEDSTATE, 0, 0));
+        EXPECT_EQ(tests::text_of(state), u"chosen2 chosen1 drop0 drag1 drop0 unit2 drop0 ");
         user.close(form);
     });
     EXPECT_EQ(tests::run("windows/dragged"), 0);

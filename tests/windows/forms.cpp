@@ -59,6 +59,32 @@ TEST(Forms, OpenInTheStateAndSizeThatTheScreenAllows) {
     });
 }
 
+TEST(Forms, ScrollWhatTheScreenHasNoRoomFor) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Settings"), ok = user.find(u"OK");
+        const auto shows = [&] {
+            RECT place{}, around{};
+            GetWindowRect(ok, &place);
+            GetWindowRect(window, &around);
+            return place.bottom < around.bottom;
+        };
+        EXPECT_FALSE(shows());
+        user.press("Tab");
+        EXPECT_TRUE(shows()) << "keys lead there";
+        user.press("Tab");
+        EXPECT_FALSE(shows());
+        user.wheel({window, {200, 300}}, -50);
+        EXPECT_TRUE(shows());
+        if (const char* const folder = std::getenv("OV_SHOW"))
+            user.save_picture(std::string(folder) + "/tall.png");
+        user.click(ok);
+        EXPECT_FALSE(IsWindow(window));
+        if (IsWindow(window)) DestroyWindow(window);
+    });
+    EXPECT_EQ(tests::run("windows/tall"), 0);
+}
+
 TEST(Forms, BeginAtTheRightWhereTheyAreReadSo) {
     for (const double scale : {1.0, 1.5}) {
         tests::user user;

@@ -55,6 +55,18 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         EXPECT_EQ(told(),
                   u"accepted1 changed1 row1 ordered1=2026-03-17 amount1=5 state1=p urgent1=1 way1=s ");
 
+        // A click is as good as a step by keys; a second one sets the caret.
+        user.click({window, {290, row(3)}});
+        user.type(u"31.12.2025");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"2025-12-31");
+        user.press("Escape");
+        user.click({window, {120, row(3)}});
+        user.type(u"Lea");
+        user.click({window, {67, row(3)}});
+        user.type(u"O");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"OLea");
+        user.press("Escape");
+
         // What is refused stays and is told; the script refuses without a word.
         user.click({window, {380, row(2)}});
         user.press("Ctrl+A");

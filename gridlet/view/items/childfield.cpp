@@ -179,7 +179,8 @@ std::u16string child_field::shown_text() {
 void child_field::open() {
     if (list_ || !child_ || child_->has_ended()) return;
     const std::int32_t row = row_of_text();
-    list_ = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"ovgt190list", u"",
+    const std::uint32_t reading = is_read_from_right() ? WS_EX_LAYOUTRTL : 0;
+    list_ = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST | reading, u"ovgt190list", u"",
                             WS_POPUP | WS_BORDER | WS_VSCROLL | WS_HSCROLL, 0, 0, 1, 1, window(), nullptr,
                             nullptr, nullptr);
     if (!list()) return;
@@ -259,7 +260,9 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
 void child_field::paint(draw::painter& on) {
     using gui::theme::state;
     const draw::rectangle whole = area();
-    const draw::rectangle button{whole.right - 20, 2, whole.right - 2, whole.bottom - 2};
+    const bool from_right = is_read_from_right();
+    const std::int32_t left = from_right ? 2 : whole.right - 20;
+    const draw::rectangle button{left, 2, left + 18, whole.bottom - 2};
     const state how = gui::theme::when(focused(), state::focused);
     gui::theme::paint_field(on, how, whole, its_look().background);
     gui::theme::paint(on, gui::theme::part::drop_button, how | gui::theme::when(list_, state::pressed),
@@ -268,7 +271,11 @@ void child_field::paint(draw::painter& on) {
     options.down = draw::level::middle;
     options.single = true;
     options.too_long = draw::shorten::end;
-    on.write({6, 0, button.left, whole.bottom}, shown_text(), font(), its_look().text, options);
+    if (from_right) options.across = draw::align::right;
+    options.right_to_left = from_right;
+    const draw::rectangle room{from_right ? button.right : 6, 0, from_right ? whole.right - 6 : button.left,
+                               whole.bottom};
+    on.write(room, shown_text(), font(), its_look().text, options);
 }
 
 }  // namespace gridlet

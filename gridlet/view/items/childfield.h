@@ -60,6 +60,7 @@ class child_field final : public gui::control {
     void paint(draw::painter& on) override;
 
   private:
+    bool is_read_from_right() const { return gui::style_of(window()).extended_style & WS_EX_RTLREADING; }
     child_list* list() const { return gui::control_of<child_list>(list_); }
     std::int32_t row_of_text();  // 0 for none
     std::u16string shown_text();

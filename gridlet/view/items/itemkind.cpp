@@ -100,6 +100,7 @@ editor_event item_kind::event_of(std::uint16_t code) const {
 
 HWND make_editor(HWND view, const placed_item& item, const char16_t* window_kind, std::uint32_t style,
                  std::uint32_t frame) {
+    if (item.at.from_right) frame |= WS_EX_RTLREADING | WS_EX_LEFTSCROLLBAR;
     return CreateWindowExW(frame, window_kind, u"", WS_CHILD | WS_CLIPSIBLINGS | style, 0, 0,
                            item.at.area.width(), item.at.area.height(), view, nullptr, nullptr, nullptr);
 }

@@ -12,7 +12,8 @@ class listed_kind final : public list_kind {
     // Its rows are as high as those of a grid and of menus.
     HWND make_window(HWND view, const placed_item& item) const override {
         constexpr std::int32_t around_text = 9, frame = 6;
-        const HWND list = make_editor(view, item, u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL, 0);
+        const HWND list = make_editor(view, item, u"combobox", CBS_DROPDOWNLIST | WS_VSCROLL,
+                                      item.at.from_right ? WS_EX_RIGHT : 0);
         const std::int32_t line = draw::find_font(item.at.font)->height() + around_text;
         SendMessageW(list, CB_SETITEMHEIGHT, 0, line);
         SendMessageW(list, CB_SETITEMHEIGHT, static_cast<WPARAM>(-1), item.at.framed().height() - frame);

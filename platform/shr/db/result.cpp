@@ -49,6 +49,16 @@ constexpr std::pair<std::string_view, type> sqlite_types[] = {
     {"blob", type::blob},          {"bytea", type::blob},     {"datetime", type::datetime},
     {"timestamp", type::datetime}, {"date", type::date},      {"time", type::time}};
 
+// PostgreSQL writes `money` as people of its country do: $1,234.50, or 1.234,50 €. All places are there.
+std::string plain_amount(std::string_view text, std::size_t places) {
+    std::string digits;
+    for (const char each : text)
+        if (each >= '0' && each <= '9') digits += each;
+    if (places && digits.size() >= places) digits.insert(digits.size() - places, 1, '.');
+    const bool is_below_0 = text.find_first_of("-(") != text.npos || text.find("\xE2\x88\x92") != text.npos;
+    return (is_below_0 ? "-" : "") + digits;
+}
+
 SQLSMALLINT orientation_of(direction where) {
     return where == direction::first  ? SQL_FETCH_FIRST
            : where == direction::last ? SQL_FETCH_LAST
@@ -138,9 +148,23 @@ outcome result::find_columns() {
             char16_t name[256] = {};
             if (!describe(odbc_.SQLDescribeColW, name)) return fail();
             columns_.push_back({name, type_of(sql_type), places_of(sql_type, size, digits)});
+            if (link_.spoken == dialect::postgresql && sql_type == SQL_FLOAT) find_money(number - 1u);
         }
     }
     return {};
+}
+
+// How many places there are is a setting of the server's country.
+void result::find_money(std::size_t place) {
+    if (type_name(place) != "money") return;
+    value nothing[] = {{type::text}};
+    result asked(link_);
+    const bool is_told =
+        asked.execute(sql_text(u"select 0::money::text", link_.spoken), {}) && asked.fetch(nothing);
+    const auto digits = std::ranges::count(nothing[0].text, u'0');
+    buffers_[place].places = is_told && digits ? static_cast<std::size_t>(digits) - 1 : 2;
+    columns_[place].type = type::decimal;
+    columns_[place].places = static_cast<std::int32_t>(*buffers_[place].places);
 }
 
 type result::sqlite_type(std::size_t place, type guessed) const {
@@ -235,7 +259,8 @@ outcome result::read(std::size_t place, value& wanted, bool exactly) {
             shr_utf8_to_wide(into.text.data(), bytes.size(), bytes.data(), bytes.size());
         into.text[units] = 0;
         wanted.text = {into.text.data(), units};
-    } else if (!read_plain_text(bytes, wanted, exactly)) {
+    } else if (into.places ? !read_plain_text(plain_amount(bytes, *into.places), wanted, exactly)
+                           : !read_plain_text(bytes, wanted, exactly)) {
         return failure(u"The value of column " + columns_[place].name + u" does not fit its variable");
     }
     return {};

@@ -41,12 +41,14 @@ class result {
     struct buffer {
         SQLUSMALLINT number;  // of the column for ODBC
         std::string bytes;
-        std::u16string text;  // where the driver gives UTF-8
+        std::u16string text;                  // where the driver gives UTF-8
+        std::optional<std::size_t> places{};  // of amounts that the database writes for people
     };
 
     outcome fail();
     SQLRETURN send(const std::u16string& sql, bool runs);
     outcome find_columns();
+    void find_money(std::size_t place);
     type sqlite_type(std::size_t place, type guessed) const;
     bool get_data(buffer& into, SQLSMALLINT c_type, SQLLEN& length);
 

@@ -59,6 +59,8 @@ void FN_WndClearMicroHelp(HWND window, std::u16string_view shown);
 // Windows and user objects that scroll themselves.
 void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
+// The window around the control, if it scrolls, until the control shows.
+void FN_WndScrollTo(FN_CTLDATA& control);
 // Drawing objects move with the controls, and their fields tell it.
 void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);
 

@@ -40,5 +40,15 @@ event clicked
 end event
 
 type state from statictext within form
-    x = 100, y = 500, width = 2200, height = 300
+    x = 700, y = 500, width = 1600, height = 300
 end type
+
+type unit from dropdownlistbox within form
+    x = 100, y = 420, width = 500, height = 300
+    item = {"Bag", "Box"}
+    dragauto = true
+end type
+
+event selchange
+    note("unit" + String(index))
+end event

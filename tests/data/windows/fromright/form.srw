@@ -45,6 +45,15 @@ type plants from treeview within form
     hasbuttons = true, haslines = true, linesatroot = true
 end type
 
+type goods from gridlet within form
+    x = 1950, y = 520, width = 880, height = 500
+end type
+
+event constructor
+    this.Create("string{9} name width 90~nlong number~ndate sold width 90")
+    this.ImportString("Tea~t12~t2026-12-24~r~nInk~t7~t2026-12-29")
+end event
+
 type month from monthcalendar within form
     x = 30, y = 1060
 end type

@@ -29,7 +29,7 @@ public subroutine test_typed_texts_are_checked ()
     store.GetMessageText()                              // => Amount takes a number, not much
     store.SetCultureFormat("de-DE")                     // => integer 1
     store.AcceptText()                                  // => integer -1
-    store.GetMessageText()                              // => Amount takes a number, such as 12,50, not much
+    store.GetMessageText()                              // => Amount takes a number, such as 12.50, not much
     store.SetCultureFormat("")                          // => integer 1
     store.AcceptText()                                  // => integer -1
     store.SetRow(2)                                     // => integer -1
