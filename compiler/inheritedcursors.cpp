@@ -47,10 +47,13 @@ inherited_cursor find_inherited_cursor(unit& unit, const declared_class& heir, c
         ob_class_entry* record = ob_get_class_entry(unit.session, &group, ancestor);
         if (!record || !record->ext) break;
         const ob_index index = ob_looksym_reference(unit.session, &record->fields, field->c_str());
-        if (const ob_lookup_entry* entry = record->fields.entry(index)) {
-            const literal* written = literal_of(unit, 1, group, entry->value);
+        const ob_lookup_entry* entry = record->fields.entry(index);
+        if (entry && entry->value.type == type_string && !entry->value.is_null()) {
+            const std::uint32_t line = heir.source->line;
+            const std::u16string_view written = literal_of(unit, line, group, entry->value)->text();
             sql_statement* declared =
-                parser(written->text(), 1, unit.names, unit.memory, unit.errors).parse_declaration();
+                parser(written, line, unit.names, unit.memory, unit.errors).parse_declaration();
+            if (!declared || declared->declared != word) return {};  // a damaged entry
             declared->id = number_of(unit, group, record->header->class_id);
             return {declared, known};
         }

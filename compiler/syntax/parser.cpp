@@ -279,11 +279,10 @@ void parser::parse_member(type_declaration& type, variable& section) {
         type.prototypes.push_back(parse_routine_head());
         return;
     }
-    if (at(word::declare_) && at_sql()) {
-        const std::uint32_t start = peek().start;
-        type.cursors.push_back(parse_declaration());
-        type.cursors.back()->written = scanner_.text().substr(start, scanner_.taken_end() - start);
-        return;
+    const std::uint32_t start = peek().start;
+    if (sql_statement* declared = parse_declaration()) {
+        declared->written = scanner_.text().substr(start, scanner_.taken_end() - start);
+        return type.cursors.push_back(declared);
     }
     bool begins_anew = at(word::public_) || at(word::private_) || at(word::protected_) || at(word::system_);
     variable words = begins_anew ? variable{} : section;

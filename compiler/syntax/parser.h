@@ -22,8 +22,10 @@ class parser {
     expression* parse_part(std::uint32_t& place, std::uint32_t& line);
     // The whole text is statements.
     block parse_body();
-    // Of a cursor or procedure, where one begins.
-    sql_statement* parse_declaration() { return static_cast<sql_statement*>(parse_sql()); }
+    // Of a cursor or procedure; null where none begins.
+    sql_statement* parse_declaration() {
+        return at(word::declare_) && at_sql() ? static_cast<sql_statement*>(parse_sql()) : nullptr;
+    }
 
   private:
     // Tokens.

@@ -130,10 +130,11 @@ prepared_code prepare(COB_THIS* session, ob_pcode_blk* code) try {
         code_shape shape = inspect(*code, scope_of(session, session->current_group, routine));
         return {shape.is_sound, shape.deepest, nullptr};
     }
-    if (!translations_of(session).code.contains(code) &&
-        !objmgr::compare_classes(session, session->current_group))
-        return {};
-    rt_translations::known_code& known = look_at(session, code, session->current_group, routine);
+    const auto found = translations_of(session).code.find(code);
+    const bool is_new = found == translations_of(session).code.end();
+    if (is_new && !objmgr::compare_classes(session, session->current_group)) return {};
+    rt_translations::known_code& known =
+        is_new ? look_at(session, code, session->current_group, routine) : found->second;
     if (!known.shape.is_sound) return {false, 0, nullptr};
     // With a stop request there is one instruction to run.
     bool watched = session->stop_requested || is_watched(session) || session->run_mode == mode_debug ||

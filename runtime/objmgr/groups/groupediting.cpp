@@ -2,6 +2,7 @@
 #include "objmgr/editing.h"
 
 #include "groups.h"
+#include "groupusers.h"
 #include "objmgr/classes.h"
 #include "objmgr/companions.h"
 #include "objmgr/librarylist.h"
@@ -56,6 +57,10 @@ void objmgr::rename_entry(COB_THIS* session, ob_group* group, const char16_t* en
     ob_group_slot& slot = session->group_table[group->id];
     slot.reference->rename(entry);
     group->entry_name = shr_heap_strdup(session->heap, entry, group->subpool);
+    if (group_users* users = users_kept_by(session)) {
+        users->has_left(group->id);
+        users->has_changed(group->id);
+    }
     session_lock lock(session);
     shr_heap_free(session->heap, std::exchange(slot.entry_name,
                                                shr_heap_strdup(session->heap, entry, session->list_subpool)));

@@ -80,7 +80,8 @@ std::vector<std::uint16_t> group_users::find(COB_THIS* session, std::u16string_v
     };
     add_users(name);
     for (std::size_t i = 0; i < found.size(); ++i) {
-        const ob_group* group = session->group_table[found[i]].reference->group;
+        const OB_GroupReference* reference = session->group_table[found[i]].reference;
+        const ob_group* group = reference ? reference->group.load() : nullptr;
         std::uint32_t cursor = 0;
         while (const ob_glbsym_entry* declared =
                    group ? ob_next_glbsym_decl(session, group->symbols, glbsym_any, &cursor) : nullptr)

@@ -376,32 +376,34 @@ bool objmgr::fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t s
 
 namespace {
 
-// The first of a class in another library that nobody has asked for yet; no_index for none.
-std::uint32_t uncompared_symbol(COB_THIS* session, ob_group* group) {
+// The symbols of classes in other libraries that nobody has asked for yet.
+std::vector<std::uint32_t> uncompared_symbols(COB_THIS* session, ob_group* group) {
+    std::vector<std::uint32_t> found;
     const auto all = elements<ob_liblist_entry>(session->liblist);
     auto is_listed = [](const ob_liblist_entry* each) { return each->kind == library_listed; };
-    if (!session->runtime_flag || std::count_if(all.begin(), all.end(), is_listed) < 2) return no_index;
+    if (!session->runtime_flag || std::ranges::count_if(all, is_listed) < 2) return found;
     for (const class_inheritance* use = inheritances_of(group); use && use->class_id; ++use) {
         if (!use->used_fields || use->is_of_type()) continue;
         const ob_glbsym_entry* symbol = symbol_of(session, group, *use);
         if (symbol && !symbol->is_resolved() &&
             is_in_other_library(session, group, group->pool->text(symbol->name_offset)))
-            return use->class_id - 1u;
+            found.push_back(use->class_id - 1u);
     }
-    return no_index;
+    return found;
 }
 
 }  // namespace
 
 bool objmgr::has_uncompared_classes(COB_THIS* session, ob_group* group) {
-    return group && uncompared_symbol(session, group) != no_index;
+    return group && !uncompared_symbols(session, group).empty();
 }
 
 bool objmgr::compare_classes(COB_THIS* session, ob_group* group) {
     if (!group) return true;
-    for (std::uint32_t symbol; (symbol = uncompared_symbol(session, group)) != no_index;)
-        if (ob_glbsym_entry found; ob_follow_symbol(session, group, symbol, &found) != 1) return false;
-    return true;
+    return std::ranges::all_of(uncompared_symbols(session, group), [=](std::uint32_t symbol) {
+        ob_glbsym_entry found;
+        return ob_follow_symbol(session, group, symbol, &found) == 1;
+    });
 }
 
 std::u16string objmgr::library_fault(COB_THIS* session) {

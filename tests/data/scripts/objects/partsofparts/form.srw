@@ -6,6 +6,7 @@ end type
 
 type street from address`street within home
     string text = "changed"
+    long note = 7
 end type
 
 type work from address within form

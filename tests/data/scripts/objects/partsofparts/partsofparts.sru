@@ -7,6 +7,7 @@ public subroutine test_parts_of_parts ()
     order second
     first = create form
     first.home.street.text + ", " + first.home.city.text     // => changed, city
+    first.home.street.note                                   // => 7
     first.work.street.text                                   // => street
     second = create order
     second.home.street.text + ", " + second.home.city.text   // => changed, changed, too
