@@ -93,9 +93,9 @@ std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t last) cons
 
 // The scripts between may add rows, move them and take them away, also that of the letter.
 std::int32_t letter_printing::print(const print_choice& how) {
-    std::vector<std::uint32_t> letters(rows_ ? static_cast<std::size_t>(rows_->count()) : 1);
-    for (std::int32_t row = 0; rows_ && row < std::ssize(letters); ++row)
-        letters[static_cast<std::size_t>(row)] = rows_->id(row + 1);
+    std::vector<std::uint32_t> letters;  // by their rows
+    if (!rows_) letters.push_back(0);
+    for (std::int32_t row = 1; rows_ && row <= rows_->count(); ++row) letters.push_back(rows_->id(row));
     if (letters.empty()) return answer::nothing;
     work on(how, of_.page, static_cast<std::int32_t>(letters.size()));
     if (!on.has_job()) return answer::failed;
