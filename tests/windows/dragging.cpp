@@ -1,3 +1,4 @@
+#include "gui/controls/combobox/combobox.h"
 #include "gui/user.h"
 #include "run.h"
 
