@@ -23,7 +23,7 @@ class classes_session {
         ob_class_entry* record = ob_get_class_entry(session, &of_class, class_id);
         std::uint32_t count = 1 + longs + texts;
         record->instance_image = static_cast<value_record*>(
-            shr_heap_alloc(ob_group_heap(), count * sizeof(value_record), group->subpool));
+            shr_heap_alloc(objmgr::group_heap(), count * sizeof(value_record), group->subpool));
         record->instance_image[0] = {0, value_word::heap | value_flag::null, class_id};
         std::fill_n(record->instance_image + 1, longs, value_record{0, value_word::inline32, type_long});
         std::fill_n(record->instance_image + 1 + longs, texts,

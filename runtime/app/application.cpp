@@ -33,18 +33,18 @@ void fill_application_variable(COB_THIS* session, ob_class_hndl application_clas
 }
 
 std::int32_t exit_code(COB_THIS* session) {
-    OB_OBJECT* message = FN_AppMessageObject(session);
+    OB_OBJECT* message = app::message_object(session);
     return message ? ob_get_long_field(session, message, system_type::message::field::longparm) : 0;
 }
 
 // Objects and variables go with their groups. What their destructors post or start belongs to the old run
 // too.
 void clear_for_restart(COB_THIS* session) {
-    FN_RtCloseWindows(session);
+    app::close_windows(session);
     objmgr::nesting_scope nesting(session);
     ob_clear_unlocked_groups(session);
-    ob_drop_timers(session);
-    ob_stop_listeners(session);
+    objmgr::drop_timers(session);
+    distrib::stop_listeners(session);
     FN_FileCloseAll(session);
     session->request_queue->cancelAllRequests();
     ob_mgr_restart(session);
@@ -116,7 +116,7 @@ std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_cl
     if (session->rtdata) begin_run(session, session->rtdata);
     objmgr::nesting_scope nesting(session);
     if (ob_group* group = ob_group_data_srch(session, group_of(application_class)))
-        ob_make_global_objects(session, group);
+        objmgr::make_global_objects(session, group);
     if (session->rtdata) make_waiting_objects(session);
     OB_OBJECT* application = ob_create_obinst(session, application_class);
     if (!application) return 0;
@@ -125,7 +125,7 @@ std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_cl
     return rt_set_class_handle(session, application_class, application);
 }
 
-std::uint32_t FN_AppRunOpenEvent(COB_THIS* session, const char16_t* command_line) {
+std::uint32_t app::run_open_event(COB_THIS* session, const char16_t* command_line) {
     automation::tell_application_starts();
     if (FN_RTDATA* data = session->rtdata)
         shr_heap_free(data->heap,
@@ -147,7 +147,7 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
         if (!session->close_event_ran) run_event(session, nullptr, slot::close);
         code = exit_code(session);
     }
-    FN_RtCloseWindows(session);
+    app::close_windows(session);
     ob_destroy_obinst(session, session->appl_object);
     fill_application_variable(session, session->appl_class, nullptr);
     if (run_close_event) release_all_variables(session);
@@ -158,7 +158,7 @@ std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
 }
 
 void FN_AppReleaseResources(COB_THIS* session) {
-    FN_IdleDisarm(session);
+    app::disarm_idle_timer(session);
     FN_FileCloseAll(session);
     if (windows_of(session)) windows_of(session)->application_is_active = false;
 }

@@ -30,7 +30,7 @@ constexpr int failed = 1;
 bool waits_for_events(COB_THIS* session) {
     const session_windows& windows = *windows_of(session);
     return windows.had_windows ? windows.controls.seen() != 0
-                               : ob_has_running_timers(session) || ob_has_listeners(session);
+                               : objmgr::has_running_timers(session) || distrib::has_listeners(session);
 }
 
 // Step by step, since any event may end the run or stop the last timer.
@@ -79,7 +79,7 @@ void tell_missing_application(COB_THIS* session, const std::u16string& program) 
     const std::string name = win::to_utf8(program);
     const rt_error_record* error = session->run->current_error;
     if (!error && session->pending_exception)
-        error = rt_exception_error_struct(session, session->pending_exception);
+        error = engine::error_of_exception(session, session->pending_exception);
     if (error && error->text)
         app::tell(name + ": " + win::to_utf8(error->text));
     else
@@ -120,18 +120,18 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
     data.show_command = show_command;
     auto tested = testing_tools::tested_session::begin(session);
     run_application(
-        session, [&] { return session->appl_object && FN_AppRunOpenEvent(session, command_line.c_str()); });
+        session, [&] { return session->appl_object && app::run_open_event(session, command_line.c_str()); });
     // An error that nobody handled stops a run, too, but without its close event.
     const bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
     int code = FN_AppClose(session, 1);
     tested.reset();
-    ob_stop_listeners(session);
+    distrib::stop_listeners(session);
     if (data.is_broken_off)
         std::fprintf(stderr, "A script was broken off%s\n", win::to_utf8(data.broken_off_at).c_str());
     const bool has_lost_screen = gui::has_lost_screen();
     if (has_lost_screen) std::fputs("The program has ended, since its display has gone\n", stderr);
     const bool has_failed = is_broken || data.is_broken_off || has_lost_screen;
-    const bool is_alone = ob_leave_process(session);
+    const bool is_alone = objmgr::leave_process(session);
     FN_RuntimeDestroy(session);
     if ((has_failed || has_shown_error) && !code) code = failed;
     if (is_alone) return code;

@@ -114,10 +114,10 @@ void window_has_gone(const kept_control& window) {
     // The object and its menu end with the window, whoever else holds them.
     const objmgr::object_in_use object(session, window->object), menu(session, FN_WndGetMenuObject(*window));
     const HWND frame = window->as_window->is_sheet() ? window->opener : nullptr;
-    FN_WndDestroyMenuBar(*window);
+    menus::destroy_bar(*window);
     FN_CtlDataDestroyWindow(window.get());
     FN_CTLDATA* const around = FN_CtlDataFromHwnd(frame);
-    if (around && !around->as_window->closing) FN_WndUpdateFrame(*around);
+    if (around && !around->as_window->closing) windows::update_frame(*around);
     if (session->rtdata->restart) return;
     if (object) ob_destroy_obinst(session, object);
     if (menu && !FN_MenuDataFromObInst(session, menu)) ob_destroy_obinst(session, menu);

@@ -88,7 +88,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_SETFOCUS:
             FN_WndSetLastFocus(record->window);
             // Below a button that is held nothing moves away.
-            if (GetKeyState(VK_LBUTTON) >= 0) FN_WndScrollTo(*record);
+            if (GetKeyState(VK_LBUTTON) >= 0) windows::scroll_to(*record);
             if (record) tell_focus(record, true);
             return false;
         case WM_KILLFOCUS: tell_focus(record, false); return false;
@@ -110,7 +110,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_CAPTURECHANGED:
             if (is_dragging(*record) && GetCapture() != record->window) cancel_drag(*record);
             return false;
-        case WM_KEYDOWN: return FN_CtlPressKey(record, wparam, lparam);
+        case WM_KEYDOWN: return controls::press_key(record, wparam, lparam);
         case WM_CHAR:
             return !record->family.takes_text(*record) &&
                    press_letter(*record, static_cast<char16_t>(wparam));
@@ -132,7 +132,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
 void store_place(FN_CTLDATA& record) {
     if (!record.object || !record.window || IsIconic(record.window)) return;
     const RECT area = place_of(record);
-    const draw::point origin = FN_CtlOrigin(record.holder);
+    const draw::point origin = controls::origin_of(record.holder);
     const visible_fields fields(record);
     set_units(fields, attribute::x, area.left - origin.x, x_pixels_to_units);
     set_units(fields, attribute::y, area.top - origin.y, y_pixels_to_units);
@@ -152,7 +152,7 @@ void store_visible(FN_CTLDATA& record, bool visible) {
     // A page is hidden while another one is shown, and still visible to its program.
     if (record.object && !page_holder_of(record).shows_one())
         visible_fields(record).set(attribute::visible, visible);
-    FN_WndForgetTabOrder(record);
+    controls::forget_tab_order(record);
 }
 
 LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uint32_t message, WPARAM wparam,
@@ -175,14 +175,14 @@ LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uin
 
 }  // namespace app
 
-LRESULT FN_ControlWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+LRESULT app::control_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const kept_control record(FN_CtlDataFromHwnd(window));
     if (!record) return DefWindowProcW(window, message, wparam, lparam);
     const WNDPROC behind = record->replaced;
     if (message == WM_NCDESTROY) {
         const LRESULT answer = CallWindowProcW(behind, window, message, wparam, lparam);
         if (record) {
-            FN_WndForgetTabOrder(*record);
+            controls::forget_tab_order(*record);
             FN_CtlDataDestroyWindow(record.get());
         }
         return answer;

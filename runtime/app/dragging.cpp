@@ -97,7 +97,7 @@ void show_pointer(const FN_CTLDATA& dragged, bool can_drop) {
     const std::u16string name = !can_drop                  ? u"nosymbol!"
                                 : has_own_picture(dragged) ? visible_fields(dragged).text(attribute::dragicon)
                                                            : u"arrow!";
-    FN_ResSetPointer(dragged.session, dragged.window, name);
+    windows::set_pointer(dragged.session, dragged.window, name);
 }
 
 void show_outline(drag_state& state, const FN_CTLDATA* target, POINT now) {
@@ -117,7 +117,7 @@ void end(const kept_control& control, drag_state& state) {
     state.outlined_in = nullptr;
     const HWND dragged = std::exchange(state.dragged, nullptr);
     if (control)
-        FN_ResSetPointer(control->session, dragged, visible_fields(*control).text(attribute::pointer));
+        windows::set_pointer(control->session, dragged, visible_fields(*control).text(attribute::pointer));
     if (GetCapture() == dragged) ReleaseCapture();
 }
 
@@ -205,12 +205,12 @@ void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told
     if (!in_tree && code != LVN_BEGINDRAG && code != LVN_BEGINRDRAG) return;
     if (!control || !drags_by_itself(*control)) return;
     std::optional<POINT> pressed;
-    if (gui::NMTREEVIEW about{}; in_tree && FN_ReadMemory(told, &about, sizeof about)) {
+    if (gui::NMTREEVIEW about{}; in_tree && app::read_memory(told, &about, sizeof about)) {
         pressed = about.at;
         ClientToScreen(control->window, &*pressed);
         SendMessageW(control->window, TVM_SELECTITEM, gui::TVGN_CARET, about.new_item);
     }
-    if (gui::NMLISTVIEW about{}; !in_tree && FN_ReadMemory(told, &about, sizeof about)) {
+    if (gui::NMLISTVIEW about{}; !in_tree && app::read_memory(told, &about, sizeof about)) {
         pressed = about.ptAction;
         ClientToScreen(control->window, &*pressed);
     }
@@ -285,7 +285,7 @@ bool cancel_drag(const FN_CTLDATA& control) {
 }  // namespace app
 
 OV_EXPORT std::uint32_t fnDraggedObject(COB_THIS* session, std::uint32_t) {
-    OB_OBJECT* const dragged = FN_DraggedObject(session);
+    OB_OBJECT* const dragged = app::dragged_object(session);
     if (!dragged) return sysfunc::give_null(session, system_type::dragobject::id);
     return sysfunc::give_object(session, dragged, ob_get_obinst_system_class(session, dragged));
 }

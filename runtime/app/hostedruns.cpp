@@ -86,7 +86,7 @@ std::uint32_t FN_RunApplication(COB_THIS* session, HMODULE host, const char16_t*
     hosted_run run(session, host, library, application, flags);
     if (!run.make_object()) return run.refuse();
     if (icon) windows_of(session)->icon = icon;
-    run_application(session, [session] { return FN_AppRunOpenEvent(session, u"") != 0; });
+    run_application(session, [session] { return app::run_open_event(session, u"") != 0; });
     FN_AppClose(session, 1);
     return 1;
 }

@@ -48,7 +48,7 @@ std::uint32_t FN_RtHandle(COB_THIS* session, HWND window) { return FN_SessionFro
 
 std::uintptr_t FN_RtWndMenu(HWND window) {
     const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
-    const auto menu = record ? FN_WndMenu(*record) : nullptr;
+    const auto menu = record ? menus::menu_of(*record) : nullptr;
     return menu ? menu->number() : 0;
 }
 std::uintptr_t FN_RtWndAccel(HWND window) { return FN_RtWndMenu(window); }

@@ -42,7 +42,7 @@ idle_table& the_table() {
 
 }  // namespace
 
-bool FN_IdleArm(COB_THIS* session, std::int32_t seconds) {
+bool app::arm_idle_timer(COB_THIS* session, std::int32_t seconds) {
     FN_RTDATA* data = session->rtdata;
     if (!data) return false;
     data->last_activity = GetTickCount();
@@ -55,7 +55,7 @@ bool FN_IdleArm(COB_THIS* session, std::int32_t seconds) {
     return true;
 }
 
-bool FN_IdleDisarm(COB_THIS* session) {
+bool app::disarm_idle_timer(COB_THIS* session) {
     FN_RTDATA* data = session->rtdata;
     if (!data || !std::exchange(data->idle_armed, 0)) return false;
     the_table().remove(data->idle_timer);

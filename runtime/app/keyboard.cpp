@@ -49,7 +49,7 @@ bool has_letter_in_text(const FN_CTLDATA& control) {
 // the button that is chosen in there.
 HWND led_to(const FN_CTLDATA& label) {
     if (label.class_id() == system_type::groupbox::id)
-        if (const HWND button = FN_RadioButtonIn(label)) return button;
+        if (const HWND button = controls::radio_button_in(label)) return button;
     const std::vector<FN_CTLDATA*>& all = label.holder->parts;
     for (auto each = std::ranges::find(all, &label) + 1; each < all.end(); ++each)
         if ((*each)->window && can_press(**each) && visible_fields(**each).number(attribute::taborder) &&
@@ -94,7 +94,7 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
                gui::marked_letter(visible_fields(each).text(attribute::text)) == letter;
     };
     if (FN_CTLDATA* found = find_part(*around, has_accelerator)) {
-        FN_WndFocusByKey(found->window);
+        controls::focus_by_key(found->window);
         return true;
     }
     FN_CTLDATA* found = find_part(*around, has_letter);
@@ -105,7 +105,7 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     }
     if (leads_on(*found)) {
         const HWND next = led_to(*found);
-        FN_WndFocusByKey(next);
+        controls::focus_by_key(next);
         return next;
     }
     const HWND chosen = found->window;

@@ -128,8 +128,8 @@ bool set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code) {
     using namespace system_type;
     ob_class_id kind = ob_get_obinst_system_class(session, object);
     if (kind == system_type::gridlet::id || kind == datastore::id || kind == gridletchild::id)
-        return FN_GTSetActionCode(session, object, code);
-    OB_OBJECT* current = session->appl_object ? FN_AppMessageObject(session) : nullptr;
+        return gridlets::set_action_code(session, object, code);
+    OB_OBJECT* current = session->appl_object ? app::message_object(session) : nullptr;
     return current && ob_set_int_field(session, current, message::field::processed, 1) >= 0 &&
            ob_set_long_field(session, current, message::field::returnvalue, code) >= 0;
 }
@@ -140,7 +140,8 @@ OV_EXPORT std::uint32_t fnIdle(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     std::int16_t seconds = given.int_number();
     if (given.has_null()) return give_null(session, type_int);
-    return give_success(session, seconds > 0 ? FN_IdleArm(session, seconds) : FN_IdleDisarm(session));
+    return give_success(
+        session, seconds > 0 ? app::arm_idle_timer(session, seconds) : app::disarm_idle_timer(session));
 }
 
 // What people do would find the rows of a Gridlet that computes locked.

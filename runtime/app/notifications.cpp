@@ -18,7 +18,7 @@ struct notification {
 notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     if (message == WM_NOTIFY) {
         NMHDR header{};
-        FN_ReadMemory(lparam, &header, sizeof header);
+        app::read_memory(lparam, &header, sizeof header);
         return {header.hwndFrom, header.code};
     }
     const auto sender = reinterpret_cast<HWND>(lparam);
@@ -29,7 +29,7 @@ notification read(std::uint32_t message, WPARAM wparam, LPARAM lparam) {
 std::uint16_t event_of(const FN_CTLDATA& sender, std::int32_t code, HWND told, std::uint32_t message,
                        WPARAM wparam, LPARAM lparam) {
     const control_kind& kind = *sender.its_class.kind;
-    void* extension = ob_visual_extension(sender.object);
+    void* extension = extension::visual_part_of(sender.object);
     if (!extension || code == kind.drag_enter || code == kind.drag_within || code == kind.drag_leave ||
         code == kind.drag_drop)
         return kind.event_of_code(code);

@@ -53,7 +53,7 @@ std::int32_t FN_PluginStart(HMODULE host, const char16_t* application, const cha
     made->service_flags = secured;
     if (context) ob_set_session_icontext(made, context);
     ob_set_external_message_loop(made, 1);
-    FN_AppRunOpenEvent(made, command_line ? command_line : u"");
+    app::run_open_event(made, command_line ? command_line : u"");
     if (!window_class) return plugin_started;
     const std::int32_t result = open_window(made, window_class, opens, around, window, handle);
     if (result != plugin_started || !*handle) return result;

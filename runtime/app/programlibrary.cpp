@@ -84,7 +84,7 @@ std::optional<app::program_library> app::find_program(const char* program) {
     std::shared_ptr<shr_kept_library> kept;
     if (fs::is_directory(path, error)) {
         library += ".ovl";
-        kept = ob_keep_if_current(path.u16string().c_str(), library.u16string().c_str());
+        kept = devtools::keep_if_current(path.u16string().c_str(), library.u16string().c_str());
         if (!kept && !compile(program, path, library)) return {};
     } else if (ob_is_executable(library.u16string().c_str())) {
         tell(std::string(program) + " is a program of its own: start it by itself");
@@ -92,12 +92,13 @@ std::optional<app::program_library> app::find_program(const char* program) {
     }
     program_library found{library.u16string(), {}, std::move(kept)};
     if (!found.kept) found.kept = shr_lib_keep(found.path.c_str());
-    found.application = ob_find_application(libraries::open_kept(found.kept).get(), found.path.c_str());
+    found.application =
+        devtools::find_application(libraries::open_kept(found.kept).get(), found.path.c_str());
     // Somebody writes to it, or has just put another one in its place: opened in the usual way it waits for
     // him.
     if (found.application.empty())
-        found.application =
-            ob_find_application(libraries::open(found.path.c_str(), SHR_LIB_READ).get(), found.path.c_str());
+        found.application = devtools::find_application(
+            libraries::open(found.path.c_str(), SHR_LIB_READ).get(), found.path.c_str());
     if (!found.application.empty()) return found;
     const char* fault = fault_of(found.path.c_str());
     tell(std::string(program) + (fault ? fault : " has no application: no entry's name ends with .sra"));

@@ -78,7 +78,7 @@ int run_program(const char* program, int count, const char* const* arguments, bo
         app::tell_fault(program, *library);
         return failed;
     }
-    if (is_profiled) ob_profile_run(session);
+    if (is_profiled) tracing::profile_run(session);
     // Desktops group windows by the program's name: each application is one of its own. Of several in one
     // process the first one counts.
     static std::once_flag named;
@@ -103,7 +103,7 @@ int FN_RunProgram(const char* program, int count, const char* const* arguments) 
 
 int FN_ProfileProgram(const char* program, int count, const char* const* arguments) {
     bool is_told;
-    if (ob_tell_profile(program, &is_told)) return is_told ? 0 : failed;
+    if (tracing::tell_profile(program, &is_told)) return is_told ? 0 : failed;
     return run_program(program, count, arguments, true);
 }
 

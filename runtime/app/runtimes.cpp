@@ -112,7 +112,7 @@ std::uint32_t FN_RuntimeDestroyMinimum(COB_THIS* session) {
 }
 
 // While an application starts, variables with constructors get no objects. This one never ends starting.
-COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const std::vector<std::u16string>& libraries) {
+COB_THIS* reflection::open_types(COB_THIS* asking, const std::vector<std::u16string>& libraries) {
     kept_current_session current;
     std::vector<const char16_t*> names;
     for (const std::u16string& each : libraries) names.push_back(each.c_str());
@@ -125,11 +125,11 @@ COB_THIS* FN_RuntimeCreateForTypes(COB_THIS* asking, const std::vector<std::u16s
     }
     session->rtdata->application_starts = 1;
     if (ob_share_typedef_group(session, asking)) return session;
-    FN_RuntimeDestroyWithHeap(session);
+    reflection::end_with_heap(session);
     return nullptr;
 }
 
-void FN_RuntimeDestroyWithHeap(COB_THIS* session) {
+void reflection::end_with_heap(COB_THIS* session) {
     kept_current_session current;
     shr_heap* heap = session->heap;
     FN_RuntimeDestroy(session);
@@ -140,7 +140,7 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
     COB_THIS* made;
     ob_status result = ob_runtime_create(parent, &made);
     if (result < 0) return result;
-    if (!start_application(made, FN_ApplicationName(parent).c_str())) {
+    if (!start_application(made, objmgr::application_name(parent).c_str())) {
         shr_heap* heap = made->heap;
         FN_RuntimeDestroy(made);
         shr_heap_destroy(heap);
@@ -151,7 +151,7 @@ ob_status FN_RuntimeCreateForThread(COB_THIS* parent, COB_THIS** session) {
 }
 
 void FN_Uninit(COB_THIS* session) {
-    FN_RtCloseWindows(session);
+    app::close_windows(session);
     FN_AppReleaseResources(session);  // the last objects may have taken some as they ended
     FN_RTDATA* data = std::exchange(session->rtdata, nullptr);
     if (!data) return;
@@ -164,8 +164,8 @@ void FN_Uninit(COB_THIS* session) {
 
 std::uint32_t FN_RuntimeDestroy(COB_THIS* session) {
     COB_THIS* outer = session->parent;
-    ob_leave_process(session);
-    FN_RtCloseWindows(session);
+    objmgr::leave_process(session);
+    app::close_windows(session);
     FN_MailSetState(0);
     FN_AppReleaseResources(session);
     rt_stop_run(session);

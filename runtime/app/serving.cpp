@@ -117,7 +117,7 @@ int serve(const char* program, appserver::serving wanted) {
     }
     const int code = served ? 0 : failed;
     served = nullptr;
-    const bool is_alone = ob_leave_process(session);
+    const bool is_alone = objmgr::leave_process(session);
     // The usual end would take the process apart under scripts that still run.
     if (!is_alone) std::_Exit(code);
     FN_RuntimeDestroy(session);

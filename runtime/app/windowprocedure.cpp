@@ -71,10 +71,10 @@ LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
 // The next sheet tells it itself. Toolbars that come or go move all else, which must not happen in the middle
 // of the click that has activated the sheet.
 void show_active_sheet(const kept_control& sheet, LPARAM active) {
-    const FN_CTLDATA* const frame = FN_WndFrameOf(*sheet);
+    const FN_CTLDATA* const frame = windows::frame_of(*sheet);
     if (!frame || (active && reinterpret_cast<HWND>(active) != sheet->window)) return;
     gui::after_press(frame->window, [window = frame->window] {
-        if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(window)) FN_WndUpdateFrame(*still);
+        if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(window)) windows::update_frame(*still);
     });
 }
 
@@ -89,8 +89,8 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
     if (how != iconic) controls::tell_new_size(*window);
     if (window && !window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
     if (!window) return 0;
-    if (how != iconic) FN_WndToolBarSize(*window);
-    if (window && window->as_window->is_frame()) FN_WndUpdateFrame(*window);
+    if (how != iconic) toolbars::fit_to_window(*window);
+    if (window && window->as_window->is_frame()) windows::update_frame(*window);
     if (window) windows::place_work_tools(*window);
     if (!window) return 0;
     FN_WndUpdateScrollRanges(*window);
@@ -155,11 +155,11 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         windows::leave_work(window);
         if (!record) return 0;
     }
-    if (is_of_conversation(message) && FN_WndConverse(record, message, wparam, lparam)) return 0;
+    if (is_of_conversation(message) && conversations::take_message(record, message, wparam, lparam)) return 0;
     switch (message) {
         case WM_DESTROY:
             if (record->as_window->constructed) FN_EvtFireTree(window, ovm_destructor);
-            if (record) FN_WndEndConversations(*record);
+            if (record) conversations::end_those_of(*record);
             break;
         case WM_NCDESTROY: {
             const LRESULT answer = finish(record, FN_WndProc, window, message, wparam, lparam);
@@ -193,7 +193,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         case set_focus: SetFocus(reinterpret_cast<HWND>(wparam)); return 0;
         case WM_HELP: {
             HELPINFO asked{};
-            if (FN_ReadMemory(lparam, &asked, sizeof asked) && ask_for_help(record, asked)) return 0;
+            if (app::read_memory(lparam, &asked, sizeof asked) && ask_for_help(record, asked)) return 0;
             break;
         }
 
@@ -210,7 +210,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         case WM_HSCROLL:
         case WM_VSCROLL:
             if (lparam) return FN_EvtRouteNotify(window, message, wparam, lparam);
-            FN_WndOnScroll(*record, message, wparam);
+            windows::take_scroll(*record, message, wparam);
             break;
         case WM_INITMENUPOPUP:
         case WM_MENUSELECT:

@@ -31,7 +31,7 @@ void hold(COB_THIS* session, OB_OBJECT* object, IOV_ResultSet* result) {
 
 com::reference<IDispatch> automation::records_in(COB_THIS* session, OB_OBJECT* object) {
     if (IOV_ResultSet* const held = held_by(session, object)) return records_behind(*held);
-    IOV_ResultSet* const result = ob_result_set_of(session, object);
+    IOV_ResultSet* const result = extension::result_set_of(session, object);
     return result ? records_of(*result) : nullptr;
 }
 
@@ -72,7 +72,7 @@ OV_EXPORT std::uint32_t OVADO_GetRecordSet(COB_THIS* session, std::uint32_t coun
 
 OV_EXPORT std::uint32_t OVADO_SetResultSet(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    IOV_ResultSet* const from = ob_result_set_of(session, given.object());
+    IOV_ResultSet* const from = extension::result_set_of(session, given.object());
     if (given.has_null()) return give_null(session, type_int);
     auto records = from ? automation::records_of(*from) : nullptr;
     const bool is_there = static_cast<bool>(records);

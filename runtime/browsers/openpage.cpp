@@ -224,7 +224,7 @@ browser::outcome open_page::print() {
 
 browser::outcome open_page::choose_and_print() {
     gui::printer_choice choice;
-    if (!FN_ChoosePrinter(session_, true, choice) || has_ended()) return browser::outcome::failed;
+    if (!desktop::choose_printer(session_, true, choice) || has_ended()) return browser::outcome::failed;
     if (!choice.settings.file.empty()) return save_pdf(choice.settings.file, choice);
     choice.settings.units = hundredths;
     const auto job = draw::print_job::open(title_, choice.settings);

@@ -84,19 +84,19 @@ void fit_to_theme(const FN_CTLDATA& record, const gui::theme::element& theme, gu
 
 }  // namespace
 
-draw::point FN_CtlOrigin(FN_CTLDATA* holder) {
+draw::point controls::origin_of(FN_CTLDATA* holder) {
     if (!holder || !holder->as_window || holder->as_window->is_frame()) return {};
-    const toolbar_room room = FN_WndToolbarRoom(*holder);
+    const toolbar_room room = toolbars::room_in(*holder);
     return {room.left, room.top};
 }
 
-draw::rectangle FN_CtlPlace(const visible_fields& fields) {
+draw::rectangle controls::place_of(const visible_fields& fields) {
     const draw::point corner{to_pixels(fields, attribute::x, true), to_pixels(fields, attribute::y, false)};
     return draw::rectangle::at(
         corner, {to_pixels(fields, attribute::width, true), to_pixels(fields, attribute::height, false)});
 }
 
-control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family) {
+control_styles controls::styles_of(const visible_fields& fields, const control_family& family) {
     const visible_class& its_class = fields.its_class();
     control_styles styles{its_class.style, its_class.extended_style, its_class.flags};
     if (its_class.id != window::id) styles.style |= WS_CHILD | WS_CLIPSIBLINGS;
@@ -114,7 +114,7 @@ control_styles FN_CtlStyles(const visible_fields& fields, const control_family& 
 }
 
 control_styles styles_in(const FN_CTLDATA& control, FN_CTLDATA* holder) {
-    control_styles styles = FN_CtlStyles(visible_fields(control), control.family);
+    control_styles styles = controls::styles_of(visible_fields(control), control.family);
     const FN_CTLDATA* const window = holder ? holder->window_around() : nullptr;
     const bool can_begin_there =
         control.its_class.has(attribute::righttoleftlayout) || control.class_id() == ribbonbar::id;
@@ -126,8 +126,9 @@ control_styles styles_in(const FN_CTLDATA& control, FN_CTLDATA* holder) {
     return styles;
 }
 
-std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names) {
-    return FN_ResFont(request_of(fields, names), fields.number(names.size));
+std::shared_ptr<const draw::font> controls::font_of(const visible_fields& fields,
+                                                    const font_attributes& names) {
+    return windows::find_font(request_of(fields, names), fields.number(names.size));
 }
 
 void FN_CtlSetLook(FN_CTLDATA& record) {
@@ -138,7 +139,7 @@ void FN_CtlSetLook(FN_CTLDATA& record) {
     const gui::theme::with_colours its_own(theme.colours);
     gui::look look;
     look.colours = theme.colours;
-    if (fields.has(attribute::facename)) look.font = FN_CtlFont(fields);
+    if (fields.has(attribute::facename)) look.font = controls::font_of(fields);
     look.text = draw::colour::of_number(GetSysColor(window_text));
     if (fields.has(attribute::textcolor)) look.text = colour_of_script(fields.number(attribute::textcolor));
     if (fields.has(attribute::backcolor)) {

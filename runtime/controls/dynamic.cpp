@@ -27,7 +27,7 @@ FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object) {
     if (control->window)
         SetWindowLongPtrW(control->window, GWLP_ID, holder.attached.get<later_numbers>().next++);
     FN_CtlRebuildControlArray(holder);
-    FN_WndForgetTabOrder(*control);
+    controls::forget_tab_order(*control);
     FN_RadioGroupsBuild(holder);
     if (control->window && control->family.takes_event(*control, ovm_constructor))
         FN_EvtFireTree(control->window, ovm_constructor);

@@ -40,7 +40,7 @@ HWND make_window(const FN_CTLDATA& record, FN_CTLDATA& holder) {
     const attribute shown = fields.has(attribute::text) ? attribute::text : attribute::title;
     return record.family.make(
         record, {holder, record.its_class.control, fields.text(shown), styles_in(record, &holder),
-                 FN_CtlPlace(fields).moved(FN_CtlOrigin(&holder))});
+                 controls::place_of(fields).moved(controls::origin_of(&holder))});
 }
 
 void give_number(FN_CTLDATA& record) {
@@ -65,7 +65,7 @@ HWND new_control::make() const {
 FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
     COB_THIS* session = holder.session;
     const kept_control kept_holder(&holder);
-    const kept_control record(FN_CtlDataMake(session, object));
+    const kept_control record(app::make_record(session, object));
     if (!record) return nullptr;
     if (record->its_class.control) {
         // Its parent is told, which may run a script.
@@ -85,7 +85,7 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
         FN_CtlSetLook(*record);
         // Without a name it is that of the control, such as the one over texts.
         if (const std::u16string name = visible_fields(*record).text(attribute::pointer); !name.empty())
-            FN_ResSetPointer(session, record->window, name);
+            windows::set_pointer(session, record->window, name);
         if (const std::u16string tip = visible_fields(*record).text(attribute::tiptext); !tip.empty())
             gui::set_tip(record->window, tip);
         FN_CtlSubclass(*record);
@@ -126,8 +126,8 @@ void FN_CtlFree(FN_CTLDATA* record) {
 
 void FN_CtlSubclass(FN_CTLDATA& record) {
     if (record.replaced || !record.window) return;
-    record.replaced = reinterpret_cast<WNDPROC>(
-        SetWindowLongPtrW(record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(FN_ControlWnd)));
+    record.replaced = reinterpret_cast<WNDPROC>(SetWindowLongPtrW(
+        record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(app::control_procedure)));
 }
 
 void FN_CtlUnsubclass(FN_CTLDATA& record) {

@@ -47,7 +47,7 @@ void FN_RadioGroupsBuild(FN_CTLDATA& holder) {
         if (is_radio_button(*each) && each->window) each->attached.get<radio_group>().box = find_box(*each);
 }
 
-HWND FN_RadioButtonIn(const FN_CTLDATA& box) {
+HWND controls::radio_button_in(const FN_CTLDATA& box) {
     for (FN_CTLDATA* each : box.holder->parts)
         if (is_radio_button(*each) && each->attached.get<radio_group>().box == box.window &&
             each->family.is_tab_stop(*each))

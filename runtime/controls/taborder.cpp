@@ -40,7 +40,7 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
     for (const candidate& each : all) {
         // A tab is reached itself, and so is what an extension shows; other user objects only through what
         // they hold.
-        if (each.control->class_id() != userobject::id || ob_visual_extension(each.control->object))
+        if (each.control->class_id() != userobject::id || extension::visual_part_of(each.control->object))
             order.push_back(each.control->window);
         collect(*each.control, order);
     }
@@ -48,7 +48,7 @@ void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
 
 }  // namespace
 
-const std::vector<HWND>& FN_WndTabOrder(FN_CTLDATA& window) {
+const std::vector<HWND>& controls::tab_order_of(FN_CTLDATA& window) {
     window_state& state = *window.as_window;
     if (!std::exchange(state.knows_tab_order, true)) {
         state.tab_order.clear();
@@ -57,14 +57,14 @@ const std::vector<HWND>& FN_WndTabOrder(FN_CTLDATA& window) {
     return state.tab_order;
 }
 
-void FN_WndForgetTabOrder(FN_CTLDATA& control) {
+void controls::forget_tab_order(FN_CTLDATA& control) {
     if (FN_CTLDATA* window = control.window_around()) window->as_window->knows_tab_order = false;
 }
 
-HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards) {
+HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
     FN_CTLDATA* window = control.window_around();
     if (!window) return nullptr;
-    const std::vector<HWND>& order = FN_WndTabOrder(*window);
+    const std::vector<HWND>& order = controls::tab_order_of(*window);
     if (order.empty()) return nullptr;
     const auto at = std::ranges::find(order, control.window);
     if (at == order.end()) return order.front();
@@ -73,7 +73,7 @@ HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards) {
 }
 
 // Selected before: a script of the event `getfocus` may select something else.
-void FN_WndFocusByKey(HWND control) {
+void controls::focus_by_key(HWND control) {
     const FN_CTLDATA* const record = control ? FN_CtlDataFromHwnd(control) : nullptr;
     const std::uint16_t kind = record ? record->class_id() : 0;
     if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id)
@@ -81,13 +81,13 @@ void FN_WndFocusByKey(HWND control) {
     if (IsWindow(control)) SetFocus(control);
 }
 
-bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details) {
+bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details) {
     if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
     const bool backwards = GetKeyState(VK_SHIFT) < 0;
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
         if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
-        FN_WndFocusByKey(FN_WndNextInTabOrder(*control, backwards));
+        controls::focus_by_key(controls::next_in_tab_order(*control, backwards));
         return true;
     }
     return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;

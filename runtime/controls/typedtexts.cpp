@@ -4,7 +4,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 
-std::u16string FN_CtlText(HWND window) {
+std::u16string controls::text_of(HWND window) {
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
     text.resize(static_cast<std::size_t>(GetWindowTextW(window, text.data(), static_cast<int>(text.size()))));
     return text;

@@ -19,9 +19,9 @@ namespace {
 // A control that can't have the focus any more gives it to another one of its window.
 void change_tab_order(const kept_control& control, bool had_focus) {
     if (!control) return;
-    FN_WndForgetTabOrder(*control);
+    controls::forget_tab_order(*control);
     if (had_focus && (!IsWindowVisible(control->window) || !IsWindowEnabled(control->window)))
-        if (HWND next = FN_WndNextInTabOrder(*control, false)) SetFocus(next);
+        if (HWND next = controls::next_in_tab_order(*control, false)) SetFocus(next);
 }
 
 bool has_focus(HWND window) {
@@ -45,7 +45,8 @@ void enable(const kept_control& control, bool enabled) {
 }
 
 void place(const kept_control& control) {
-    const draw::rectangle area = FN_CtlPlace(visible_fields(*control)).moved(FN_CtlOrigin(control->holder));
+    const draw::rectangle area =
+        controls::place_of(visible_fields(*control)).moved(controls::origin_of(control->holder));
     MoveWindow(control->window, area.left, area.top, area.width(), area.height(), true);
 }
 
@@ -95,16 +96,16 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
         case attribute::height: place(control); return true;
         case attribute::text:
         case attribute::title: SetWindowTextW(window, fields.text(changed).c_str()); return true;
-        case attribute::taborder: FN_WndForgetTabOrder(*control); return true;
+        case attribute::taborder: controls::forget_tab_order(*control); return true;
         case attribute::bringtotop:
             SetWindowPos(window, fields.is_true(changed) ? HWND_TOP : HWND_BOTTOM, 0, 0, 0, 0,
                          SWP_NOMOVE | SWP_NOSIZE);
             return true;
         case attribute::pointer:
-            FN_ResSetPointer(control->session, window, fields.text(changed));
+            windows::set_pointer(control->session, window, fields.text(changed));
             return true;
         case attribute::tiptext: gui::set_tip(window, fields.text(changed)); return true;
-        case attribute::icon: FN_ResSetIcon(control->session, window, fields.text(changed)); return true;
+        case attribute::icon: windows::set_icon(control->session, window, fields.text(changed)); return true;
         case attribute::textsize:
         case attribute::fontweight:
         case attribute::fontcharacterset:
@@ -170,12 +171,12 @@ const struct : object_backing {
         const shown_field found = find_field(session, object, field);
         if (found.control) found.control->family.item_assigned(*found.control, found.changed, item);
     }
-    void ends(COB_THIS* session, OB_OBJECT* object) const override { FN_CtlObjectEnds(session, object); }
+    void ends(COB_THIS* session, OB_OBJECT* object) const override { controls::object_ends(session, object); }
 } shown_objects;
 
 }  // namespace
 
-void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object) {
+void controls::object_ends(COB_THIS* session, OB_OBJECT* object) {
     if (!windows_of(session) || !windows_of(session)->controls.size()) return;
     FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
     if (!record) return;

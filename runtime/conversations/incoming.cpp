@@ -166,7 +166,8 @@ void serve(const kept_control& window, std::uint32_t message, HWND client, const
 
 }  // namespace conversations
 
-bool FN_WndConverse(const kept_control& window, std::uint32_t message, WPARAM from, LPARAM parameter) {
+bool conversations::take_message(const kept_control& window, std::uint32_t message, WPARAM from,
+                                 LPARAM parameter) {
     using namespace conversations;
     const auto partner = reinterpret_cast<HWND>(from);
     saying& said = *reinterpret_cast<saying*>(parameter);
@@ -189,7 +190,7 @@ bool FN_WndConverse(const kept_control& window, std::uint32_t message, WPARAM fr
     }
 }
 
-void FN_WndEndConversations(FN_CTLDATA& window) {
+void conversations::end_those_of(FN_CTLDATA& window) {
     using namespace conversations;
     window_talk* const talk = window.attached.find<window_talk>();
     if (!talk) return;

@@ -184,12 +184,12 @@ OV_EXPORT std::uint32_t fnMCGetToday(COB_THIS* session, std::uint32_t) {
 }
 
 // ctlmethods.h
-void FN_MonthCalShowBoldDates(FN_CTLDATA& calendar, LPARAM notification) {
+void ctlmethods::show_bold_dates(FN_CTLDATA& calendar, LPARAM notification) {
     constexpr int most_months = 64;  // that any calendar shows
     gui::NMDAYSTATE asked{};
-    if (!FN_ReadMemory(notification, &asked, sizeof asked) || asked.count < 1 || asked.count > most_months)
+    if (!app::read_memory(notification, &asked, sizeof asked) || asked.count < 1 || asked.count > most_months)
         return;
     const std::vector<std::uint32_t> masks = calendar.attached.get<bold_days>().masks(
         gui::day_of(asked.start), static_cast<std::size_t>(asked.count));
-    FN_WriteMemory(reinterpret_cast<LPARAM>(asked.months), masks.data(), masks.size() * sizeof masks[0]);
+    app::write_memory(reinterpret_cast<LPARAM>(asked.months), masks.data(), masks.size() * sizeof masks[0]);
 }

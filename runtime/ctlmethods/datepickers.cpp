@@ -36,7 +36,7 @@ int get_value(FN_CTLDATA& picker, sysfunc::variable date, std::optional<sysfunc:
 
 int set_today(FN_CTLDATA& picker, shr_datetime date) {
     picker.attached.get<picker_today>().day = date;
-    FN_DatePickerSetCalendar(picker);
+    ctlmethods::set_picker_calendar(picker);
     return 0;
 }
 
@@ -83,7 +83,7 @@ std::uint32_t style_of_today(const visible_fields& fields) {
 
 }  // namespace
 
-void FN_DatePickerSetCalendar(FN_CTLDATA& picker) {
+void ctlmethods::set_picker_calendar(FN_CTLDATA& picker) {
     constexpr font_attributes font{attribute::calendarfontfacename, attribute::calendartextsize,
                                    attribute::calendarfontweight,   attribute::calendarfontcharacterset,
                                    attribute::calendarfontpitch,    attribute::calendarfontfamily,
@@ -91,7 +91,7 @@ void FN_DatePickerSetCalendar(FN_CTLDATA& picker) {
     const visible_fields fields(picker);
     const picker_today* today = picker.attached.find<picker_today>();
     gui::date_picker::set_calendar(
-        picker.window, {FN_CtlFont(fields, font), style_of_today(fields),
+        picker.window, {controls::font_of(fields, font), style_of_today(fields),
                         fields.number(attribute::firstdayofweek), today ? today->day : std::nullopt});
 }
 
@@ -125,7 +125,7 @@ OV_EXPORT std::uint32_t fnDTPGetTime(COB_THIS* session, std::uint32_t) {
 OV_EXPORT std::uint32_t fnDTPGetText(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* picker = own_control(session);
     if (!picker || !picker->window) return sysfunc::give_text(session, {});
-    return sysfunc::give_text(session, FN_CtlText(picker->window));
+    return sysfunc::give_text(session, controls::text_of(picker->window));
 }
 
 // While it is dropped down.

@@ -71,7 +71,7 @@ bool show_picture(FN_CTLDATA& control, std::shared_ptr<const draw::picture> show
 }
 
 bool load_picture(FN_CTLDATA& control, std::u16string_view file) {
-    return show_picture(control, FN_ResPicture(control.session, file), file);
+    return show_picture(control, windows::find_picture(control.session, file), file);
 }
 
 bool load_picture_of_blob(FN_CTLDATA& control, blob bytes) {

@@ -32,7 +32,8 @@ std::int64_t add(HWND list, std::u16string_view text) {
 // The attribute of a drop-down tells what people see.
 template <const row_messages& rows>
 void note_text(const kept_control& list) {
-    if (list && !rows.sorts_inserted) visible_fields(*list).set(attribute::text, FN_CtlText(list->window));
+    if (list && !rows.sorts_inserted)
+        visible_fields(*list).set(attribute::text, controls::text_of(list->window));
 }
 
 template <const row_messages& rows>
@@ -202,7 +203,7 @@ std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list) {
     return row < 0 ? -1 : row + 1;
 }
 
-void FN_ListAddPictures(FN_CTLDATA& list) {
+void ctlmethods::add_list_pictures(FN_CTLDATA& list) {
     if (!visible_fields(list).has(attribute::picturenames)) return;
     const bool is_list_box = list.class_id() == system_type::picturelistbox::id;
     show_pictures(list, is_list_box ? list_rows : drop_down_rows);  // its texts show without any, too

@@ -106,7 +106,7 @@ OV_METHOD(fnLVDeleteStatePictures, success, remove_pictures<state>)
 OV_METHOD(fnLVSetOverlayPicture, success, set_overlay)
 
 // ctlmethods.h
-void FN_ListViewAddPictures(FN_CTLDATA& list) {
+void ctlmethods::add_list_view_pictures(FN_CTLDATA& list) {
     add_named_pictures(list, attribute::largepicturenames, add_picture_to<large>);
     add_named_pictures(list, attribute::smallpicturenames, add_picture_to<small>);
     add_named_pictures(list, attribute::statepicturenames, add_picture_to<state>);

@@ -33,7 +33,7 @@ std::int32_t compare_by_event(FN_CTLDATA& view, std::int32_t a, std::int32_t b, 
     value_record arguments[]{{static_cast<std::uint32_t>(a + 1), value_word::inline32, type_long},
                              {static_cast<std::uint32_t>(b + 1), value_word::inline32, type_long},
                              {static_cast<std::uint16_t>(column + 1), value_word::inline16, type_int}};
-    const event_result result = FN_EvtFireWith(view.session, view.object, ovm_lvnsort, arguments);
+    const event_result result = app::fire_with(view.session, view.object, ovm_lvnsort, arguments);
     return result ? result.answer : 0;
 }
 

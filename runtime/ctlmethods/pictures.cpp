@@ -32,7 +32,7 @@ bool draw_control(FN_CTLDATA& control, std::int32_t x, std::int32_t y) {
 
 std::int32_t add_picture(FN_CTLDATA& control, std::shared_ptr<draw::picture_list>& list,
                          std::u16string_view name, const picture_fields& names) {
-    const std::shared_ptr<const draw::picture> picture = FN_ResPicture(control.session, name);
+    const std::shared_ptr<const draw::picture> picture = windows::find_picture(control.session, name);
     if (!picture) return -1;
     const visible_fields fields(control);
     if (!list) {

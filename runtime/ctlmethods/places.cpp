@@ -101,7 +101,7 @@ draw::rectangle work_space(FN_CTLDATA& record) {
     POINT corner{};
     GetClientRect(record.window, &inner);
     const bool is_frame = record.as_window && record.as_window->is_frame();
-    const toolbar_room room = is_frame ? FN_WndToolbarRoom(record) : toolbar_room{};
+    const toolbar_room room = is_frame ? toolbars::room_in(record) : toolbar_room{};
     const bool overlaps = room.left || room.top || room.right || room.bottom ||
                           (is_frame && std::ranges::any_of(record.parts, [](const FN_CTLDATA* each) {
                                return each->class_id() != mdiclient::id;
@@ -150,7 +150,7 @@ std::int64_t handle_of(COB_THIS* session, OB_OBJECT* object, bool previous) {
     switch (ob_get_obinst_system_class(session, object)) {
         case application::id: return previous ? 0 : number(session->rtdata->runtime_module);
         case menu::id:
-        case menucascade::id: return FN_MenuNumber(session, object);
+        case menucascade::id: return menus::number_of(session, object);
         default: {
             const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
             return record ? number(record->window) : 0;

@@ -96,7 +96,7 @@ void show_page(FN_CTLDATA& tab, std::int32_t place) {
 void focus_first_in(FN_CTLDATA& page) {
     FN_CTLDATA* around = page.window_around();
     if (!around) return;
-    for (HWND each : FN_WndTabOrder(*around))
+    for (HWND each : controls::tab_order_of(*around))
         if (IsChild(page.window, each)) {
             SetFocus(each);
             return;
@@ -177,7 +177,7 @@ bool fill(FN_CTLDATA& page) {
     FN_CtlCreateAll(page);
     if (!kept) return true;
     FN_RadioGroupsBuild(page);
-    FN_WndForgetTabOrder(page);
+    controls::forget_tab_order(page);
     if (page_holder_of(page).takes_event(page, ovm_constructor)) FN_EvtFireTree(page.window, ovm_constructor);
     if (kept) pages::begin(page);
     return true;
@@ -193,9 +193,9 @@ void show_any(FN_CTLDATA& tab) {
         while (next < last && !can_choose(window, next)) ++next;
         while (next > 0 && !can_choose(window, next)) --next;
         // There is none to stay at.
-        if (!FN_TabSelect(tab, next + 1) && kept) {
+        if (!ctlmethods::select_page(tab, next + 1) && kept) {
             send(window, TCM_SETCURSEL, next);
-            if (kept) FN_TabPageChosen(tab);
+            if (kept) ctlmethods::page_chosen(tab);
         }
     }
     if (kept) tell_chosen(tab);
@@ -212,7 +212,7 @@ const struct : page_holder {
     }
     void opened(FN_CTLDATA& page, std::int32_t place) const override {
         const kept_control kept(&page), tab(page.holder);
-        if (count(tab->window) == 1) FN_TabPageChosen(*tab);
+        if (count(tab->window) == 1) ctlmethods::page_chosen(*tab);
         if (tab) FN_TabResize(*tab);
         if (kept && place >= 1 && place - 1 < place_of(page)) move(*tab, {place_of(page)}, {place - 1});
     }
@@ -246,12 +246,13 @@ const struct : page_holder {
 
     void go_to(FN_CTLDATA& page) const override {
         const kept_control kept(&page);
-        if (FN_TabSelect(*page.holder, place_of(page) + 1) && kept && !IsChild(page.window, GetFocus()))
+        if (ctlmethods::select_page(*page.holder, place_of(page) + 1) && kept &&
+            !IsChild(page.window, GetFocus()))
             focus_first_in(page);
     }
     void begins(FN_CTLDATA& tab) const override {
         if (tab.window && chosen(tab.window) >= 0 && !tab.attached.get<tab_state>().has_begun)
-            FN_TabSelect(tab, chosen(tab.window) + 1);
+            ctlmethods::select_page(tab, chosen(tab.window) + 1);
     }
     bool shows_next(FN_CTLDATA& tab, bool backwards) const override {
         const std::int32_t all = count(tab.window), now = all > 1 ? chosen(tab.window) : 0;
@@ -259,7 +260,7 @@ const struct : page_holder {
         for (std::int32_t step = 1; step < all; ++step) {
             const std::int32_t next = (now + (backwards ? all - step : step)) % all;
             if (!can_choose(tab.window, next)) continue;
-            FN_TabSelect(tab, next + 1);
+            ctlmethods::select_page(tab, next + 1);
             break;
         }
         return true;
@@ -276,7 +277,7 @@ OV_EXPORT std::uint32_t fnTCSelectTab(COB_THIS* session, std::uint32_t given_cou
     if (given.has_null()) return sysfunc::give_null(session, type_int);
     FN_CTLDATA* tab = FN_CtlDataFromObInst(session, session->current_object);
     const std::int32_t place = tab ? find_page(session, *tab, *wanted) : -1;
-    return sysfunc::give_success(session, tab && FN_TabSelect(*tab, place + 1));
+    return sysfunc::give_success(session, tab && ctlmethods::select_page(*tab, place + 1));
 }
 
 OV_EXPORT std::uint32_t fnPageCreated(COB_THIS* session, std::uint32_t) {
@@ -292,7 +293,7 @@ OV_EXPORT std::uint32_t fnCreatePage(COB_THIS* session, std::uint32_t) {
 
 const page_holder& tab_pages() { return page_family; }
 
-void FN_TabFillAllPages(FN_CTLDATA& tab) {
+void ctlmethods::fill_all_pages(FN_CTLDATA& tab) {
     for (const kept_control& each : pages_of(tab))
         if (each) fill(*each);
 }
@@ -307,14 +308,14 @@ void FN_TabResize(FN_CTLDATA& tab) {
                        std::max(0, area.bottom - area.top), true);
 }
 
-bool FN_TabSelect(FN_CTLDATA& tab, std::int32_t page) {
+bool ctlmethods::select_page(FN_CTLDATA& tab, std::int32_t page) {
     tab.attached.get<tab_state>().has_begun = true;
     return tabs::choose(tab.window, page - 1);
 }
 
-void FN_TabShowChosen(FN_CTLDATA& tab) { show_page(tab, chosen(tab.window)); }
+void ctlmethods::show_chosen_page(FN_CTLDATA& tab) { show_page(tab, chosen(tab.window)); }
 
-void FN_TabPageChosen(FN_CTLDATA& tab) {
+void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     const kept_control kept(&tab);
     tell_chosen(tab);
     const kept_control page = page_at(tab, chosen(tab.window));

@@ -66,7 +66,7 @@ OV_METHOD(fnTVSetOverlayPicture, success, set_overlay)
 OV_METHOD(fnTVSetLevelPictures, success, set_level)
 
 // ctlmethods.h
-void FN_TreeViewAddPictures(FN_CTLDATA& tree) {
+void ctlmethods::add_tree_pictures(FN_CTLDATA& tree) {
     add_named_pictures(tree, attribute::picturenames, add_picture_to<usual>);
     add_named_pictures(tree, attribute::statepicturenames, add_picture_to<state>);
 }

@@ -75,7 +75,7 @@ tree_view::order order_of(FN_CTLDATA& tree, sort_type how) {
         if (how != sort_type::by_event || !kept) return 0;
         value_record items[]{{static_cast<std::uint32_t>(a), value_word::inline32, type_long},
                              {static_cast<std::uint32_t>(b), value_word::inline32, type_long}};
-        return FN_EvtFireWith(kept->session, kept->object, ovm_tvnsort, items).answer;
+        return app::fire_with(kept->session, kept->object, ovm_tvnsort, items).answer;
     };
     return order;
 }
@@ -245,7 +245,7 @@ OV_METHOD(fnTVSort, success, sort)
 OV_METHOD(fnTVSortAll, success, sort_all)
 
 // ctlmethods.h
-void FN_TreeViewSortByType(FN_CTLDATA& tree) {
+void ctlmethods::sort_tree(FN_CTLDATA& tree) {
     if (const sort_type how = sort_type_of(tree); how != sort_type::unsorted) sort_all(tree, 0, how);
 }
 
@@ -254,7 +254,7 @@ void FN_TreeViewDeleteSelected(FN_CTLDATA& tree) {
     if (item && visible_fields(tree).is_true(attribute::deleteitems)) remove_item(tree.window, item);
 }
 
-void FN_TreeViewForgetData(FN_CTLDATA& tree, std::intptr_t data) {
+void ctlmethods::forget_tree_data(FN_CTLDATA& tree, std::intptr_t data) {
     tree.attached.get<row_values>().remove(data);
 }
 

@@ -80,7 +80,7 @@ OV_EXPORT std::uint32_t fnSetPointer(COB_THIS* session, std::uint32_t count) {
     std::uint16_t next = 0;
     if (!given.has_null() && wanted->type == type_string) {
         const char16_t* const name = ot_get_string_value(session, wanted);
-        const named_pointer found = FN_ResPointer(session, name ? name : u"");
+        const named_pointer found = windows::find_pointer(session, name ? name : u"");
         if (found.picture)
             gui::show_pointer_now(found.picture, found.picture->hot_spot().value_or(draw::point()));
         else if (found.stock)

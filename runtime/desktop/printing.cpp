@@ -156,7 +156,7 @@ std::uint32_t choose_usual_printer(COB_THIS* session, const char16_t* name) {
 
 }  // namespace
 
-bool FN_ChoosePrinter(COB_THIS* session, bool asks, gui::printer_choice& choice) {
+bool desktop::choose_printer(COB_THIS* session, bool asks, gui::printer_choice& choice) {
     const draw::print_settings wanted = choice.settings;
     choice = printing_of(session).choice;
     if (!wanted.paper.empty()) choice.settings.paper = wanted.paper;
@@ -174,7 +174,7 @@ OV_EXPORT std::uint32_t fnPrintOpen(COB_THIS* session, std::uint32_t count) {
     const bool asks = given.has_more() && given.enumerated();
     if (given.has_null()) return give_null(session, type_long);
     gui::printer_choice choice;
-    if (!FN_ChoosePrinter(session, asks, choice)) return give_long(session, -1);
+    if (!desktop::choose_printer(session, asks, choice)) return give_long(session, -1);
     auto job = printed_job::open(title, choice);
     if (!job) return give_long(session, -1);
     printing& all = printing_of(session);
@@ -276,7 +276,7 @@ OV_EXPORT std::uint32_t fnPrintBitmap(COB_THIS* session, std::uint32_t count) {
     return give_done(session, count, u"PrintBitmap", [session](arguments& given) {
         const std::u16string_view name = given.text();
         return [=, where = read_box(given)](printed_job& job) {
-            const auto picture = FN_ResPicture(session, name);
+            const auto picture = windows::find_picture(session, name);
             return picture && job.put(*picture, where);
         };
     });
@@ -287,7 +287,7 @@ OV_EXPORT std::uint32_t fnPrintScreen(COB_THIS* session, std::uint32_t count) {
         const printed_job::place corner = read_place(given),
                                  size = given.has_more() ? read_place(given) : printed_job::place{0, 0};
         return [=](printed_job& job) {
-            const FN_SCREEN screen = FN_GetScreen();
+            const FN_SCREEN screen = sysfunc::measure_screen();
             return screen.width > 0 &&
                    job.put({screen.width, screen.height}, {corner.x, corner.y, size.x, size.y},
                            [&](draw::painter& on) { paint_screen(session, on); });
@@ -297,7 +297,7 @@ OV_EXPORT std::uint32_t fnPrintScreen(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnPrintGridlet(COB_THIS* session, std::uint32_t count) {
     return give_done(session, count, u"PrintGridlet", [session](arguments& given) {
-        return [gridlet = FN_GTFind(session, given.object())](printed_job& job) {
+        return [gridlet = gridlets::find(session, given.object())](printed_job& job) {
             return gridlet && gridlet->has_definition() &&
                    job.put_pages([&](draw::size room, const printed_job::next_painter& next) {
                        return gridlet->print_on(room, next) == gridlet::answer::done;

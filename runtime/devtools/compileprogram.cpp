@@ -280,7 +280,8 @@ class program_compilation {
         if (!store_sources(library_.name(), files_) || ob_set_liblist(session_, names, 1, 0) != 1)
             return tell_not_accessible(session_, target_);
         // Its global variables are those of all entries.
-        std::u16string application = ob_find_application(open(library_.name(), SHR_LIB_READ).get(), target_);
+        std::u16string application =
+            devtools::find_application(open(library_.name(), SHR_LIB_READ).get(), target_);
         if (!application.empty()) ob_set_default_appl(session_, library_.name(), application.c_str());
         std::vector<std::u16string> entries;
         for (const source_file& each : files_) entries.push_back(each.entry);
@@ -388,7 +389,7 @@ class program_compilation {
 
 }  // namespace
 
-std::shared_ptr<shr_kept_library> ob_keep_if_current(const char16_t* folder, const char16_t* library) {
+std::shared_ptr<shr_kept_library> devtools::keep_if_current(const char16_t* folder, const char16_t* library) {
     std::shared_ptr<shr_kept_library> kept = is_trusted(library, folder) ? shr_lib_keep(library) : nullptr;
     return is_up_to_date(open_kept(kept).get(), files_in(folder)) ? kept : nullptr;
 }
@@ -405,7 +406,7 @@ ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char
     return 0;
 }
 
-std::u16string ob_find_application(shr_lib* library, const char16_t* file) {
+std::u16string devtools::find_application(shr_lib* library, const char16_t* file) {
     const std::u16string wanted = fs::path(file).stem().u16string();
     std::u16string found;
     for (const std::u16string& each : entries_of(library, u".*\\.(apl|sra)"))

@@ -29,7 +29,7 @@ class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
 }  // namespace
 
 void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
-    if (exception) return rt_set_pending_exception(session, exception);
+    if (exception) return engine::set_pending_exception(session, exception);
     const rt_error_record error{session,
                                 why.text.c_str(),
                                 why.number,

@@ -32,10 +32,10 @@ failure take_script_error(COB_THIS* session) {
     if (!session->run->current_error && !session->pending_exception) return {};
     rt_error_record* error = std::exchange(session->run->current_error, nullptr);
     if (!error && session->pending_exception)
-        error = rt_exception_error_struct(session, session->pending_exception);
+        error = engine::error_of_exception(session, session->pending_exception);
     failure told = failure_of(error);
     rt_free_error_struct(session, error);
-    rt_set_pending_exception(session, nullptr);
+    engine::set_pending_exception(session, nullptr);
     return told;
 }
 

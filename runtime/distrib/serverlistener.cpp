@@ -100,5 +100,5 @@ void server_listener::stop_all(COB_THIS* session) {
 
 }  // namespace distrib
 
-bool ob_has_listeners(COB_THIS* session) { return distrib::server_listener::is_any_listening(session); }
-void ob_stop_listeners(COB_THIS* session) { distrib::server_listener::stop_all(session); }
+bool distrib::has_listeners(COB_THIS* session) { return distrib::server_listener::is_any_listening(session); }
+void distrib::stop_listeners(COB_THIS* session) { distrib::server_listener::stop_all(session); }

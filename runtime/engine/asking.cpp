@@ -58,8 +58,8 @@ class kept_quit {
 
 }  // namespace
 
-std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16string_view title,
-                          std::uint32_t style) {
+std::optional<int> engine::ask_user(COB_THIS* session, std::u16string_view text, std::u16string_view title,
+                                    std::uint32_t style) {
     if (!was_seen(session) && terminal_is_read()) return {};
     if (!gui::has_user()) return {};
     const kept_quit quit;

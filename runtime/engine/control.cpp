@@ -94,7 +94,7 @@ OPCODE(throw_exception) {
         drop(session);
         return status;
     }
-    rt_throw_exception(session, exception);
+    engine::throw_exception(session, exception);
     drop(session);
     return go_on;
 }

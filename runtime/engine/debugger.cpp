@@ -180,7 +180,7 @@ void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth) {
     tell(session, end);
 }
 
-void rt_stop_stepping(COB_THIS* session) {
+void engine::stop_stepping(COB_THIS* session) {
     if (session->debugger) session->debugger->step = debug_go_on;
 }
 

@@ -188,7 +188,7 @@ class kept_result {
 
 std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title) {
     std::fprintf(stderr, "%s\n%s\n", win::to_utf8(title).c_str(), win::to_utf8(text).c_str());
-    (void)rt_ask(session, text, title, MB_ICONHAND);  // there is one answer
+    (void)engine::ask_user(session, text, title, MB_ICONHAND);  // there is one answer
     return 1;
 }
 

@@ -211,16 +211,16 @@ rt_error_record* rt_get_current_error_struct(COB_THIS* session, COB_THIS* alloca
          text_in(session, variable, field::routinename)});
 }
 
-void rt_set_pending_exception(COB_THIS* session, OB_OBJECT* exception) {
+void engine::set_pending_exception(COB_THIS* session, OB_OBJECT* exception) {
     hold_exception(session, &session->pending_exception, exception);
 }
 
-rt_error_record* rt_exception_error_struct(COB_THIS* session, OB_OBJECT* exception) {
+rt_error_record* engine::error_of_exception(COB_THIS* session, OB_OBJECT* exception) {
     rt_error_record error;
     return read_exception(session, exception, &error) ? copy_error(session, error) : nullptr;
 }
 
-void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception) {
+void engine::throw_exception(COB_THIS* session, OB_OBJECT* exception) {
     hold_exception(session, &session->pending_exception, exception);
     session->run->last_thrown = exception;
     session->run->last_throw = running_line(session);

@@ -40,10 +40,9 @@ rt_gosub_record* ob_get_routine_gosub(COB_THIS* session);
 void ob_pop_routine_exceptions(COB_THIS* session);
 void ob_pop_routine_gosubs(COB_THIS* session);
 
-// Makes the exception pending. The runtime's own exceptions learn where they were thrown; a debugger is told.
-void rt_throw_exception(COB_THIS* session, OB_OBJECT* exception);
-
 namespace engine {
+// Makes the exception pending. The runtime's own exceptions learn where they were thrown; a debugger is told.
+void throw_exception(COB_THIS* session, OB_OBJECT* exception);
 
 // Lets the place name the exception, in place of what it named.
 void hold_exception(COB_THIS* session, OB_OBJECT** place, OB_OBJECT* exception);

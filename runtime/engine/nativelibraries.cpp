@@ -89,7 +89,7 @@ ob_bound_entry* engine::bind_entry(COB_THIS* session, ob_group* group, const cha
     return kept;
 }
 
-void ob_release_bound_entries(ob_group* group) {
+void engine::release_bound_entries(ob_group* group) {
     for (ob_bound_entry* next = group->bound_entries.exchange(nullptr); next;) {
         std::unique_ptr<ob_bound_entry> entry(std::exchange(next, next->next));
         shr_free_library(entry->module);

@@ -49,7 +49,7 @@ class RT_POSTED_CALL_INFO final : public posted_request {
   private:
     void release() {
         if (value_record* arguments = std::exchange(call_.arguments, nullptr))
-            ob_release_kept_arguments(session_, arguments, std::exchange(call_.count, 0));
+            objmgr::release_kept_arguments(session_, arguments, std::exchange(call_.count, 0));
         if (target_.object) ob_clear_instance_ref(session_, &target_.object);
     }
 
@@ -65,7 +65,7 @@ OB_REQUEST* create_posted_call_info(COB_THIS* session, const rt_call_target* tar
                                     std::uint32_t count, std::uint32_t strict) {
     const posted_call call{*target, arguments, count, slot, is_event, strict};
     auto* request = slots::make<RT_POSTED_CALL_INFO>(session, call);
-    if (!request && arguments) ob_release_kept_arguments(session, arguments, count);
+    if (!request && arguments) objmgr::release_kept_arguments(session, arguments, count);
     return request;
 }
 

@@ -154,8 +154,8 @@ OVId COV_Session::GetMethodID(OVClass its_class, text name, OVRoutineKind kind, 
 
 OVId COV_Session::FindMatchingFunction(OVClass its_class, text name, OVRoutineKind kind, text arguments) {
     if (!its_class || !name) return ov_no_id;
-    return ob_find_routine_by_types(session, its_class, name, kind != ov_function,
-                                    arguments ? arguments : u"");
+    return reflection::find_routine_by_types(session, its_class, name, kind != ov_function,
+                                             arguments ? arguments : u"");
 }
 
 OVId COV_Session::GetMethodIDByEventToken(OVClass its_class, text token) {

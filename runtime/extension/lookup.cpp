@@ -33,10 +33,10 @@ OVObject COV_Session::GetException() { return session->pending_exception; }
 // The extension may have asked for the object, which therefore lives as long as the call.
 void COV_Session::ClearException() {
     call().local.add(session->pending_exception);
-    rt_set_pending_exception(session, nullptr);
+    engine::set_pending_exception(session, nullptr);
 }
 void COV_Session::ThrowException(OVObject exception) {
-    if (exception) rt_set_pending_exception(session, exception);
+    if (exception) engine::set_pending_exception(session, exception);
 }
 
 OVGroup COV_Session::GetCurrGroup() { return give(session->current_group); }

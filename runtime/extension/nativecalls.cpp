@@ -243,18 +243,18 @@ extension_at_work::~extension_at_work() {
     call_.ended_as = nullptr;
 }
 
-void ob_native_object_ends(COB_THIS* session, OB_OBJECT* object) {
+void extension::native_object_ends(COB_THIS* session, OB_OBJECT* object) {
     if (const ob_native_class* its_class = objmgr::native_class_of(object))
         end_native_object(*ob_get_extension_session(session), *its_class, object, u"destroy");
 }
 
-void ob_release_native_classes(ob_group* group) {
+void extension::release_native_classes(ob_group* group) {
     for (ob_native_class* next = group->native_classes.exchange(nullptr); next;)
         std::unique_ptr<ob_native_class> ended(std::exchange(next, next->next));
 }
 
-ob_status ob_run_extension_method(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
-                                  std::uint32_t count) {
+ob_status extension::run_native_method(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                                       std::uint32_t count) {
     const ob_prototype& prototype = routine.prototype();
     if (session->service_flags) {
         rt_formatted_error(session, error::secured_external_call,
@@ -277,6 +277,6 @@ OV_EXPORT ob_status obHvppNormalBody(COB_THIS* session, std::uint32_t count, ob_
         its_class ? objmgr::find_routine(session, its_class, slot) : ob_called_routine();
     const bool is_done =
         routine && routine.prototype().kind() == routine_extension &&
-        ob_run_extension_method(session, routine, session->current_object, count) == status::ok;
+        extension::run_native_method(session, routine, session->current_object, count) == status::ok;
     return is_done ? status::ok : status::fail;
 }

@@ -20,13 +20,13 @@ value_record* place_in(COB_THIS* session, OB_OBJECT* object) {
 
 }  // namespace
 
-IOV_ResultSet* ob_result_set_of(COB_THIS* session, OB_OBJECT* object) {
+IOV_ResultSet* extension::result_set_of(COB_THIS* session, OB_OBJECT* object) {
     const value_record* place = place_in(session, object);
     return place && !place->is_null() ? place->pointer<IOV_ResultSet>() : nullptr;
 }
 
 // An object with something underlying never ends unseen.
-OB_OBJECT* ob_make_result_set(COB_THIS* session, IOV_ResultSet* result) {
+OB_OBJECT* extension::make_result_set(COB_THIS* session, IOV_ResultSet* result) {
     OB_OBJECT* made = nullptr;
     if (!result || !ob_instantiate_system_object(session, system_type::resultset::id, &made)) return nullptr;
     value_record* place = place_in(session, made);
@@ -42,7 +42,7 @@ namespace backing {
 const object_backing& result_sets() {
     static constexpr struct : object_backing {
         void ends(COB_THIS* session, OB_OBJECT* object) const override {
-            IOV_ResultSet* held = ob_result_set_of(session, object);
+            IOV_ResultSet* held = extension::result_set_of(session, object);
             if (!held) return;
             place_in(session, object)->set_pointer(static_cast<void*>(nullptr));
             if (object->underlying == held) object->underlying = nullptr;
@@ -56,11 +56,11 @@ const object_backing& result_sets() {
 
 OVObject COV_Session::CreateResultSet(IOV_ResultSetAccessor* accessor) {
     const slots::counted<IOV_ResultSet> result = extension::result_of(accessor);
-    return own(ob_make_result_set(session, result.get()));
+    return own(extension::make_result_set(session, result.get()));
 }
 
 IOV_ResultSetAccessor* COV_Session::GetResultSetAccessor(OVObject result_set) {
-    return extension::accessor_of(ob_result_set_of(session, result_set));
+    return extension::accessor_of(extension::result_set_of(session, result_set));
 }
 void COV_Session::ReleaseResultSetAccessor(IOV_ResultSetAccessor* accessor) {
     if (accessor) accessor->Release();

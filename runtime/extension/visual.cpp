@@ -27,12 +27,12 @@ Result guarded(void* extension, const char* place, Result otherwise, Call call) 
 
 }  // namespace
 
-void* ob_visual_extension(OB_OBJECT* object) {
+void* extension::visual_part_of(OB_OBJECT* object) {
     const ob_native_class* its_class = object ? objmgr::native_class_of(object) : nullptr;
     return its_class && its_class->is_visual ? object->underlying : nullptr;
 }
 
-std::u16string ob_extension_window_class(void* extension) {
+std::u16string extension::window_class_of(void* extension) {
     return guarded(extension, "GetWindowClass", std::u16string(), [=] {
         const char16_t* name = visual(extension)->GetWindowClass();
         return std::u16string(name ? name : u"");

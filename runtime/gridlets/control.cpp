@@ -22,9 +22,9 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     if (answer == gridlet::key_of_editor || !control) return 0;
     // The Tab key alone may lead through a million rows, and with Ctrl to another sheet or page.
     const bool leaves = key == VK_F1 + 5 && GetKeyState(VK_CONTROL) >= 0;
-    if (!leaves && FN_CtlPressKey(control, key, details)) return gridlet::key_taken;
+    if (!leaves && controls::press_key(control, key, details)) return gridlet::key_taken;
     if (control && (key == VK_TAB || leaves)) {
-        FN_WndFocusByKey(FN_WndNextInTabOrder(*control, GetKeyState(VK_SHIFT) < 0));
+        controls::focus_by_key(controls::next_in_tab_order(*control, GetKeyState(VK_SHIFT) < 0));
         return gridlet::key_taken;
     }
     if (control && key == VK_ESCAPE) FN_EvtFireHwnd(control->window, 0, 0, ovm_gtescape);
@@ -39,7 +39,7 @@ const struct : control_family {
         if (!control.window) return;
         const kept_control kept(&control);
         SetWindowTextW(control.window, visible_fields(control).text(attribute::title).c_str());
-        const auto shown = FN_GTFind(control.session, control.object);
+        const auto shown = gridlets::find(control.session, control.object);
         if (kept && shown) shown->show_in(control.window);
     }
 
@@ -94,7 +94,7 @@ const control_family& gridlet_controls() {
 }
 
 gridlet_place FN_GTHitTestCursor(FN_CTLDATA& control) {
-    const auto found = FN_GTFind(control.session, control.object);
+    const auto found = gridlets::find(control.session, control.object);
     if (!found) return {};
     const gridlet::pointed_place where = found->under_pointer();
     return {where.row,
@@ -103,7 +103,7 @@ gridlet_place FN_GTHitTestCursor(FN_CTLDATA& control) {
 
 // 0 nothing, 1 a frame, or what a picture control shows.
 OV_EXPORT std::uint32_t fnSetRowFocusIndicator(COB_THIS* session, std::uint32_t count) {
-    const auto found = FN_GTFind(session, session->current_object);
+    const auto found = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);
     gridlet::row_mark mark;
     const bool is_picture = is_class_type(given.next_type());
@@ -113,7 +113,7 @@ OV_EXPORT std::uint32_t fnSetRowFocusIndicator(COB_THIS* session, std::uint32_t 
                                          session, picture, system_type::picture::field::picturename))
                                    : nullptr;
         mark.kind = gridlet::row_mark::picture;
-        if (name) mark.shown = FN_ResPicture(session, name);
+        if (name) mark.shown = windows::find_picture(session, name);
     } else {
         mark.kind = given.int_number() ? gridlet::row_mark::frame : gridlet::row_mark::nothing;
     }

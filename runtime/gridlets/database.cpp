@@ -31,7 +31,7 @@ std::uint32_t bind_transaction(COB_THIS* session, std::uint32_t count, const cha
         rt_error(session, error::null_object);
         return 0;
     }
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     return sysfunc::give_success(session, gridlet && bound(session, *gridlet, transaction));
 }
 
@@ -90,7 +90,7 @@ std::int32_t retrieve_records(COB_THIS* session, gridlet::semantic_functions& in
 // one has the rows.
 OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;
-    auto gridlet = FN_GTFind(session, session->current_object);
+    auto gridlet = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);
     gridlets::retrieval_arguments arguments(session);
     bool are_values = true;
@@ -101,7 +101,7 @@ OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
             return sysfunc::give_long(session, std::max(rows, -1));
         }
         const bool names_gridlet = is_first && each && is_object(*each);
-        if (names_gridlet && (gridlet = FN_GTFind(session, each->pointer<OB_OBJECT>()))) continue;
+        if (names_gridlet && (gridlet = gridlets::find(session, each->pointer<OB_OBJECT>()))) continue;
         are_values &= each && arguments.add(*each);
     }
     const std::int32_t rows = gridlet && are_values ? gridlet->retrieve(arguments.all()) : -1;
@@ -110,7 +110,7 @@ OV_EXPORT std::uint32_t fnRetrieve(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnBindAdoDataTable(COB_THIS* session, std::uint32_t count) {
     if (sysfunc::is_refused(session, u"Retrieve", refuses_databases)) return 0;
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     OB_OBJECT* const from = sysfunc::arguments(session, count).object();
     return sysfunc::give_long(
         session, gridlet && from ? retrieve_records(session, *gridlet, from) : gridlet::answer::failed);

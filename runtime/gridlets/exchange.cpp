@@ -58,7 +58,7 @@ std::uint32_t set_state(COB_THIS* session, std::uint32_t count, bool whole) {
     } else if (const auto* blob = static_cast<const ob_blob*>(ot_get_valptr(session, value))) {
         state.assign(blob->data, blob->data + blob->length);
     }
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     const bool can_take = gridlet && (whole || gridlet->has_definition());
     std::int32_t done = can_take ? gridlet->set_state(whole, state) : answer::failed;
     if (!whole && done == answer::damaged) done = answer::failed;

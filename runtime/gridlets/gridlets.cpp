@@ -84,7 +84,7 @@ gridlet::external_functions* FN_GTEngineLoad() {
     return loaded;
 }
 
-std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object) {
+std::shared_ptr<gridlet::semantic_functions> gridlets::find(COB_THIS* session, OB_OBJECT* object) {
     if (!is_gridlet(session, object)) return nullptr;
     session_host* host = gridlets::host_of(session);
     gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
@@ -102,8 +102,8 @@ std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJ
     return found;
 }
 
-gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object) {
-    return FN_GTFind(session, object) ? number_of(object) : 0;
+gridlet::number gridlets::find_number(COB_THIS* session, OB_OBJECT* object) {
+    return gridlets::find(session, object) ? number_of(object) : 0;
 }
 
 HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object) {
@@ -111,7 +111,7 @@ HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object) {
     return record ? record->window : nullptr;
 }
 
-bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code) {
+bool gridlets::set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code) {
     session_host* host = gridlets::host_if_any(session);
     return host && host->set_action_code(object, code);
 }
@@ -121,7 +121,7 @@ bool gridlets::is_computing(COB_THIS* session) {
     return host && host->computes();
 }
 
-void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended) {
+void gridlets::connection_ends(COB_THIS* session, const shr::db::connection& ended) {
     session_host* host = gridlets::host_if_any(session);
     // Where it could not be loaded there are no Gridlets.
     gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
@@ -135,7 +135,7 @@ const object_backing& gridlets() {
         void assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) const override {
             if (!field || field != field_of_name(session, object)) return;
             const bool is_known = object->underlying;
-            const auto found = FN_GTFind(session, object);
+            const auto found = gridlets::find(session, object);
             if (is_known && found) define(session, object, *found);
         }
         void ends(COB_THIS* session, OB_OBJECT* object) const override { end_gridlet(session, object); }
@@ -146,7 +146,7 @@ const object_backing& gridlets() {
 }  // namespace backing
 
 OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
-    const auto parent = FN_GTFind(session, session->current_object);
+    const auto parent = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);
     const std::u16string_view column = given.text();
     const sysfunc::variable variable = given.reference();
@@ -157,7 +157,7 @@ OV_EXPORT std::uint32_t fngtGetChild(COB_THIS* session, std::uint32_t count) {
 
 // Whatever was made of it without its name is made now, so that the script learns of a wrong one.
 OV_EXPORT std::uint32_t fnDataStoreCreate(COB_THIS* session, std::uint32_t) {
-    return sysfunc::give_success(session, FN_GTFind(session, session->current_object) != nullptr);
+    return sysfunc::give_success(session, gridlets::find(session, session->current_object) != nullptr);
 }
 
 OV_EXPORT std::uint32_t fnDataStoreDestroy(COB_THIS* session, std::uint32_t) {

@@ -143,7 +143,7 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
     const auto event = static_cast<std::uint16_t>(happened);
     const auto found = objects_.find(gridlet);
     if (session_->pending_exception || session_->stop_requested) return 1;
-    if (found == objects_.end() || FN_EvtScripts(session_, found->second)->slot_of(event) == no_event)
+    if (found == objects_.end() || app::scripts_of(session_, found->second)->slot_of(event) == no_event)
         return 0;
     const std::span<const event_argument> declared = arguments_of_event(event);
     std::vector<value_record> arguments(declared.size());
@@ -155,7 +155,7 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
         }
     running_event running{found->second, {}, running_};
     running_ = &running;
-    const event_result result = FN_EvtFireWith(session_, found->second, event, arguments);
+    const event_result result = app::fire_with(session_, found->second, event, arguments);
     running_ = running.outer;
     if (session_->pending_exception || session_->stop_requested) return 1;
     return running.code.value_or(result.answer);
@@ -222,7 +222,7 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
     session_->run->longest_text = longest;
     --calls_;
     const bool has_failed = session_->pending_exception;
-    if (has_failed) rt_set_pending_exception(session_, nullptr);
+    if (has_failed) engine::set_pending_exception(session_, nullptr);
     const expr_stack_slot* returned = ran == routine_ran && !has_failed ? rtReturnValGet(session_) : nullptr;
     bool is_given = returned || (has_failed && !session_->stop_requested);
     if (returned) {
@@ -252,7 +252,7 @@ bool session_host::choose_printer(gridlet::number gridlet, bool asks, gui::print
                                   std::u16string& title) {
     if (const auto found = objects_.find(gridlet); found != objects_.end())
         title = definition_name(session_, found->second);
-    return FN_ChoosePrinter(session_, asks, choice);
+    return desktop::choose_printer(session_, asks, choice);
 }
 
 }  // namespace gridlets

@@ -34,7 +34,7 @@ class session_host final : public gridlet::host {
         return read_definition(std::u16string(name) + u".gto", definition);
     }
     std::shared_ptr<const draw::picture> find_picture(std::u16string_view name) override {
-        return FN_ResPicture(session_, name);
+        return windows::find_picture(session_, name);
     }
     bool choose_printer(gridlet::number gridlet, bool asks, gui::printer_choice& choice,
                         std::u16string& title) override;

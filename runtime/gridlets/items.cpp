@@ -37,7 +37,7 @@ std::uint32_t refuse(COB_THIS* session, std::uint32_t error) {
 template <typename Fits, typename Give>
 std::uint32_t get_item(COB_THIS* session, std::uint32_t count, std::uint16_t result, const Fits& fits,
                        const Give& give_item) {
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     argument_reader given(session, count, gridlet.get());
     const item_place place(given);
     if (given.has_failed()) return 0;
@@ -125,7 +125,7 @@ OV_EXPORT std::uint32_t fnGetItemFormattedString(COB_THIS* session, std::uint32_
 }
 
 OV_EXPORT std::uint32_t fngtSetItem(COB_THIS* session, std::uint32_t count) {
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     argument_reader given(session, count, gridlet.get());
     const auto row = given.read<std::int32_t>();
     const auto column = given.read<column_place>();
@@ -144,7 +144,7 @@ OV_EXPORT std::uint32_t fngtSetItem(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fngtCreate(COB_THIS* session, std::uint32_t count) {
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);
     const std::u16string_view definition = given.text();
     const bool wants_mistakes = given.has_more();

@@ -21,7 +21,7 @@ std::uint32_t import_json(COB_THIS* session, std::uint32_t count, bool by_key) {
 }  // namespace
 
 std::shared_ptr<gridlet::semantic_functions> gridlets::find_defined(COB_THIS* session, OB_OBJECT* object) {
-    auto gridlet = FN_GTFind(session, object);
+    auto gridlet = gridlets::find(session, object);
     return gridlet && gridlet->has_definition() ? gridlet : nullptr;
 }
 

@@ -74,7 +74,7 @@ template <std::uint16_t type, typename Result, typename... Parameters>
 std::uint32_t call(COB_THIS* session, std::uint32_t count, const rule& rule, const char16_t* exported,
                    Result (gridlet::semantic_functions::*operation)(Parameters...)) {
     if (rule.refused_by && sysfunc::is_refused(session, plain_name(exported), rule.refused_by)) return 0;
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     argument_reader given(session, count, gridlet.get(), rule.checked);
     std::tuple<decltype(given.read<Parameters>())...> values{given.read<Parameters>()...};
     if (given.has_failed()) return 0;

@@ -51,7 +51,7 @@ bool tell(COB_THIS* session, const objmgr::object_in_use& pipeline, const gridle
     ob_set_long_field(session, pipeline, pipeline_field::rowsread, counts.read);
     ob_set_long_field(session, pipeline, pipeline_field::rowswritten, counts.written);
     ob_set_long_field(session, pipeline, pipeline_field::rowsrefused, counts.refused);
-    FN_EvtFireWith(session, pipeline, ovm_pipemeter, {});
+    app::fire_with(session, pipeline, ovm_pipemeter, {});
     return pipeline.exists() && !pipe_of(session, pipeline)->is_cancelled && !session->pending_exception &&
            !session->stop_requested;
 }
@@ -72,7 +72,7 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
     if (definition.empty()) return -1;
     const auto read_from = source ? source->connection : nullptr, write_to = target->connection;
     state->is_cancelled = false;
-    FN_EvtFireWith(session, pipeline, ovm_pipestart, {});
+    app::fire_with(session, pipeline, ovm_pipestart, {});
     const auto is_connected = [&] {
         return target->connection == write_to && (!source || source->connection == read_from);
     };
@@ -87,7 +87,7 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
     const sql::transaction& told = source && !mistake.is_of_target ? source : target;
     if (result == gridlet::answer::failed && told->object)
         rtdb_set_sqlca(session, told->object, -1, 0, 0, 0, mistake.text.c_str());
-    if (pipeline.exists()) FN_EvtFireWith(session, pipeline, ovm_pipeend, {});
+    if (pipeline.exists()) app::fire_with(session, pipeline, ovm_pipeend, {});
     return result;
 }
 
@@ -130,7 +130,7 @@ OV_EXPORT std::uint32_t fnStart(COB_THIS* session, std::uint32_t count) {
     constexpr std::int16_t bad_argument = -6;
     if (!are_values) return sysfunc::give_int(session, bad_argument);
     if (copying* state = pipe_of(session, session->current_object))
-        state->refused = FN_GTNumber(session, refused);
+        state->refused = gridlets::find_number(session, refused);
     return sysfunc::give_int(session, static_cast<std::int16_t>(copy(session, from, to, arguments.all())));
 }
 

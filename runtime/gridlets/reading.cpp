@@ -24,7 +24,7 @@ gridlet::column_place argument_reader::take(tag<gridlet::column_place>) {
 gridlet::other_gridlet argument_reader::take(tag<gridlet::other_gridlet>) {
     OB_OBJECT* object = given_.object();
     if (!object) fail(error::null_object);
-    return {object ? FN_GTNumber(session_, object) : 0};
+    return {object ? gridlets::find_number(session_, object) : 0};
 }
 
 referred<std::int32_t> argument_reader::take(tag<std::int32_t&>) {

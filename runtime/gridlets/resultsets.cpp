@@ -107,7 +107,7 @@ class gridlet_result final : public interop::object<interop::answers<IOV_ResultS
 }  // namespace
 
 OV_EXPORT std::uint32_t fnGenerateResultSet_RS(COB_THIS* session, std::uint32_t count) {
-    const auto from = FN_GTFind(session, session->current_object);
+    const auto from = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);
     const sysfunc::variable variable = given.reference();
     const std::int32_t in = given.has_more() ? given.long_number() : 0;
@@ -117,15 +117,15 @@ OV_EXPORT std::uint32_t fnGenerateResultSet_RS(COB_THIS* session, std::uint32_t 
     if (!made) return sysfunc::give_int(session, -1);
     const slots::counted<IOV_ResultSet> result(
         slots::make<gridlet_result>(made, FN_GTEngineLoad()->find(made)));
-    OB_OBJECT* const object = ob_make_result_set(session, result.get());
+    OB_OBJECT* const object = extension::make_result_set(session, result.get());
     if (object) variable.set_object(object);
     return sysfunc::give_success(session, object != nullptr);
 }
 
 OV_EXPORT std::uint32_t fnCreateGTFromRS(COB_THIS* session, std::uint32_t count) {
-    const auto to = FN_GTFind(session, session->current_object);
+    const auto to = gridlets::find(session, session->current_object);
     sysfunc::arguments given(session, count);
-    IOV_ResultSet* const result = ob_result_set_of(session, given.object());
+    IOV_ResultSet* const result = extension::result_set_of(session, given.object());
     if (given.has_null()) return sysfunc::give_null(session, type_int);
     if (!to || !result) return sysfunc::give_int(session, -1);
     result_reader reader(*result);

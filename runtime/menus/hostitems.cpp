@@ -175,7 +175,7 @@ void paint_colour(draw::painter& on, const draw::rectangle& area, std::uint32_t 
     on.fill(area.shrunk(1, 1), shown);
     const char16_t letter = letter_of(colour);
     if (!letter) return;
-    static const std::shared_ptr<const draw::font> tiny = FN_ResFont({.face = u"Small Fonts"}, -6);
+    static const std::shared_ptr<const draw::font> tiny = windows::find_font({.face = u"Small Fonts"}, -6);
     on.write(area, {&letter, 1}, *tiny,
              std::max({shown.red, shown.green, shown.blue}) > light ? draw::black : draw::white,
              {.across = draw::align::centre, .down = draw::level::middle, .single = true, .beyond = true});
@@ -193,7 +193,8 @@ std::uint32_t FN_ToolItemAddBitmap(ToolBarSet* set, std::uint16_t toolbar, std::
 
 std::uint32_t FN_ToolItemAddBitmapByPath(ToolBarSet* set, std::uint16_t toolbar, std::uint16_t command,
                                          const char16_t* text, const char16_t* picture) {
-    const std::shared_ptr<const draw::picture> found = picture ? FN_ResPicture(nullptr, picture) : nullptr;
+    const std::shared_ptr<const draw::picture> found =
+        picture ? windows::find_picture(nullptr, picture) : nullptr;
     return FN_ToolItemAddBitmap(set, toolbar, command, text, found.get());
 }
 

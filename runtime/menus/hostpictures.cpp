@@ -60,7 +60,7 @@ void FN_ToolItemDrawStock(ToolBarSet* set, std::uint32_t device, std::int32_t x,
     draw::painter* const on = draw::painter::of_number(device);
     if (!set || !on) return;
     const tool_metrics before = std::exchange(set->metrics, {});  // no room for a label
-    fn_toolitem button{.picture = FN_ResPicture(set->session, picture ? picture : u"")};
+    fn_toolitem button{.picture = windows::find_picture(set->session, picture ? picture : u"")};
     button.place = draw::rectangle::at({x, y}, set->metrics.face);
     paint_alone(*on, *set, std::move(button));
     set->metrics = before;

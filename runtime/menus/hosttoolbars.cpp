@@ -99,7 +99,7 @@ void FN_ToolBarSetFont(ToolBarSet* set, const char16_t* face, std::int32_t heigh
     if (face || height) {
         const draw::font_request wanted{.face = std::u16string(face ? face : tool_labels::face),
                                         .pixels = -height};
-        set->labels.font = height ? draw::find_font(wanted) : FN_ResFont(wanted, tool_labels::size);
+        set->labels.font = height ? draw::find_font(wanted) : windows::find_font(wanted, tool_labels::size);
     }
     if (picture) set->labels.picture = picture->area();
     if (text) {

@@ -75,7 +75,7 @@ gui::menu_item item_of(COB_THIS* session, const rtmen& item) {
     shown.shortcut = static_cast<std::uint32_t>(fields.number(attribute::shortcut));
     const std::u16string picture = fields.text(attribute::itempicturename);
     if (!picture.empty() && fields.is_true(attribute::showpictures))
-        shown.picture = FN_ResPicture(session, picture);
+        shown.picture = windows::find_picture(session, picture);
     return shown;
 }
 
@@ -87,7 +87,7 @@ gui::menu_look look_of(COB_THIS* session, OB_OBJECT* menu, const gui::menu_look&
     gui::menu_look look = above;
     look.heading.clear();
     if (has_look(fields)) {
-        look.font = FN_ResFont(font_of(fields), -std::abs(fields.number(attribute::textsize)));
+        look.font = windows::find_font(font_of(fields), -std::abs(fields.number(attribute::textsize)));
         look.text = chosen_colour(fields, attribute::textcolor, menu_text);
         look.background = chosen_colour(fields, attribute::backcolor, menu_ground);
         look.chosen = chosen_colour(fields, attribute::highlightcolor, chosen);

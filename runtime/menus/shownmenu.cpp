@@ -116,7 +116,7 @@ rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item) {
     return found == all.end() ? nullptr : found->second;
 }
 
-std::uint32_t FN_MenuNumber(COB_THIS* session, OB_OBJECT* item) {
+std::uint32_t menus::number_of(COB_THIS* session, OB_OBJECT* item) {
     const rtmen* found = FN_MenuDataFromObInst(session, item);
     return found ? (found->in ? found->in : found->below)->number() : 0;
 }

@@ -50,7 +50,8 @@ void read(COB_THIS* session, const rtmen& item, fn_toolitem& button) {
     read_text(fields.text(attribute::toolbaritemtext), button);
     const auto picture = [&](attribute name) {
         const std::u16string its_name = fields.text(name);
-        auto found = its_name.empty() || its_name == u" " ? nullptr : FN_ResPicture(session, its_name);
+        auto found =
+            its_name.empty() || its_name == u" " ? nullptr : windows::find_picture(session, its_name);
         if (!found && its_name.ends_with(u'!')) fields.set(name, u"");  // there is no such stock picture
         return found;
     };

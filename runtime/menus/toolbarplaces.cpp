@@ -124,10 +124,10 @@ LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam) {
     return 0;
 }
 
-void FN_WndShowToolbarsOf(FN_CTLDATA& window) {
+void toolbars::show_those_of(FN_CTLDATA& window) {
     FN_CTLDATA* const frame =
         window.as_window->is_sheet() && !uses_frame(window) ? FN_CtlDataFromHwnd(window.opener) : nullptr;
-    if (frame) return FN_WndShowToolbarsOf(*frame);
+    if (frame) return toolbars::show_those_of(*frame);
     ToolBarSet* const set = set_of(window);
     if (!set) return;
     const bool has_own =
@@ -141,7 +141,7 @@ void FN_WndShowToolbarsOf(FN_CTLDATA& window) {
     if (has_changed) arrange(*set);
 }
 
-void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed) {
+void toolbars::field_assigned(FN_CTLDATA& window, attribute changed) {
     ToolBarSet* const set = set_of(window);
     const ToolBarGroup* const first = set ? set->find(window.window, 0) : nullptr;
     if (!first) return;

@@ -49,7 +49,7 @@ ToolBarGroup& ToolBarSet::add_group() {
 }
 
 void ToolBarSet::show_labels(bool on) {
-    if (on && !labels.font) labels.font = FN_ResFont({.face = tool_labels::face}, tool_labels::size);
+    if (on && !labels.font) labels.font = windows::find_font({.face = tool_labels::face}, tool_labels::size);
     metrics = on ? tool_metrics::with_labels(labels) : tool_metrics();
 }
 
@@ -104,7 +104,7 @@ draw::rectangle inside_of(const ToolBarSet& set) {
     if (set.area) return {0, 0, set.area->width, set.area->height};
     RECT inside{};
     GetClientRect(set.frame, &inside);
-    const int below = set.window ? FN_WndMicroHelpHeight(*set.window) : set.room_below;
+    const int below = set.window ? windows::help_line_height(*set.window) : set.room_below;
     return {0, 0, inside.right, std::max(0, inside.bottom - below)};
 }
 
@@ -260,7 +260,7 @@ bool is_laid_out_by_script(const FN_CTLDATA& window) {
 void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& before) {
     if (set.window && before != set.room) {
         if (set.window->as_window->is_frame())
-            FN_WndUpdateFrame(*set.window);
+            windows::update_frame(*set.window);
         else
             move_inside(kept_control(set.window), set, before);
         if (alive) controls::tell_new_size(*set.window);
@@ -353,12 +353,12 @@ void arrange(ToolBarSet& set) {
 
 }  // namespace toolbars
 
-toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window) {
+toolbar_room toolbars::room_in(FN_CTLDATA& window) {
     const ToolBarSet* const set = window.as_window && !uses_frame(window) ? set_of(window) : nullptr;
     return set ? set->room : toolbar_room{};
 }
 
-void FN_WndToolBarSize(FN_CTLDATA& window) {
+void toolbars::fit_to_window(FN_CTLDATA& window) {
     ToolBarSet* const set = uses_frame(window) ? nullptr : set_of(window);
     if (set) arrange(*set);
 }

@@ -25,12 +25,12 @@ OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window) {
     return fields.text(attribute::menuname).empty() ? nullptr : fields.object(attribute::menuobject);
 }
 
-std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window) {
+std::shared_ptr<gui::menu> menus::menu_of(const FN_CTLDATA& window) {
     const auto* const found = window.attached.find<menu_of_window>();
     return found && found->shown ? found->shown->menu() : nullptr;
 }
 
-void menus::show_bar(FN_CTLDATA& window) { show_in_bar(kept_control(&window), FN_WndMenu(window)); }
+void menus::show_bar(FN_CTLDATA& window) { show_in_bar(kept_control(&window), menus::menu_of(window)); }
 
 std::deque<rtmen>* menus::items_of(const FN_CTLDATA& window) {
     const auto* const found = window.attached.find<menu_of_window>();
@@ -50,7 +50,7 @@ bool FN_WndCreateMenuBar(FN_CTLDATA& window) {
     return true;
 }
 
-void FN_WndDestroyMenuBar(FN_CTLDATA& window) {
+void menus::destroy_bar(FN_CTLDATA& window) {
     const kept_control kept(&window);
     auto* const found = window.attached.find<menu_of_window>();
     const auto before = found ? std::move(found->shown) : nullptr;

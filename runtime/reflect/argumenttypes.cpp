@@ -114,8 +114,9 @@ std::optional<described_routine> argument_types_given::find(const char16_t* name
 
 }  // namespace reflection
 
-std::uint16_t ob_find_routine_by_types(COB_THIS* session, OB_RUNTIME_CLASS* its_class, const char16_t* name,
-                                       bool is_event, std::u16string_view types) {
+std::uint16_t reflection::find_routine_by_types(COB_THIS* session, OB_RUNTIME_CLASS* its_class,
+                                                const char16_t* name, bool is_event,
+                                                std::u16string_view types) {
     reflection::argument_types_given arguments(session, {its_class->group, its_class->record});
     for (bool is_more = !types.empty(); is_more;) {
         // Bounds have commas, too.

@@ -75,7 +75,7 @@ class OVIArrayImpl final
         const std::uint16_t group = value_->pointer<ob_array>()->item_group;
         const bool is_stored = ot_set_lvalue(runtime, group, found, &copy, 1) != 0;
         rtDataFree(runtime, &copy);
-        if (value_.runtime()->pending_exception) rt_set_pending_exception(runtime, nullptr);
+        if (value_.runtime()->pending_exception) engine::set_pending_exception(runtime, nullptr);
         return is_stored ? OVRESULT{0} : OVRESULT_FAIL;
     }
 

@@ -19,7 +19,7 @@ reflection_session OVSession::of(COB_THIS* caller, const reflection::library_nam
     if (libraries.empty()) return reflection_session(own);
     for (const reflection_session& each : own->others_)
         if (each->libraries_ == libraries) return reflection_session(each.get());
-    COB_THIS* runtime = FN_RuntimeCreateForTypes(caller, libraries);
+    COB_THIS* runtime = reflection::open_types(caller, libraries);
     if (!runtime) return {};
     own->others_.emplace_back(new OVSession(runtime, libraries));
     return reflection_session(own->others_.back().get());
@@ -37,7 +37,7 @@ void OVSession::close() {
     COB_THIS* runtime = std::exchange(runtime_, nullptr);
     for (const reflection_session& each : others_) each->close();
     others_.clear();
-    if (!libraries_.empty() && runtime) FN_RuntimeDestroyWithHeap(runtime);
+    if (!libraries_.empty() && runtime) reflection::end_with_heap(runtime);
 }
 
 reflection::class_members& OVSession::members_of(ob_class_hndl handle) {
@@ -51,7 +51,7 @@ void OVSession::forget_members() {
     sources_.clear();
 }
 
-void ob_free_reflection_caches(COB_THIS* session) {
+void reflection::free_caches(COB_THIS* session) {
     if (OVSession* own = session->lifetimes->reflection) own->forget_members();
 }
 

@@ -84,7 +84,7 @@ std::optional<left_exception> take_exception(COB_THIS* session) {
     const OB_RUNTIME_CLASS& its_class = *ob_get_obinst_record(exception);
     left.class_name =
         text_or_nothing(ob_class_name(session, class_handle(its_class.group->id, its_class.class_id)));
-    if (rt_error_record* const error = rt_exception_error_struct(session, exception)) {
+    if (rt_error_record* const error = engine::error_of_exception(session, exception)) {
         left.text = text_or_nothing(error->text);
         left.number = error->number;
         left.group = text_or_nothing(error->group_name);
@@ -93,7 +93,7 @@ std::optional<left_exception> take_exception(COB_THIS* session) {
         left.line = error->line;
         rt_free_error_struct(session, error);
     }
-    rt_set_pending_exception(session, nullptr);
+    engine::set_pending_exception(session, nullptr);
     return left;
 }
 

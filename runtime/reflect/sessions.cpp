@@ -159,7 +159,7 @@ class OVISessionImpl final : public object<answers<OVISession, OVIID_OVISession>
         if (!ended) return;
         kept_current_session current;
         rt_set_current_this(ended);
-        FN_RuntimeDestroyWithHeap(ended);
+        reflection::end_with_heap(ended);
     }
 
     template <typename Definition>

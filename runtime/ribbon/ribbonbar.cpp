@@ -48,7 +48,7 @@ class scripts final : public gr::program {
     std::weak_ptr<gr::bar> bar;
 
     std::shared_ptr<const draw::picture> picture(const std::u16string& name) override {
-        return FN_ResPicture(session_, name);
+        return windows::find_picture(session_, name);
     }
     std::uint32_t shortcut(const std::u16string& text) override { return FN_ShortcutFromText(text.c_str()); }
     draw::size pixels(draw::size units) override {
@@ -114,7 +114,7 @@ class scripts final : public gr::program {
     std::int32_t fire(std::uint16_t event, std::span<const int> numbers) {
         if (!object_) return 0;
         std::vector<value_record> given = arguments_of(numbers);
-        return FN_EvtFireWith(session_, object_, event, given).answer;
+        return app::fire_with(session_, object_, event, given).answer;
     }
 
     COB_THIS* session_;

@@ -17,7 +17,7 @@ HWND richtext::current_control(COB_THIS* session) {
     const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
     const HWND window = record ? record->window : nullptr;
     if (!window || FN_RTCGetProps(window)) return window;
-    const auto gridlet = FN_GTFind(session, session->current_object);
+    const auto gridlet = gridlets::find(session, session->current_object);
     const HWND letter = gridlet ? gridlet->letter() : nullptr;
     return letter ? letter : window;
 }

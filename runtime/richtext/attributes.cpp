@@ -70,7 +70,7 @@ std::uint32_t write_name(COB_THIS* session, std::uint32_t count, attribute kept)
     }
     if (given.has_null()) return sysfunc::give_null(session, type_int);
     const std::int32_t status = call<Entry>(control, name.data(), write, 0).value_or(-1);
-    if (kept == attribute::kept_pointer) FN_ResSetPointer(session, control, name);
+    if (kept == attribute::kept_pointer) windows::set_pointer(session, control, name);
     return give(session, a_small_number(status));
 }
 

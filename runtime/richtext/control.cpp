@@ -45,7 +45,7 @@ struct first_settings {
         block.transparency = static_cast<std::int16_t>(fields.number(attribute::transparency));
         pointer = fields.text(attribute::kept_pointer);
         name = fields.text(attribute::kept_documentname);
-        font = FN_CtlFont(fields);
+        font = controls::font_of(fields);
         block.pointer = pointer.c_str();
         block.document_name = name.c_str();
         block.font = &font->request();
@@ -101,7 +101,7 @@ const struct : control_family {
     void made(FN_CTLDATA& record) const override {
         const kept_control control(&record);
         if (const std::u16string name = visible_fields(record).text(attribute::kept_pointer); !name.empty())
-            FN_ResSetPointer(record.session, record.window, name);
+            windows::set_pointer(record.session, record.window, name);
         set_kept<entry::RTC_Attr_BackColor>(control, attribute::kept_backcolor);
         set_kept<entry::RTC_Attr_StatusBar>(control, attribute::kept_statusbar);
         set_kept<entry::RTC_Attr_ControlCharsVisible>(control, attribute::kept_controlcharsvisible);

@@ -74,7 +74,7 @@ OV_EXPORT std::uint32_t rtcInputFieldLocate(COB_THIS* session, std::uint32_t cou
 
 OV_EXPORT std::uint32_t rtcgtShareData(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
-    const auto source = FN_GTFind(session, given.object());
+    const auto source = gridlets::find(session, given.object());
     const std::shared_ptr<rich_text::rows> rows = source ? source->share_rows() : nullptr;
     return ask(session, false, small_status, [&](HWND control) {
         return rows ? call<entry::RTC_GTShareData>(control, rows.get()) : std::nullopt;

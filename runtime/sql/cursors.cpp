@@ -221,7 +221,7 @@ std::int32_t rtdb_fetchwithdesc(COB_THIS* session, std::uint32_t reference, OB_O
     if (from->statement.columns().empty())
         return refuse(*over, error::no_description, prepared_text(session, staging_area)), 1;
     finish_fetch(*over, *from,
-                 rtdb_fetch_described(session, description_area, from->statement, from->row, where));
+                 sql::fetch_described(session, description_area, from->statement, from->row, where));
     return 1;
 }
 

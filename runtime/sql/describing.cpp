@@ -32,7 +32,7 @@ std::vector<value_record> rtdb_build_descriptor_inputs(COB_THIS* session, OB_OBJ
     return values;
 }
 
-shr::db::outcome rtdb_fetch_described(COB_THIS* session, OB_OBJECT* area, shr::db::statement& from,
+shr::db::outcome sql::fetch_described(COB_THIS* session, OB_OBJECT* area, shr::db::statement& from,
                                       std::vector<shr::db::value>& row, shr::db::direction where) {
     auto outputs = description_side::outputs(session, area);
     std::span<const shr::db::column> columns = from.columns();

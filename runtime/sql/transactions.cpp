@@ -143,7 +143,7 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) 
 outcome disconnect(rtdb_transaction& record) {
     outcome ended = end_transaction(record, record.connection->can().commits_at_disconnect);
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
-    FN_GTConnectionEnds(record.session, *connection);
+    gridlets::connection_ends(record.session, *connection);
     return ended;
 }
 
@@ -244,7 +244,7 @@ void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::co
     if (rtdb_transaction* record = connection ? connected_record_of(session, transaction)
                                               : rtdb_transaction_resolve(session, transaction, 1)) {
         record->cursors.clear();
-        if (const auto taken = std::move(record->connection)) FN_GTConnectionEnds(session, *taken);
+        if (const auto taken = std::move(record->connection)) gridlets::connection_ends(session, *taken);
     }
     if (connection)
         rtdb_add_transaction_record(session, transaction, {connection, [](auto*) {}}, autocommit != 0, true);

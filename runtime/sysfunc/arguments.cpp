@@ -70,7 +70,7 @@ std::uint16_t variable::type() const { return packet()->type; }
 void variable::set(value_record value) const {
     if (value.type != type() && type() != type_any && !(packet()->flags & value_flag::takes_any)) {
         value_record source = value;
-        ot_conversion convert = ot_find_conversion(value.type, type());
+        ot_conversion convert = values::find_conversion(value.type, type());
         if (convert) convert(session_, &value);
         if (!value.is_null() && source.kind() == storage_kind::heap && value.bits != source.bits)
             ot_free_out_node(session_, &source);

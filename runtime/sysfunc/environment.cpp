@@ -40,7 +40,7 @@ std::pair<std::int16_t, std::int16_t> system_version() {
 }
 
 void describe_screen(COB_THIS* session, OB_OBJECT* environment) {
-    FN_SCREEN screen = FN_GetScreen();
+    FN_SCREEN screen = sysfunc::measure_screen();
     ob_set_long_field(session, environment, field::screenwidth, screen.width);
     ob_set_long_field(session, environment, field::screenheight, screen.height);
     std::int64_t colors = screen.color_bits ? std::int64_t{1} << screen.color_bits % 64 : 0;

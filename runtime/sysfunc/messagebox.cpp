@@ -130,7 +130,7 @@ std::int16_t ask(COB_THIS* session, std::u16string_view title, const std::u16str
     if (usual < 1 || usual > buttons.size()) usual = 1;
     constexpr std::uint32_t usual_styles[]{0, 0, MB_DEFBUTTON2, MB_DEFBUTTON3};
     const std::optional<int> answer =
-        rt_ask(session, text, title, style | usual_styles[usual] | side_of_text(session));
+        engine::ask_user(session, text, title, style | usual_styles[usual] | side_of_text(session));
     if (!answer) return ask_on_terminal(win::to_utf8(title), win::to_utf8(text), buttons, usual);
     const auto pressed = std::ranges::find(buttons, *answer, &button::answer);
     return pressed == buttons.end() ? not_answered : static_cast<std::int16_t>(pressed - buttons.begin() + 1);

@@ -33,7 +33,7 @@ OV_EXPORT std::uint32_t ob_SharedObjectGet(COB_THIS* session, std::uint32_t coun
     const std::u16string name(given.text());
     const sysfunc::variable variable = given.reference();
     OB_OBJECT* object;
-    ob_status result = ob_shared_object_get(session, name.c_str(), &object);
+    ob_status result = objmgr::find_shared_object(session, name.c_str(), &object);
     if (result == status::shared_name) return give_outcome(session, outcome::sharedobjectmissing);
     variable.set_object(object);
     return give_outcome(session, object ? outcome::tracesuccess : outcome::sharedobjectbadargument);
@@ -49,7 +49,7 @@ OV_EXPORT std::uint32_t ob_SharedObjectUnregister(COB_THIS* session, std::uint32
 OV_EXPORT std::uint32_t ob_SharedObjectDirectory(COB_THIS* session, std::uint32_t count) {
     if (session->run_mode == mode_build) return 1;
     sysfunc::arguments given(session, count);
-    ob_shared_listing listing = ob_shared_directory_list(session);
+    ob_shared_listing listing = objmgr::list_shared_objects(session);
     given.reference().set_texts(listing.names);
     if (given.has_more()) given.reference().set_texts(listing.class_names);
     return give_outcome(session, outcome::tracesuccess);

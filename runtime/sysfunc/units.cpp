@@ -32,7 +32,7 @@ std::int32_t FN_ConvertUnits(std::int32_t value, std::uint32_t kind) {
     }
 }
 
-FN_SCREEN FN_GetScreen() {
+FN_SCREEN sysfunc::measure_screen() {
     constexpr std::uint32_t colour_bits = 32;
     if (!gui::has_screen()) return {};
     return {GetSystemMetrics(SM_CXSCREEN), GetSystemMetrics(SM_CYSCREEN), colour_bits};

@@ -28,7 +28,7 @@ template <class Answer, class Ask>
 Answer ask_gridlet(HWND window, Answer otherwise, Ask ask) {
     return ask_window(window, otherwise, [&](FN_CTLDATA& record) {
         const bool is_gridlet = record.class_id() == system_type::gridlet::id;
-        const auto shown = is_gridlet ? FN_GTFind(record.session, record.object) : nullptr;
+        const auto shown = is_gridlet ? gridlets::find(record.session, record.object) : nullptr;
         return shown ? ask(*shown) : otherwise;
     });
 }

@@ -82,12 +82,12 @@ std::unique_ptr<activity_names> activity_names::of_trace(COB_THIS* asking, trace
         if (!found) return nullptr;
         libraries.push_back(std::move(*found));
     }
-    COB_THIS* runtime = FN_RuntimeCreateForTypes(asking, libraries);
+    COB_THIS* runtime = reflection::open_types(asking, libraries);
     return std::unique_ptr<activity_names>(runtime ? new activity_names(runtime, trace) : nullptr);
 }
 
 activity_names::~activity_names() {
-    if (!has_own_numbers_) FN_RuntimeDestroyWithHeap(runtime_);
+    if (!has_own_numbers_) reflection::end_with_heap(runtime_);
 }
 
 ob_group* activity_names::load(const traced_group& traced) {

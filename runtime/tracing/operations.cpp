@@ -10,7 +10,7 @@ using kinds = system_type::activitykind::item;
 
 void set_section(COB_THIS* session, trace_writer& trace, bool is_open) {
     trace.in_section = is_open;
-    rt_tell_activities(session, is_open ? trace.wanted : 0);
+    engine::choose_activities(session, is_open ? trace.wanted : 0);
 }
 
 std::uint32_t bits_of(std::uint32_t kind) {

@@ -82,7 +82,7 @@ class run_profile final : public activity_recorder {
 
     void end(COB_THIS* session) override {
         const std::unique_ptr<activity_recorder> own(std::exchange(session->recorder, nullptr));
-        rt_tell_activities(session, 0);
+        engine::choose_activities(session, 0);
         made_.finish();
         activity_names names(session);
         told_profile(made_, names, ticks_per_second()).tell();
@@ -99,12 +99,12 @@ class run_profile final : public activity_recorder {
 
 }  // namespace
 
-void ob_profile_run(COB_THIS* session) {
+void tracing::profile_run(COB_THIS* session) {
     session->recorder = new run_profile;
-    rt_tell_activities(session, profiled_activities);
+    engine::choose_activities(session, profiled_activities);
 }
 
-bool ob_tell_profile(const char* file, bool* is_told) {
+bool tracing::tell_profile(const char* file, bool* is_told) {
     const std::u16string path = win::from_utf8(file);
     if (trace_reader().open(path) != outcome::tracesuccess) return false;
     shr_heap* heap = shr_heap_create(0);
@@ -126,6 +126,6 @@ bool ob_tell_profile(const char* file, bool* is_told) {
         std::fprintf(stderr,
                      "%s was recorded with libraries that are neither where they were nor beside it\n", file);
     model->Release();
-    FN_RuntimeDestroyWithHeap(session);
+    reflection::end_with_heap(session);
     return true;
 }

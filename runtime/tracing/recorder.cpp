@@ -69,7 +69,7 @@ bool activity_recorder::tell(told_activity& what) {
     return goes_on;
 }
 
-void ob_end_recording(COB_THIS* session) {
+void tracing::end_recording(COB_THIS* session) {
     if (session->recorder) session->recorder->end(session);
 }
 

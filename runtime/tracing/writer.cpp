@@ -33,7 +33,7 @@ trace_writer::trace_writer(COB_THIS* session, win::file file, std::uint32_t time
     : activity_recorder(timer), file_(std::move(file), shr::buffered_file::use::alone) {
     trace_magic.copy(header_.magic, std::size(header_.magic));
     trace_version.copy(header_.version, std::size(header_.version));
-    FN_ApplicationName(session).copy(header_.application, std::size(header_.application));
+    objmgr::application_name(session).copy(header_.application, std::size(header_.application));
     header_.timer = timer;
     write(bytes_of(header_));
 }
@@ -112,7 +112,7 @@ trace_writer* tracing::trace_of(COB_THIS* session) { return dynamic_cast<trace_w
 // A file that is full is completed, one that can't be written is left.
 void tracing::break_trace(COB_THIS* session) {
     std::unique_ptr<activity_recorder> broken(std::exchange(session->recorder, nullptr));
-    rt_tell_activities(session, 0);
+    engine::choose_activities(session, 0);
     if (auto* writer = dynamic_cast<trace_writer*>(broken.get())) {
         writer->leave_all();
         (void)writer->finish(session);

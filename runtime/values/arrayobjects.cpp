@@ -60,7 +60,7 @@ bool fill_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t number, ob_a
         return false;
     ot_init_data_node(session, &value, declared.type, ob_flags_in_instance(declared) & ~value_flag::null);
     return ot_set_lvalue(session, runtime_class->group->id, &value, &copy, 1) &&
-           ob_store_in_field(session, object, number, &value);
+           objmgr::store_in_field(session, object, number, &value);
 }
 
 bool fill_object(COB_THIS* session, OB_OBJECT* object, ob_array& array) {

@@ -98,7 +98,7 @@ void* ot_copy_const_to_heap(COB_THIS* session, ob_group* group, value_record* re
         auto* foreign = static_cast<const foreign_constant*>(ob_get_const(session, group, reference));
         if (!foreign) return nullptr;
         reference = foreign->reference;
-        group = ob_group_of_symbol(session, group, foreign->symbol);
+        group = objmgr::group_of_symbol(session, group, foreign->symbol);
     }
     return copy_to_heap(session, group, reference, record);
 }

@@ -136,7 +136,7 @@ To take(COB_THIS* session, value_record* record, To (*reader)(COB_THIS*, const v
 
 }  // namespace
 
-ot_conversion ot_find_conversion(std::uint16_t source, std::uint16_t target) {
+ot_conversion values::find_conversion(std::uint16_t source, std::uint16_t target) {
     return source < simple_type_count && target < simple_type_count ? conversions[source][target] : nullptr;
 }
 

@@ -140,7 +140,7 @@ expr_stack_slot* ot_eval_expr(COB_THIS* session, ob_group* group, ob_class_entry
     if (value) objmgr::keep_operand(session, *value, *result);
     objmgr::cut_stack(session, first);
     // Another expression may follow at the same stop.
-    if (session->debugger && session->pending_exception) rt_set_pending_exception(session, nullptr);
+    if (session->debugger && session->pending_exception) engine::set_pending_exception(session, nullptr);
     return value;
 }
 

@@ -193,7 +193,7 @@ ot_refpak* ot_build_obinst_field_refpak(COB_THIS* session, std::uint32_t, std::u
     if (!made) return nullptr;
     made->item_index = item;
     if (object->isRemote() && as_proxy(object))
-        made->update_callback = ob_send_remote_array;
+        made->update_callback = objmgr::send_remote_array;
     else if (is_told(object, field))
         made->update_callback = FN_FieldItemUpdate;
     return made;

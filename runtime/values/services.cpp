@@ -31,7 +31,7 @@ void ot_randomize(COB_THIS*, std::uint32_t seed) { std::srand(seed); }
 extern "C" {
 
 OV_EXPORT std::uint32_t ot_GarbageCollect(COB_THIS* session, std::uint32_t) {
-    rt_drop_forgotten_code(session);
+    engine::drop_forgotten_code(session);
     ob_run_garbage_collection(session, 1);
     ot_no_return_val(session);
     return 1;

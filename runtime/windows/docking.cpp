@@ -31,9 +31,10 @@ std::optional<HKEY> layouts_of(const COB_THIS* session,
 // The area of the docking frame that the current object is, or whose sheet it is; null for others.
 HWND docking_area(COB_THIS* session) {
     FN_CTLDATA* const window = FN_CtlDataFromObInst(session, session->current_object);
-    const FN_CTLDATA* const frame = window ? FN_WndFrameOf(*window) : nullptr;
-    return frame && frame->as_window->kind == window_kind::docking_frame ? FN_WndSheetArea(frame->window)
-                                                                         : nullptr;
+    const FN_CTLDATA* const frame = window ? windows::frame_of(*window) : nullptr;
+    return frame && frame->as_window->kind == window_kind::docking_frame
+               ? windows::sheet_area_of(frame->window)
+               : nullptr;
 }
 
 constexpr side sides[] = {side::left, side::right, side::top, side::bottom};

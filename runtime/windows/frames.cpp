@@ -38,7 +38,7 @@ std::shared_ptr<gui::menu> list_in(const gui::menu& bar, std::int32_t wanted) {
 // The room of the sheets changes for the menu alone.
 void show_menu(const kept_control& frame, const std::shared_ptr<gui::menu>& bar,
                const std::shared_ptr<gui::menu>& sheets) {
-    const HWND window = frame->window, client = FN_WndSheetArea(window);
+    const HWND window = frame->window, client = windows::sheet_area_of(window);
     frame->as_window->sets_menu = true;
     if (bar) {
         gui::set_frame_menu(client, bar, sheets);
@@ -54,10 +54,10 @@ void lay_out(const kept_control& frame) {
     if (IsIconic(frame->window)) return;
     RECT room{};
     GetClientRect(frame->window, &room);
-    const toolbar_room bars = FN_WndToolbarRoom(*frame);
-    const HWND help = frame->attached.get<frame_state>().help, client = FN_WndSheetArea(frame->window);
+    const toolbar_room bars = toolbars::room_in(*frame);
+    const HWND help = frame->attached.get<frame_state>().help, client = windows::sheet_area_of(frame->window);
     if (help) {
-        const int height = FN_WndMicroHelpHeight(*frame);
+        const int height = windows::help_line_height(*frame);
         room.bottom -= height;
         MoveWindow(help, 0, room.bottom, room.right, height, true);
     }
@@ -179,14 +179,14 @@ LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lpa
     }
 }
 
-HWND FN_WndSheetArea(HWND frame) { return GetDlgItem(frame, client_number); }
-const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame) {
+HWND windows::sheet_area_of(HWND frame) { return GetDlgItem(frame, client_number); }
+const char16_t* windows::sheet_area_class(const FN_CTLDATA& frame) {
     return frame.as_window && frame.as_window->kind == window_kind::docking_frame ? u"dockarea"
                                                                                   : u"mdiclient";
 }
 
 FN_CTLDATA* windows::active_sheet(const FN_CTLDATA& frame) {
-    const HWND client = FN_WndSheetArea(frame.window);
+    const HWND client = windows::sheet_area_of(frame.window);
     return client ? FN_CtlDataFromHwnd(reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0)))
                   : nullptr;
 }
@@ -194,9 +194,10 @@ FN_CTLDATA* windows::active_sheet(const FN_CTLDATA& frame) {
 bool windows::make_frame_parts(FN_CTLDATA& frame) {
     const HWND window = frame.window;
     const kept_control kept(&frame);
-    if (!FN_WndSheetArea(window))
-        CreateWindowExW(0, FN_WndSheetAreaClass(frame), u"", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 0, 0, 0,
-                        0, window, reinterpret_cast<void*>(std::intptr_t{client_number}), nullptr, nullptr);
+    if (!windows::sheet_area_of(window))
+        CreateWindowExW(0, windows::sheet_area_class(frame), u"", WS_CHILD | WS_VISIBLE | WS_CLIPCHILDREN, 0,
+                        0, 0, 0, window, reinterpret_cast<void*>(std::intptr_t{client_number}), nullptr,
+                        nullptr);
     const window_type type = frame.as_window->type;
     if (type == window_type::frame_with_help || type == window_type::docking_frame_with_help) {
         const HWND help = make_help_line(window);
@@ -204,22 +205,22 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
         frame.attached.get<frame_state>().help = help;
         if (const FN_CTLDATA* const area = sheet_area_object(frame))
             visible_fields(*area).set(attribute::microhelpheight,
-                                      FN_ConvertUnits(FN_WndMicroHelpHeight(frame), y_pixels_to_units));
+                                      FN_ConvertUnits(windows::help_line_height(frame), y_pixels_to_units));
         FN_WndSetMicroHelp(window, {});
         controls::tell_new_size(frame);  // a status bar stands above it
     }
-    if (kept) FN_WndUpdateFrame(frame);
+    if (kept) windows::update_frame(frame);
     return static_cast<bool>(kept);
 }
 
-void FN_WndUpdateFrame(FN_CTLDATA& record) {
+void windows::update_frame(FN_CTLDATA& record) {
     const kept_control frame(&record);
-    if (!FN_WndSheetArea(record.window)) return;  // it is being made
+    if (!windows::sheet_area_of(record.window)) return;  // it is being made
     FN_CTLDATA* target = windows::active_sheet(record);
     if (!frame) return;
     if (!target) target = &record;
     const std::int32_t list = target->attached.get<place_of_sheet_list>().place;
-    const auto own = FN_WndMenu(*target), of_program = own ? own : FN_WndMenu(record);
+    const auto own = menus::menu_of(*target), of_program = own ? own : menus::menu_of(record);
     const auto [menu, sheets] =
         menus::with_work(*target, {of_program, of_program ? list_in(*of_program, list) : nullptr});
     frame_state& state = record.attached.get<frame_state>();
@@ -228,18 +229,18 @@ void FN_WndUpdateFrame(FN_CTLDATA& record) {
         std::exchange(state.menu, menu).lock() != menu || (menu && gui::menu_bar_of(record.window) != menu);
     if (is_new) show_menu(frame, menu, sheets);
     if (frame && before != now)
-        if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(now)) FN_WndShowToolbarsOf(*shown);
+        if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(now)) toolbars::show_those_of(*shown);
     if (FN_CTLDATA* const shown = frame ? FN_CtlDataFromHwnd(now) : nullptr)
         windows::show_work(*frame, *shown);
     if (frame) lay_out(frame);
 }
 
-void FN_WndClearMicroHelp(HWND window, std::u16string_view shown) {
+void windows::clear_help_line(HWND window, std::u16string_view shown) {
     const HWND help = help_line_of(frame_around(window));
     if (help && shown_help(help) == shown.substr(0, longest_help)) FN_WndSetMicroHelp(window, {});
 }
 
-int FN_WndMicroHelpHeight(const FN_CTLDATA& frame) {
+int windows::help_line_height(const FN_CTLDATA& frame) {
     if (const HWND help = help_line_of(&frame)) {
         RECT line{};
         GetWindowRect(help, &line);
@@ -250,7 +251,7 @@ int FN_WndMicroHelpHeight(const FN_CTLDATA& frame) {
                 : 0;
 }
 
-bool FN_WndHasMicroHelp(HWND window) { return help_line_of(frame_around(window)); }
+bool windows::has_help_line(HWND window) { return help_line_of(frame_around(window)); }
 
 void FN_WndSetMicroHelp(HWND window, std::u16string_view text) {
     const FN_CTLDATA* const frame = frame_around(window);

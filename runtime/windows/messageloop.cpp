@@ -34,7 +34,7 @@ bool steers_sheets(const MSG& message) {
     const HWND top = gui::docking::frame_around(message.hwnd);
     const FN_CTLDATA* const frame = FN_CtlDataFromHwnd(top);
     return frame && frame->as_window && frame->as_window->is_frame() &&
-           TranslateMDISysAccel(FN_WndSheetArea(top), &message);
+           TranslateMDISysAccel(windows::sheet_area_of(top), &message);
 }
 
 void handle_message(const MSG& message) {
@@ -97,7 +97,7 @@ std::uint32_t FN_MessageLoop(COB_THIS* session) {
     return 0;
 }
 
-void FN_MessageLoopOf(COB_THIS* session, HWND window) { run_loop(session, window); }
+void windows::run_messages_of(COB_THIS* session, HWND window) { run_loop(session, window); }
 
 std::uint16_t FN_RunMessageLoop(COB_THIS* session) {
     return static_cast<std::uint16_t>(FN_MessageLoop(session));

@@ -51,12 +51,12 @@ struct kept_answer {
 }  // namespace
 
 void FN_ClearMessageParms(COB_THIS* session) {
-    const objmgr::object_in_use message(session, FN_AppMessageObject(session));
+    const objmgr::object_in_use message(session, app::message_object(session));
     if (message) set(session, message, u"", 0, nullptr);
 }
 
-void FN_SetMessageParms(COB_THIS* session, const value_record& value) {
-    const objmgr::object_in_use message(session, FN_AppMessageObject(session));
+void windows::set_message_parameters(COB_THIS* session, const value_record& value) {
+    const objmgr::object_in_use message(session, app::message_object(session));
     if (!message) return;
     if (value.is_null()) return set_null(session, message);
     set(session, message, text_in(session, value), number_in(session, value), object_in(value));
@@ -75,7 +75,7 @@ void windows::keep_answer(const kept_control& window, const value_record& value)
 void windows::give_answer(const kept_control& window) {
     auto* const kept = window->attached.find<kept_answer>();
     if (!kept || !kept->is_there) return;
-    const objmgr::object_in_use message(window->session, FN_AppMessageObject(window->session));
+    const objmgr::object_in_use message(window->session, app::message_object(window->session));
     if (message && kept->is_null)
         set_null(window->session, message);
     else if (message)

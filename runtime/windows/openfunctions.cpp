@@ -40,7 +40,7 @@ std::int16_t open(COB_THIS* session, const opening& request, const value_record*
         return 1;
     }
     const HWND opener_window = opener ? opener->window : nullptr;
-    if (parameter) FN_SetMessageParms(session, *parameter);
+    if (parameter) windows::set_message_parameters(session, *parameter);
     const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
     if (!made) return -1;
     if (!parameter) FN_ClearMessageParms(session);
@@ -88,7 +88,7 @@ OV_EXPORT std::uint32_t fnCloseWnd(COB_THIS* session, std::uint32_t count) {
     if (window->as_window->runs_close_query) return give_success(session, true);
     const HWND handle = window->window;
     FN_ClearMessageParms(session);
-    return give_success(session, FN_WndClose(handle));
+    return give_success(session, windows::ask_to_close(handle));
 }
 
 OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count) {
@@ -101,10 +101,10 @@ OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count
     bool is_closed = false;
     if (argument && !window_is_null && can_close) {
         const HWND handle = window->window;
-        FN_SetMessageParms(session, *argument);
-        is_closed = FN_WndClose(handle);
+        windows::set_message_parameters(session, *argument);
+        is_closed = windows::ask_to_close(handle);
         // Scripts that have run meanwhile may have handed each other something, too.
-        if (is_closed) FN_SetMessageParms(session, *argument);
+        if (is_closed) windows::set_message_parameters(session, *argument);
         if (is_closed) windows::keep_answer(window, *argument);
     }
     return give_number<type_int>(session, is_closed ? 1 : -1, given.has_null());

@@ -57,12 +57,12 @@ draw::rectangle fit_on_screen(const draw::rectangle& wanted) {
 HWND make_window(const kept_control& record, HWND opener) {
     constexpr std::uint32_t caption_and_border = WS_CAPTION | WS_THICKFRAME;
     const visible_fields fields(*record);
-    control_styles styles = FN_CtlStyles(fields, record->family);
+    control_styles styles = controls::styles_of(fields, record->family);
     if (record->session->rtdata->plug_in && record->as_window->kind == window_kind::child)
         styles.style = (styles.style & ~caption_and_border) | WS_BORDER;
-    const draw::rectangle wanted = FN_CtlPlace(fields), place = record->as_window->kind == window_kind::child
-                                                                    ? wanted
-                                                                    : fit_on_screen(wanted);
+    const draw::rectangle wanted = controls::place_of(fields),
+                          place =
+                              record->as_window->kind == window_kind::child ? wanted : fit_on_screen(wanted);
     windows::window_request request{record.get()};
     const HWND made = CreateWindowExW(
         styles.extended_style, windows::class_of_window(record->as_window->type),
@@ -117,7 +117,7 @@ void show_opened(const kept_control& window) {
     if (window) pages::begin(*window);
     if (!is_response || !window) return;
     const engine::waiting_script waits(session);
-    FN_MessageLoopOf(session, window->window);
+    windows::run_messages_of(session, window->window);
 }
 
 }  // namespace
@@ -168,7 +168,7 @@ std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
         return not_opened;
     }
     const objmgr::object_in_use held(session, object);
-    const kept_control window(FN_CtlDataMake(session, object));
+    const kept_control window(app::make_record(session, object));
     if (!window) return not_opened;
     const auto type = static_cast<window_type>(visible_fields(*window).number(attribute::windowtype));
     window->as_window->type = type;
@@ -201,15 +201,15 @@ LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
         windows_of(session)->active = window;
     FN_CtlSetLook(*record);
     const visible_fields fields(*record);
-    FN_ResSetIcon(session, window, fields.text(attribute::icon));
-    FN_ResSetPointer(session, window, fields.text(attribute::pointer));
+    windows::set_icon(session, window, fields.text(attribute::icon));
+    windows::set_pointer(session, window, fields.text(attribute::pointer));
     if (!FN_CtlCreateAll(*record) || !FN_WndCreateMenuBar(*record) ||
         (record->as_window->is_frame() && !windows::make_frame_parts(*record))) {
         request.failed = true;
         return refused;
     }
     FN_RadioGroupsBuild(*record);
-    const std::vector<HWND>& order = FN_WndTabOrder(*record);
+    const std::vector<HWND>& order = controls::tab_order_of(*record);
     record->as_window->last_focus = order.empty() ? window : order.front();
     record->as_window->constructed = true;
     FN_EvtFireTree(window, ovm_constructor);

@@ -63,7 +63,7 @@ std::int16_t open_sheet(COB_THIS* session, const opening& request, const sheet_p
         return 1;
     }
     const HWND frame_window = frame->window;
-    if (parameter) FN_SetMessageParms(session, *parameter);
+    if (parameter) windows::set_message_parameters(session, *parameter);
     const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
     if (!made) return -1;
     const docking_place docking{frame_window, place.dock_name, ob_get_obinst_record(made)->class_name};

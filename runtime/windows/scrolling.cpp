@@ -128,7 +128,7 @@ void windows::scroll_if_cut(const kept_control& window) {
     if (window) FN_WndUpdateScrollRanges(*window);
 }
 
-void FN_WndScrollTo(FN_CTLDATA& control) {
+void windows::scroll_to(FN_CTLDATA& control) {
     const kept_control window(control.window_around());
     if (!window || !window->window || window->window == control.window) return;
     for (const bool across : {true, false}) {
@@ -187,7 +187,7 @@ void FN_WndUpdateScrollRanges(FN_CTLDATA& record) {
     }
 }
 
-void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM what) {
+void windows::take_scroll(FN_CTLDATA& record, std::uint32_t message, WPARAM what) {
     const kept_control holder(&record);
     if (!record.object || !record.window) return;
     const bool across = message == WM_HSCROLL;

@@ -19,7 +19,7 @@ namespace {
 // Null when the object is no window of a frame.
 FN_CTLDATA* frame_of(COB_THIS* session, OB_OBJECT* object) {
     FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
-    return record ? FN_WndFrameOf(*record) : nullptr;
+    return record ? windows::frame_of(*record) : nullptr;
 }
 
 std::uint32_t give_sheet(COB_THIS* session, const FN_CTLDATA* record) {
@@ -27,7 +27,7 @@ std::uint32_t give_sheet(COB_THIS* session, const FN_CTLDATA* record) {
 }
 
 std::vector<HWND> sheets_of(const FN_CTLDATA* frame) {
-    return frame ? gui::sheets_in(FN_WndSheetArea(frame->window)) : std::vector<HWND>();
+    return frame ? gui::sheets_in(windows::sheet_area_of(frame->window)) : std::vector<HWND>();
 }
 
 // All fill the area; icons stay icons.
@@ -65,7 +65,7 @@ OV_EXPORT std::uint32_t fnArrangeSheets(COB_THIS* session, std::uint32_t count) 
     const std::int16_t how = given.enumerated();
     if (given.has_null()) return give_null(session, type_int);
     const bool can_arrange = frame && frame->as_window->kind == window_kind::frame;
-    if (can_arrange) arrange(FN_WndSheetArea(frame->window), how);
+    if (can_arrange) arrange(windows::sheet_area_of(frame->window), how);
     return give_success(session, can_arrange);
 }
 
@@ -96,7 +96,7 @@ OV_EXPORT std::uint32_t fnSetMicroHelp(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view text = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    const bool has_line = window && FN_WndHasMicroHelp(window->window);
+    const bool has_line = window && windows::has_help_line(window->window);
     if (has_line) FN_WndSetMicroHelp(window->window, text);
     return give_success(session, has_line);
 }
@@ -122,7 +122,8 @@ bool show_new_menu(const kept_control& window, OB_OBJECT* menu, std::int32_t win
     }
     window->attached.get<place_of_sheet_list>().place = window_list;
     if (old && old != made && !FN_MenuDataFromObInst(session, old)) ob_destroy_obinst(session, old);
-    if (FN_CTLDATA* const frame = window ? FN_WndFrameOf(*window) : nullptr) FN_WndUpdateFrame(*frame);
+    if (FN_CTLDATA* const frame = window ? windows::frame_of(*window) : nullptr)
+        windows::update_frame(*frame);
     return true;
 }
 

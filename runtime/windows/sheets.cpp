@@ -23,7 +23,7 @@ MDICREATESTRUCTW place_of(const visible_fields& fields, HWND client, std::uint32
         wish.cx = room.right;
         wish.cy = room.bottom;
     } else if (how != cascaded) {
-        const draw::rectangle place = FN_CtlPlace(fields);
+        const draw::rectangle place = controls::place_of(fields);
         const int menu = GetSystemMetrics(SM_CYMENU);
         const bool has_menu = !fields.text(attribute::menuname).empty();
         wish.cx = place.width();
@@ -37,7 +37,7 @@ HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how, const
     const visible_fields fields(*sheet);
     const bool is_docked = sheet->as_window->kind == window_kind::docked_sheet;
     if (how <= layered || is_docked) fields.set(attribute::windowstate, 0);
-    const control_styles styles = FN_CtlStyles(fields, sheet->family);
+    const control_styles styles = controls::styles_of(fields, sheet->family);
     const std::int32_t state = fields.number(attribute::windowstate);
     const std::u16string title = fields.text(attribute::title);
     const auto steps = windows::animation_of(fields, attribute::openanimation);
@@ -64,7 +64,7 @@ HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how, const
 
 }  // namespace
 
-FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window) {
+FN_CTLDATA* windows::frame_of(FN_CTLDATA& window) {
     if (!window.as_window) return nullptr;
     FN_CTLDATA* const frame = window.as_window->is_sheet() ? FN_CtlDataFromHwnd(window.opener) : &window;
     return frame && frame->as_window && frame->as_window->is_frame() ? frame : nullptr;
@@ -73,11 +73,11 @@ FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window) {
 std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame_window,
                              std::int32_t window_list, std::uint32_t how, const docking_place* docking) {
     FN_CTLDATA* const given = FN_CtlDataFromHwnd(frame_window);
-    const kept_control frame(given ? FN_WndFrameOf(*given) : nullptr);
-    const HWND client = frame ? FN_WndSheetArea(frame->window) : nullptr;
+    const kept_control frame(given ? windows::frame_of(*given) : nullptr);
+    const HWND client = frame ? windows::sheet_area_of(frame->window) : nullptr;
     if (!client) return not_opened;
     const objmgr::object_in_use held(session, object);
-    const kept_control sheet(FN_CtlDataMake(session, object));
+    const kept_control sheet(app::make_record(session, object));
     if (!sheet) return not_opened;
     window_state& state = *sheet->as_window;
     state.type = static_cast<window_type>(visible_fields(*sheet).number(attribute::windowtype));

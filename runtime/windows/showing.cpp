@@ -45,9 +45,9 @@ HWND wanted_focus(FN_CTLDATA& window) {
             return wanted_focus(*sheet);
     }
     if (can_take_focus(window.window, last)) return last;
-    const std::vector<HWND>& order = FN_WndTabOrder(window);
+    const std::vector<HWND>& order = controls::tab_order_of(window);
     return !order.empty()                 ? order.front()
-           : window.as_window->is_frame() ? FN_WndSheetArea(window.window)
+           : window.as_window->is_frame() ? windows::sheet_area_of(window.window)
                                           : window.window;
 }
 
@@ -72,7 +72,7 @@ LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lpa
         record = FN_CtlDataFromHwnd(window);
     }
     if (record && record->as_window && record->as_window->is_frame())
-        return DefFrameProcW(window, FN_WndSheetArea(window), message, wparam, lparam);
+        return DefFrameProcW(window, windows::sheet_area_of(window), message, wparam, lparam);
     if (record && record->as_window && record->as_window->is_sheet())
         return DefMDIChildProcW(window, message, wparam, lparam);
     return DefWindowProcW(window, message, wparam, lparam);
@@ -92,7 +92,7 @@ void FN_WndShow(FN_CTLDATA& window) {
 
 void FN_WndNoteActivation(FN_CTLDATA& window) {
     windows_of(window.session)->active = window.window;
-    if (window.as_window->is_frame()) FN_WndUpdateFrame(window);
+    if (window.as_window->is_frame()) windows::update_frame(window);
 }
 
 void FN_WndRestoreFocus(FN_CTLDATA& window) {
@@ -105,7 +105,7 @@ void FN_WndSetLastFocus(HWND control) {
     FN_CTLDATA* const window = record ? record->window_around() : nullptr;
     if (!window) return;
     window->as_window->last_focus = control;
-    if (FN_CTLDATA* const frame = FN_WndFrameOf(*window)) frame->as_window->last_focus = control;
+    if (FN_CTLDATA* const frame = windows::frame_of(*window)) frame->as_window->last_focus = control;
 }
 
 void FN_WndEnableOthers(FN_CTLDATA& response, bool enable) { gui::set_modal(response.window, !enable); }
@@ -132,9 +132,9 @@ void FN_WndCloseCascade(FN_CTLDATA& record) {
     if (!window || window->as_window->kind != window_kind::child || !IsChild(handle, GetFocus())) return;
     FN_CTLDATA* active = FN_CtlDataFromHwnd(windows_of(window->session)->active);
     if (!active || active->window == handle || !active->as_window) return;
-    const std::vector<HWND>& order = FN_WndTabOrder(*active);
+    const std::vector<HWND>& order = controls::tab_order_of(*active);
     const auto next = std::ranges::find_if(order, [handle](HWND each) { return !IsChild(handle, each); });
     if (next != order.end()) SetFocus(*next);
 }
 
-bool FN_WndClose(HWND window) { return SendMessageW(window, WM_CLOSE, 0, 0) == 0; }
+bool windows::ask_to_close(HWND window) { return SendMessageW(window, WM_CLOSE, 0, 0) == 0; }

@@ -47,7 +47,7 @@ placing read(COB_THIS* session, std::uint32_t count, bool has_parameter) {
 
 void set_message(COB_THIS* session, const placing& request) {
     if (request.has_parameter)
-        FN_SetMessageParms(session, request.parameter);
+        windows::set_message_parameters(session, request.parameter);
     else
         FN_ClearMessageParms(session);
 }

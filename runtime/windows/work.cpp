@@ -118,7 +118,7 @@ std::shared_ptr<work> work_at(const FN_CTLDATA* window) {
 }
 
 void show_anew(FN_CTLDATA& document) {
-    if (FN_CTLDATA* const frame = FN_WndFrameOf(document)) return FN_WndUpdateFrame(*frame);
+    if (FN_CTLDATA* const frame = windows::frame_of(document)) return windows::update_frame(*frame);
     const kept_control kept(&document);
     show_work(document, document);
     if (kept) menus::show_bar(document);
@@ -160,21 +160,21 @@ void work::show_menus(embed::work_menus menus) {
 bool work::takes_key(const MSG& key) {
     FN_CTLDATA* const document = FN_CtlDataFromHwnd(document_);
     if (!document || !own_menus_) return false;
-    const FN_CTLDATA* const frame = FN_WndFrameOf(*document);
+    const FN_CTLDATA* const frame = windows::frame_of(*document);
     return gui::take_shortcut(frame ? frame->window : document_, own_menus_, key);
 }
 
 // The sheets of a frame move aside, and the object with them. A window alone stays as it is.
 bool work::leaves_room(const tool_window& wanted, FN_CTLDATA& document) {
-    const FN_CTLDATA* const frame = wanted.at == tool_border::frame ? FN_WndFrameOf(document) : nullptr;
+    const FN_CTLDATA* const frame = wanted.at == tool_border::frame ? windows::frame_of(document) : nullptr;
     const HWND around = frame ? frame->window : document_;
     RECT area{};
     GetClientRect(around, &area);
-    draw::rectangle inside{0, 0, area.right, area.bottom - (frame ? FN_WndMicroHelpHeight(*frame) : 0)};
+    draw::rectangle inside{0, 0, area.right, area.bottom - (frame ? windows::help_line_height(*frame) : 0)};
     for (const tool_window& each : tools_)
         if (each.at == wanted.at) cut(inside, each.side, each.thickness);
     cut(inside, wanted.side, wanted.thickness);
-    const draw::rectangle object = area_in(frame ? FN_WndSheetArea(around) : around, control_);
+    const draw::rectangle object = area_in(frame ? windows::sheet_area_of(around) : around, control_);
     return frame ? object.right <= inside.width() && object.bottom <= inside.height()
                  : object.left >= inside.left && object.top >= inside.top && object.right <= inside.right &&
                        object.bottom <= inside.bottom;
@@ -184,7 +184,7 @@ HWND work::add_tools(tool_border at, tool_side side, int thickness) {
     static const bool is_known = gui::register_kind(u"FNWORKTOOLS190", tools_procedure);
     FN_CTLDATA* const document = has_ended_ || !is_known ? nullptr : FN_CtlDataFromHwnd(document_);
     if (!document || thickness <= 0) return nullptr;
-    const FN_CTLDATA* const frame = FN_WndFrameOf(*document);
+    const FN_CTLDATA* const frame = windows::frame_of(*document);
     if (!frame) at = tool_border::document;
     tool_window wanted{nullptr, at, side, thickness};
     if (!leaves_room(wanted, *document)) return nullptr;

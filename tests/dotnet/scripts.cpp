@@ -58,7 +58,7 @@ TEST(DotNetDebugging, TellADebuggerWhatIsSteppedInto) {
     OVDebug_SetDebugStatus(1);
     {
         script_run run(program);
-        FN_AppRunOpenEvent(run.session(), u"");
+        app::run_open_event(run.session(), u"");
         EXPECT_EQ(run.call("sums"), "long 10");
         OVDebug_SetStepInStatus(1);
         EXPECT_EQ(run.call("sums"), "long 10");

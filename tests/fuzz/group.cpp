@@ -60,7 +60,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     group = read(session, data, size, [&] { return ob_group_glbsym_read(session, &status); });
     if (group) {
         (void)std::u16string_view(group->name()).size();
-        shr_subpool_free(ob_group_heap(), group->subpool);
+        shr_subpool_free(objmgr::group_heap(), group->subpool);
     }
     return 0;
 }

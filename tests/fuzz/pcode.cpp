@@ -101,7 +101,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     if (code.empty()) return 0;
     routine->pcode->code = code.data();
     routine->pcode->code_bytes = static_cast<std::uint32_t>(code.size() * 2);
-    rt_forget_code(session);
+    engine::forget_code(session);
     const rt_translation* made =
         engine::translation_for(session, routine, session.group, session.node, 0, parameters);
     if (made)

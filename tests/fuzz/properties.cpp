@@ -8,7 +8,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     ob_group group{};
     group.subpool = entry.subpool;
     group.pool = ob_init_conpool(&entry.session, 50, group.subpool);
-    if (ob_group_properties* properties = ob_read_group_properties(&entry.session, &group)) {
+    if (ob_group_properties* properties = objmgr::read_group_properties(&entry.session, &group)) {
         for (const auto& each : properties->classes) {
             ob_property_iterator iterator{&each->properties, 0};
             ob_property_pair pair;

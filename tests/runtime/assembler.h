@@ -62,13 +62,13 @@ class assembler {
         }
         if (!lines_.empty()) {
             auto* table = static_cast<ob_pcode_line*>(
-                shr_heap_alloc(ob_group_heap(), lines_.size() * sizeof(ob_pcode_line), group_->subpool));
+                shr_heap_alloc(objmgr::group_heap(), lines_.size() * sizeof(ob_pcode_line), group_->subpool));
             std::ranges::copy(lines_, table);
             routine_->pcode->table = table;
             routine_->pcode->table_count = static_cast<std::uint32_t>(lines_.size());
         }
         auto* block = static_cast<std::uint16_t*>(
-            shr_heap_alloc(ob_group_heap(), (code_.size() + 1) * 2, group_->subpool));
+            shr_heap_alloc(objmgr::group_heap(), (code_.size() + 1) * 2, group_->subpool));
         std::copy(code_.begin(), code_.end(), block);
         routine_->pcode->code = block;
         routine_->pcode->code_bytes = static_cast<std::uint32_t>(code_.size() * 2);

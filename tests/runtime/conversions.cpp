@@ -72,7 +72,7 @@ TEST(Conversions, NumbersAtTheirLimits) {
         for (std::uint16_t target : targets) {
             std::string expected;
             row >> expected;
-            ot_conversion convert = ot_find_conversion(source.value.type, target);
+            ot_conversion convert = values::find_conversion(source.value.type, target);
             if (!convert) continue;
             value_record value = source.value;
             EXPECT_EQ(convert(session, &value), 1u);
@@ -109,7 +109,7 @@ TEST(Conversions, NullBetweenAllTypes) {
             bool exists = source == target ? themselves >> source & 1
                                            : (numbers >> source & numbers >> target & 1) || texts ||
                                                  (source == type_longptr && target == type_long);
-            ot_conversion convert = ot_find_conversion(source, target);
+            ot_conversion convert = values::find_conversion(source, target);
             ASSERT_EQ(convert != nullptr, exists);
             if (!convert) continue;
             value_record value{
@@ -123,7 +123,7 @@ TEST(Conversions, NullBetweenAllTypes) {
             EXPECT_EQ(value.type, source == type_longptr ? source : target);
         }
     EXPECT_EQ(session.live(), 0u);
-    EXPECT_EQ(ot_find_conversion(type_int, 0x4001), nullptr);
+    EXPECT_EQ(values::find_conversion(type_int, 0x4001), nullptr);
 }
 
 TEST(Conversions, TextsCharsAndCharArrays) {
@@ -132,7 +132,8 @@ TEST(Conversions, TextsCharsAndCharArrays) {
     for (auto [from, to] : {std::pair{"string abc", "character a"}, {"char x", "string x"}}) {
         session.make(slot, from);
         value_record value = slot.value;
-        ot_find_conversion(value.type, value.type == type_char ? type_string : type_char)(session, &value);
+        values::find_conversion(value.type, value.type == type_char ? type_string : type_char)(session,
+                                                                                               &value);
         EXPECT_EQ(session.text(value), to);
         if (slot.value.type == type_string) ot_free_out_node(session, &slot.value);
         ot_free_out_node(session, &value);
@@ -154,7 +155,7 @@ TEST(Conversions, WithoutMemory) {
     value_record value{7, value_word::inline32, type_long};
     for (std::uint16_t target : {type_double, type_decimal, type_longlong}) {
         shr_fail_allocation(1);
-        EXPECT_EQ(ot_find_conversion(type_long, target)(session, &value), 0u);
+        EXPECT_EQ(values::find_conversion(type_long, target)(session, &value), 0u);
         EXPECT_EQ(session.text(value), "long 7");
     }
 }

@@ -170,7 +170,7 @@ TEST(Halt, RunsTheCloseEventFirst) {
     // A HALT there does not start it again.
     program.define("app.+close", "", std::string(counts) + "/ halt 0 / return");
     for (std::uint16_t without_close : {1, 0}) {
-        rt_forget_code(program.session());
+        engine::forget_code(program.session());
         program.redefine("main", "halt " + std::to_string(without_close) + " / call fails / return");
         program.run("main");
         EXPECT_EQ(program.runs(), !without_close);

@@ -58,7 +58,7 @@ TEST_F(GroupEntry, ComesBackAsItWasWritten) {
     EXPECT_EQ(group->symbols->count, built->symbols->count);
     EXPECT_EQ(std::u16string(group->name()), built->name());
     EXPECT_EQ(group->types, nullptr);
-    shr_subpool_free(ob_group_heap(), group->subpool);
+    shr_subpool_free(objmgr::group_heap(), group->subpool);
 
     group = ob_read_group_header(session, library.path(), u"w_main.win", &status);
     ASSERT_EQ(status, 0u);
@@ -208,7 +208,7 @@ TEST_F(GroupEntry, OfOldVersionsStillTellTheirGlobalNames) {
         EXPECT_EQ(group->symbols->entries[0].group_id, 11);
         EXPECT_EQ(group->symbols->entries[0].symbol_id, 13);
         EXPECT_TRUE(group->symbols->entries[0].is_declaration());
-        shr_subpool_free(ob_group_heap(), group->subpool);
+        shr_subpool_free(objmgr::group_heap(), group->subpool);
 
         EXPECT_EQ(ob_read_group_from_lib(session, library.path(), u"w.win", 5, &status), nullptr);
         EXPECT_EQ(status, 5u);

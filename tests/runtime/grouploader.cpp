@@ -241,7 +241,7 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
                         u".win");
     writer.put(first, {names.begin(), names.begin() + entries / 2});
     writer.put(second, {names.begin() + entries / 2, names.end()});
-    std::size_t before = shr_heap_stats(ob_group_heap()).live_blocks;
+    std::size_t before = shr_heap_stats(objmgr::group_heap()).live_blocks;
     std::atomic<int> waiting{sessions};
     std::atomic<std::uint32_t> reads{0};
     std::array<std::vector<ob_group*>, sessions> groups;
@@ -274,7 +274,7 @@ TEST_F(GroupsThreads, LoadEachEntryOnceForAllSessions) {
     for (std::thread& thread : threads) thread.join();
     EXPECT_EQ(reads, entries + 1u);
     for (int i = 1; i < sessions; ++i) EXPECT_EQ(groups[i], groups[0]);
-    EXPECT_EQ(shr_heap_stats(ob_group_heap()).live_blocks, before);
+    EXPECT_EQ(shr_heap_stats(objmgr::group_heap()).live_blocks, before);
 }
 
 // Each library has objects that descend from one of the other, and nobody has loaded those.

@@ -9,7 +9,7 @@
 namespace {
 
 char16_t* copy(ob_group* group, std::u16string_view text) {
-    return shr_heap_strdup(ob_group_heap(), std::u16string(text).c_str(), group->subpool);
+    return shr_heap_strdup(objmgr::group_heap(), std::u16string(text).c_str(), group->subpool);
 }
 
 ob_class_entry* declare(COB_THIS* session, group_builder& built, const char16_t* name, type_kind kind,

@@ -204,7 +204,7 @@ TEST_F(LibraryList, SourceBlocksFindTheirOwners) {
         std::vector<char16_t*> texts;
         std::vector<ob_source_block> blocks;
         for (const auto& [kind, source] : each.blocks) {
-            texts.push_back(shr_heap_strdup(ob_group_heap(), source, group->subpool));
+            texts.push_back(shr_heap_strdup(objmgr::group_heap(), source, group->subpool));
             blocks.push_back({kind, 0, 0, 0});
         }
         EXPECT_EQ(ob_distribute_source_blocks(session, group, texts.data(), blocks.data(),

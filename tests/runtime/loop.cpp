@@ -36,7 +36,7 @@ std::vector<std::uintptr_t> stack_places;
 bool forgets_code = false;
 OV_EXPORT std::uint32_t noteStackForTests(COB_THIS* session, std::uint32_t) {
     stack_places.push_back(reinterpret_cast<std::uintptr_t>(__builtin_frame_address(0)));
-    if (forgets_code) rt_forget_code(session);
+    if (forgets_code) engine::forget_code(session);
     ot_no_return_val(session);
     return 1;
 }
@@ -295,7 +295,7 @@ const program programs[] = {
 class Loops : public testing::Test {
   protected:
     static std::int32_t run(code_program& made, const engine::translation_options& options) {
-        rt_forget_code(made.session());
+        engine::forget_code(made.session());
         engine::options_of(made.session()) = options;
         std::int32_t result = made.run("main").as_long();
         const std::size_t live = live_blocks(made.session());

@@ -75,13 +75,13 @@ TEST(NamedTable, KeepsEqualNamesSideBySide) {
     EXPECT_EQ(ob_looksym_declare_routine(session, &names.table, u"F", &status), 2);
     EXPECT_EQ(ob_looksym_declare_routine(session, &names.table, u"f", &status), 3);
     EXPECT_EQ(names.find(u"f"), 0);
-    EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 0), 2);
-    EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 2), 3);
-    EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 3), no_index);
+    EXPECT_EQ(objmgr::next_of_name(session, &names.table, u"f", 0), 2);
+    EXPECT_EQ(objmgr::next_of_name(session, &names.table, u"f", 2), 3);
+    EXPECT_EQ(objmgr::next_of_name(session, &names.table, u"f", 3), no_index);
 
     EXPECT_EQ(ob_looksym_rename(session, &names.table, 2, u"h"), looksym_ok);
     EXPECT_EQ(names.find(u"h"), 2);
-    EXPECT_EQ(ob_looksym_next(session, &names.table, u"f", 0), 3);
+    EXPECT_EQ(objmgr::next_of_name(session, &names.table, u"f", 0), 3);
     ob_looksym_delete_routine(session, &names.table, 0);
     EXPECT_EQ(names.find(u"f"), 3);
     EXPECT_EQ(ob_looksym_delete(session, &names.table, 3), looksym_ok);

@@ -143,7 +143,7 @@ TEST_F(Properties, AreReadFromAnyBytesWithoutHarm) {
         session()->entry->buffer = bytes.data();
         session()->entry->size = static_cast<std::uint32_t>(bytes.size());
         session()->entry->cursor = 0;
-        ob_group_properties* properties = ob_read_group_properties(session(), derived);
+        ob_group_properties* properties = objmgr::read_group_properties(session(), derived);
         session()->entry->buffer = nullptr;
         if (!properties) return false;
         for (const auto& each : properties->classes) each->properties.find(u"none");

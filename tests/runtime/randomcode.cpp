@@ -195,7 +195,7 @@ class RandomCode : public testing::Test {
         for (const char* name : {"f", "g", "main"}) program.define(name, variables, "return");
     }
     std::string run(const engine::translation_options& options) {
-        rt_forget_code(program.session());
+        engine::forget_code(program.session());
         engine::options_of(program.session()) = options;
         // An unhandled error has asked for the end of the last run.
         program.session()->stop_requested = 0;

@@ -58,7 +58,7 @@ class ScriptCalls : public testing::Test {
         return record->prototypes[record->prototype_names.entry(module)->value.as_uint()];
     }
     void write(const std::u16string& name, const std::string& variables, const std::string& code) {
-        rt_forget_code(session);
+        engine::forget_code(session);
         std::uint32_t inherited;
         assembler assembly(session, group, class_of(handle),
                            ob_fetch_routine(record, prototype(name).routine_id, &inherited));

@@ -188,7 +188,7 @@ TEST_F(SystemClasses, IncludeAnApplication) {
         ob_create_obinst(session, ob_class_reference(session, group_id, u"__ov_default_application"));
     ASSERT_TRUE(application);
     ob_group* group = find_group(session, group_id);
-    ob_make_global_objects(session, group);
+    objmgr::make_global_objects(session, group);
     for (auto [name, class_id] :
          {std::pair{u"sqlca", system_type::transaction::id}, {u"message", system_type::message::id}}) {
         std::uint16_t type;

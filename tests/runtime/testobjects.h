@@ -56,7 +56,7 @@ class object_session {
     void set_image(ob_group* in, ob_class_id class_id, const value_record* fields, std::uint32_t count) {
         ob_class_entry* record = ob_get_class_entry(session, &in, class_id);
         record->instance_image = static_cast<value_record*>(
-            shr_heap_alloc(ob_group_heap(), count * sizeof(value_record), in->subpool));
+            shr_heap_alloc(objmgr::group_heap(), count * sizeof(value_record), in->subpool));
         std::copy(fields, fields + count, record->instance_image);
         record->ext->image_length = static_cast<std::uint16_t>(count);
     }

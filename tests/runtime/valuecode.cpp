@@ -282,7 +282,7 @@ TEST(ValueCodeOfOtherGroups, FindsFieldsThatHaveMoved) {
     other->modified = program.group->built + 1;
     program.define("main", "w_other x", "return");
     for (const char* field : {"first", "second", "third"}) {
-        rt_forget_code(program.session());
+        engine::forget_code(program.session());
         program.redefine(
             "main",
             "push_local_var_lv x / new w_other / assign_obinst 0 / push_local_var x / push_const_ref \"" +
@@ -438,7 +438,7 @@ TEST_F(SharedData, StaysWithTheOperandsOfCallers) {
     };
     for (const auto& each : cases) {
         SCOPED_TRACE(each.main);
-        rt_forget_code(program.session());
+        engine::forget_code(program.session());
         program.redefine("change",
                          std::string(each.change) + " / push_const_long 1 / store_return_val 1 / return");
         program.redefine("main",

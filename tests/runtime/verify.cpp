@@ -48,7 +48,7 @@ TEST(Verification, RefusesWhatCanNotRunSafely) {
         std::uint16_t& word = const_cast<std::uint16_t*>(program.code_of("main")->code)[each.word];
         ASSERT_NE(word, each.value);
         word = each.value;
-        rt_forget_code(program.session());
+        engine::forget_code(program.session());
         program.run("main");
         EXPECT_TRUE(program.raised(unsound_code));
         EXPECT_EQ(program.session()->expr_stack_top, program.session()->expr_stack_base);

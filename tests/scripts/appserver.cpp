@@ -33,7 +33,7 @@ void serve_here(const script_program& program, const std::string& application,
         ASSERT_TRUE(served);
         use(adapter, run);
         served = nullptr;
-        EXPECT_TRUE(ob_leave_process(run.session()));
+        EXPECT_TRUE(objmgr::leave_process(run.session()));
     }
     EXPECT_EQ(0u, adapter.handles());
     orb::use_adapter(nullptr);

@@ -58,7 +58,7 @@ TEST(ComponentFailures, TheEventErrorDecides) {
         EXPECT_EQ(given, way.given) << way.wanted;
         EXPECT_EQ(result, way.result) << way.wanted;
         EXPECT_EQ(run.session()->pending_exception != nullptr, way.given == answer::raised) << way.wanted;
-        rt_set_pending_exception(run.session(), nullptr);
+        engine::set_pending_exception(run.session(), nullptr);
         EXPECT_EQ(run.call("last"), "string 35 Error calling external object function ring <no group>");
     }
 }
@@ -77,7 +77,7 @@ TEST(ComponentFailures, WithoutTheEventAnExceptionTellsAll) {
     EXPECT_EQ(text(field::source) + ", " + text(field::description) + ", " + text(field::helpfile),
               "Till, drawer stuck, till.html");
     EXPECT_EQ(ob_get_ulong_field(run.session(), raised, field::helpcontext), 9u);
-    rt_set_pending_exception(run.session(), nullptr);
+    engine::set_pending_exception(run.session(), nullptr);
 }
 
 TEST(ComponentFailures, WhatTheEventThrowsStays) {
@@ -87,7 +87,7 @@ TEST(ComponentFailures, WhatTheEventThrowsStays) {
     EXPECT_EQ(fail_call(run, true).given, answer::raised);
     OB_OBJECT* const raised = run.session()->pending_exception;
     EXPECT_EQ(ob_get_obinst_record(raised)->class_id, system_type::dividebyzeroerror::id);
-    rt_set_pending_exception(run.session(), nullptr);
+    engine::set_pending_exception(run.session(), nullptr);
 }
 
 TEST(ComponentFailures, TheEventExternalExceptionHearsTheComponent) {

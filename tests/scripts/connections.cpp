@@ -49,7 +49,7 @@ class ConnectionThreads : public testing::TestWithParam<const char*> {
             ASSERT_TRUE(ob_register_session_with_process(run.session()));
             run.run_tests();
             run.call("finish");
-            EXPECT_TRUE(ob_leave_process(run.session()));
+            EXPECT_TRUE(objmgr::leave_process(run.session()));
             if (HasFailure()) return;
         }
     }
@@ -98,7 +98,7 @@ class ByHandThreads : public ConnectionThreads {
         void stop() {
             if (std::exchange(has_stopped, true)) return;
             run.call("finish");
-            EXPECT_TRUE(ob_leave_process(run.session()));
+            EXPECT_TRUE(objmgr::leave_process(run.session()));
         }
         bool has_stopped = false;
     };

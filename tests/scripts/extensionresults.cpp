@@ -153,7 +153,7 @@ TEST_F(ExtensionResults, GoThroughGridlets) {
 TEST_F(ExtensionResults, AreReadAsTheirOwnTypeAlone) {
     table given({{u"text", ov_string, {text(u"a")}}, {u"number", ov_long, {stored(std::int32_t{7})}}});
     seen.PushLocalFrame();
-    IOV_ResultSet* result = ob_result_set_of(session, seen.CreateResultSet(&given));
+    IOV_ResultSet* result = extension::result_set_of(session, seen.CreateResultSet(&given));
     ASSERT_TRUE(result);
     double number;
     std::uint32_t is_null;

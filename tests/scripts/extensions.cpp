@@ -106,10 +106,10 @@ TEST_F(Extensions, GetWhatBelongsToTheirWindows) {
     EXPECT_EQ(run.call("turn_panel"), "long 3");
     OB_OBJECT* panel =
         ob_get_inst_field(session, run.object(), ob_get_first_user_field(session, run.object()));
-    void* extension = ob_visual_extension(panel);
+    void* extension = extension::visual_part_of(panel);
     ASSERT_TRUE(extension);
-    EXPECT_FALSE(ob_visual_extension(run.object()));
-    EXPECT_EQ(ob_extension_window_class(extension), u"dial");
+    EXPECT_FALSE(extension::visual_part_of(run.object()));
+    EXPECT_EQ(extension::window_class_of(extension), u"dial");
     auto create = [&](const char16_t* text) {
         return reinterpret_cast<std::uintptr_t>(ObHvppCreateControl(
             extension, 100, text, 200, 1, 2, 3, 4, nullptr, reinterpret_cast<HMODULE>(1000)));

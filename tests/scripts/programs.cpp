@@ -27,7 +27,7 @@ TEST(Traces, ThatAreCutAreNotToldAsAProfile) {
         write_file(path, whole.substr(0, whole.size() - missing));
         bool is_told = true;
         testing::internal::CaptureStderr();
-        EXPECT_TRUE(ob_tell_profile(path.c_str(), &is_told));
+        EXPECT_TRUE(tracing::tell_profile(path.c_str(), &is_told));
         const std::string told = testing::internal::GetCapturedStderr();
         EXPECT_FALSE(is_told);
         EXPECT_NE(told.find("is damaged"), told.npos) << told;

@@ -59,7 +59,7 @@ std::size_t cells(OB_ILOCAL_SESSION* session) {
 class shared_object {
   public:
     shared_object(COB_THIS* session, const char16_t* name) : session_(session) {
-        EXPECT_EQ(ob_shared_object_get(session, name, &object_), status::ok);
+        EXPECT_EQ(objmgr::find_shared_object(session, name, &object_), status::ok);
         ob_insert_instance_ref(session, object_, &object_);
     }
     ~shared_object() { ob_clear_instance_ref(session_, &object_); }
@@ -228,7 +228,7 @@ TEST(SessionThreads, ProxyOfAnUnknownClassCallsByName) {
     ASSERT_TRUE(session->pending_exception);
     EXPECT_EQ(
         ob_get_long_field(session, session->pending_exception, system_type::runtimeerror::field::number), 73);
-    rt_set_pending_exception(session, nullptr);
+    engine::set_pending_exception(session, nullptr);
     rtReferenceArgFree(session, &reference);
     EXPECT_TRUE(comes_true([&] { return count() == 12; }));
     const rt_call_target target{0, far.get(), target_object, 0};

@@ -62,7 +62,7 @@ TEST(Hosts, RunAnApplicationAgainAndAgainAndItsWindowsAlone) {
     const host_session session(library);
     for (const std::uint32_t as_a_user_has_it : {0, 1}) {
         user.then([&] {
-            const HWND frame = user.find(u"Desk"), area = FN_WndSheetArea(frame);
+            const HWND frame = user.find(u"Desk"), area = windows::sheet_area_of(frame);
             FN_RUN_FORM form{};
             form.place = frame;
             form.sheet_area = area;

@@ -193,7 +193,7 @@ TEST_F(InPlace, HostsAskTheWindow) {
         RECT inside{}, free{};
         GetClientRect(desk, &inside);
         EXPECT_EQ(site->GetFrameBorder(&free, &status), 0);
-        EXPECT_EQ(inside.bottom - free.bottom, FN_WndMicroHelpHeight(*FN_CtlDataFromHwnd(desk)));
+        EXPECT_EQ(inside.bottom - free.bottom, windows::help_line_height(*FN_CtlDataFromHwnd(desk)));
         EXPECT_LT(free.bottom, inside.bottom);
 
         const void* told = nullptr;

@@ -36,11 +36,12 @@ void expect_names(COB_THIS* session) {
     const FN_STOCKNAME* const pictures = FN_ResGetBitmapTable(&count);
     EXPECT_EQ(count, 1006U);
     for (std::uint32_t i = 0; i < count; ++i)
-        EXPECT_TRUE(FN_ResPicture(session, pictures[i].name)) << testing::PrintToString(pictures[i].name);
+        EXPECT_TRUE(windows::find_picture(session, pictures[i].name))
+            << testing::PrintToString(pictures[i].name);
     const FN_STOCKNAME* const icons = FN_ResGetIconTable(&count);
     EXPECT_EQ(count, 76U);
     for (std::uint32_t i = 0; i < count; ++i)
-        EXPECT_TRUE(FN_ResPicture(session, icons[i].name)) << testing::PrintToString(icons[i].name);
+        EXPECT_TRUE(windows::find_picture(session, icons[i].name)) << testing::PrintToString(icons[i].name);
     EXPECT_EQ(FN_ResGetBitmapID(u"notfound!"), 2568);
     EXPECT_EQ(FN_ResGetBitmapName(1005), std::u16string_view(u"Custom101_2!"));
     EXPECT_FALSE(FN_ResGetBitmapName(1006));
@@ -63,12 +64,12 @@ TEST(Pictures, AreFoundByNameAndSharedWhileHeld) {
         expect_names(session);
         for (const char16_t* name :
              {u"", u"none!", u"nowhere.png", u"Nothing!", u"Custom!", u"Größe!", u"!", u"pictures.sra"})
-            EXPECT_FALSE(FN_ResPicture(session, name)) << testing::PrintToString(name);
-        const auto logo = FN_ResPicture(session, u"logo.png");
+            EXPECT_FALSE(windows::find_picture(session, name)) << testing::PrintToString(name);
+        const auto logo = windows::find_picture(session, u"logo.png");
         ASSERT_TRUE(logo);
         EXPECT_EQ(logo->area(), (draw::size{24, 24}));
-        EXPECT_EQ(FN_ResPicture(session, u"logo.png"), logo);
-        std::weak_ptr<const draw::picture> let_go = FN_ResPicture(session, u"Copy!");
+        EXPECT_EQ(windows::find_picture(session, u"logo.png"), logo);
+        std::weak_ptr<const draw::picture> let_go = windows::find_picture(session, u"Copy!");
         EXPECT_TRUE(let_go.expired());
         DestroyWindow(window);
     });

@@ -22,7 +22,7 @@ FN_CTLDATA::FN_CTLDATA(COB_THIS* its_session, OB_OBJECT* its_object, const visib
       its_class(shown_class),
       family(family_of(shown_class.id)),
       object(its_object),
-      events(FN_EvtScripts(its_session, its_object)) {
+      events(app::scripts_of(its_session, its_object)) {
     ob_insert_inst_ref_dbg(session, object, &object, "fnctldat", __LINE__);
     if (class_id() == system_type::window::id) as_window = std::make_unique<window_state>();
 }
@@ -60,7 +60,7 @@ std::vector<kept_control> control_list::all() const {
     return found;
 }
 
-FN_CTLDATA* FN_CtlDataMake(COB_THIS* session, OB_OBJECT* object) {
+FN_CTLDATA* app::make_record(COB_THIS* session, OB_OBJECT* object) {
     const visible_class* its_class =
         object ? find_visible_class(ob_get_obinst_system_class(session, object)) : nullptr;
     return its_class && windows_of(session) ? new FN_CTLDATA(session, object, *its_class) : nullptr;

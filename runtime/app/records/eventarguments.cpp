@@ -11,23 +11,24 @@
 #include "values/convert.h"
 #include "win/guard.h"
 
-bool FN_ReadMemory(LPARAM address, void* target, std::size_t size) {
+bool app::read_memory(LPARAM address, void* target, std::size_t size) {
     return address && !win::guard([=] { std::memcpy(target, reinterpret_cast<const void*>(address), size); });
 }
 
-bool FN_WriteMemory(LPARAM address, const void* source, std::size_t size) {
+bool app::write_memory(LPARAM address, const void* source, std::size_t size) {
     return address && !win::guard([=] { std::memcpy(reinterpret_cast<void*>(address), source, size); });
 }
 
-std::u16string FN_ReadText(LPARAM address, std::size_t most) {
+std::u16string app::read_text(LPARAM address, std::size_t most) {
     std::u16string text;
     char16_t unit = 0;
-    for (; text.size() < most && FN_ReadMemory(address, &unit, sizeof unit) && unit; address += sizeof unit)
+    for (; text.size() < most && app::read_memory(address, &unit, sizeof unit) && unit;
+         address += sizeof unit)
         text += unit;
     return text;
 }
 
-OB_OBJECT* FN_DraggedObject(COB_THIS* session) {
+OB_OBJECT* app::dragged_object(COB_THIS* session) {
     const auto* const state =
         windows_of(session) ? windows_of(session)->attached.find<app::drag_state>() : nullptr;
     const FN_CTLDATA* const dragged = state ? FN_CtlDataFromHwnd(state->dragged) : nullptr;
@@ -52,12 +53,12 @@ std::int64_t field_at(LPARAM address, argument_source source) {
     using enum argument_source;
     if (source >= rectangle_left && source <= rectangle_bottom) {
         std::int32_t sides[4]{};
-        FN_ReadMemory(address, sides, sizeof sides);
+        app::read_memory(address, sides, sizeof sides);
         return units_of(sides[static_cast<int>(source) - static_cast<int>(rectangle_left)],
                         is_across(source));
     }
     WINDOWPOS place{};
-    FN_ReadMemory(address, &place, sizeof place);
+    app::read_memory(address, &place, sizeof place);
     switch (source) {
         case position_behind: return reinterpret_cast<std::intptr_t>(place.hwndInsertAfter);
         case position_x: return units_of(place.x, true);
@@ -143,14 +144,14 @@ value_record event_arguments::value_of(const event_argument& declared) {
         if (!is_there && declared.source != told) text.flags |= value_flag::null;
         if (is_there) {
             const std::u16string read =
-                declared.source == buffer_w ? FN_ReadText(lparam_, wparam_) : FN_ReadText(lparam_);
+                declared.source == buffer_w ? app::read_text(lparam_, wparam_) : app::read_text(lparam_);
             text.set_pointer(ob_dup_string(session_, read.c_str()));
         }
         return text;
     }
     if (declared.source == dragged) {
         value_record source{0, value_word::heap, declared.type};
-        source.set_pointer(FN_DraggedObject(session_));
+        source.set_pointer(app::dragged_object(session_));
         if (!source.bits) source.flags |= value_flag::null;
         return source;
     }
@@ -168,7 +169,7 @@ void event_arguments::write_text(const value_record& value, std::size_t room) {
     std::u16string_view left = text ? text : u"";
     if (!room) return;
     std::u16string whole(left.substr(0, room - 1));
-    FN_WriteMemory(lparam_, whole.c_str(), (whole.size() + 1) * sizeof(char16_t));
+    app::write_memory(lparam_, whole.c_str(), (whole.size() + 1) * sizeof(char16_t));
 }
 
 void event_arguments::write_back() {
@@ -182,16 +183,16 @@ void event_arguments::write_back() {
         if (each.source == buffer_w) {
             write_text(value, wparam_);
         } else if (each.source == text_l) {
-            const std::size_t old = FN_ReadText(lparam_).size();
+            const std::size_t old = app::read_text(lparam_).size();
             if (old) write_text(value, old + 1);
         } else if (each.source >= rectangle_left && each.source <= rectangle_bottom) {
-            if (!has_sides && !FN_ReadMemory(lparam_, sides, sizeof sides)) return;
+            if (!has_sides && !app::read_memory(lparam_, sides, sizeof sides)) return;
             has_sides = true;
             sides[static_cast<int>(each.source) - static_cast<int>(rectangle_left)] = FN_ConvertUnits(
                 value.as_long(), is_across(each.source) ? x_units_to_pixels : y_units_to_pixels);
         }
     }
-    if (has_sides) FN_WriteMemory(lparam_, sides, sizeof sides);
+    if (has_sides) app::write_memory(lparam_, sides, sizeof sides);
     if (is_told_ && control_)
         control_->family.take_arguments(*control_, event_, lparam_,
                                         std::span(variables_).first(declared_.size()));

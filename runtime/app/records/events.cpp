@@ -94,7 +94,7 @@ scripted_events find_scripts(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
 std::uint16_t script_for(COB_THIS* session, OB_OBJECT* object, std::uint16_t event) {
     if (const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object))
         return record->events->slot_of(event);
-    return FN_EvtScripts(session, object)->slot_of(event);
+    return app::scripts_of(session, object)->slot_of(event);
 }
 
 }  // namespace
@@ -104,7 +104,7 @@ std::uint16_t scripted_events::slot_of(std::uint16_t event) const {
     return found != rows.end() && found->event == event ? found->slot : no_event;
 }
 
-std::shared_ptr<const scripted_events> FN_EvtScripts(COB_THIS* session, OB_OBJECT* object) {
+std::shared_ptr<const scripted_events> app::scripts_of(COB_THIS* session, OB_OBJECT* object) {
     OB_RUNTIME_CLASS* its_class = ob_get_obinst_record(object);
     if (!its_class || !its_class->record || !its_class->record->ext)
         return std::make_shared<scripted_events>();
@@ -130,7 +130,7 @@ event_result FN_EvtFireHwnd(HWND window, WPARAM wparam, LPARAM lparam, std::uint
     return record ? FN_EvtFire(record->session, record->object, wparam, lparam, event) : event_result{};
 }
 
-event_result FN_EvtFireWith(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
+event_result app::fire_with(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
                             std::span<value_record> arguments) {
     const std::uint16_t slot = can_fire(session, object) ? script_for(session, object, event) : no_event;
     if (slot != no_event) return run(session, object, slot, arguments);

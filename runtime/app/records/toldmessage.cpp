@@ -10,7 +10,7 @@ using field = system_type::message::field;
 
 told_message::told_message(COB_THIS* session, WPARAM wparam, LPARAM lparam)
     : session_(session),
-      message_(session, FN_AppMessageObject(session)),
+      message_(session, app::message_object(session)),
       wparam_{0, static_cast<std::int64_t>(wparam)},
       lparam_{0, lparam} {
     if (!message_) return;
@@ -55,7 +55,7 @@ void message_answer::set(std::int16_t processed, std::int32_t value) const {
 
 }  // namespace app
 
-OB_OBJECT* FN_AppMessageObject(COB_THIS* session) {
+OB_OBJECT* app::message_object(COB_THIS* session) {
     const value_record* message = ob_get_global_var_data(session, u"message");
     return message && holds_object(*message) && !message->is_null() ? message->pointer<OB_OBJECT>() : nullptr;
 }

@@ -25,7 +25,7 @@ void FN_RtTerminate(COB_THIS* session, std::uint32_t state) {
     for (auto each = windows.rbegin(); each != windows.rend(); ++each) PostMessageW(*each, WM_CLOSE, 0, 0);
 }
 
-void FN_RtCloseWindows(COB_THIS* session) {
+void app::close_windows(COB_THIS* session) {
     if (!windows_of(session)) return;
     const std::uint32_t suspended = std::exchange(windows_of(session)->suspended, 1);
     const std::vector<HWND> windows = FN_CtlDataListWindows(session);

@@ -50,7 +50,7 @@ bool is_structure(COB_THIS* session, ob_class_hndl handle) {
 IOV_ResultSet* result_of(COB_THIS* session, OB_OBJECT* object) {
     if (!object || object->isRemote()) return nullptr;
     if (ob_get_obinst_system_class(session, object) != system_type::adoresultset::id)
-        return ob_result_set_of(session, object);
+        return extension::result_set_of(session, object);
     return static_cast<IOV_ResultSet*>(
         ob_get_ptr_field(session, object, system_type::adoresultset::field::adapter));
 }
@@ -73,7 +73,7 @@ class union_answer {
 
     bool convert_to(std::uint16_t type) {
         if (value.type == type) return true;
-        const ot_conversion convert = ot_find_conversion(value.type, type);
+        const ot_conversion convert = values::find_conversion(value.type, type);
         value_record former = value;
         if (!convert || !convert(session_, &value)) return false;
         ot_free_out_node(session_, &former);
@@ -468,7 +468,7 @@ bool value_reader::read_result_object(value_record* value, std::uint16_t system_
     OB_OBJECT* made = nullptr;
     if (system_class == system_type::resultset::id) {
         const slots::counted<IOV_ResultSet> result = read_result(from_);
-        made = ob_make_result_set(session_, result.get());
+        made = extension::make_result_set(session_, result.get());
     } else if (!ob_instantiate_system_object(session_, system_class, &made)) {
         return refuse();
     }

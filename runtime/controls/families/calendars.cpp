@@ -64,7 +64,7 @@ const struct : control_family {
 
     std::uint16_t tells(FN_CTLDATA& calendar, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
-        if (code == MCN_GETDAYSTATE) FN_MonthCalShowBoldDates(calendar, lparam);
+        if (code == MCN_GETDAYSTATE) ctlmethods::show_bold_dates(calendar, lparam);
         if (code != MCN_SELCHANGE) return event;
         const bool runs = std::exchange(calendar.attached.get<calendar_events>().of_user, true);
         return runs ? no_event : event;
@@ -155,7 +155,7 @@ void set_calendar(const kept_control& picker) {
     if (const visible_fields fields(*picker); !fields.number(attribute::calendarfontweight))
         fields.set(attribute::calendarfontweight, usual_weight);
     set_colours(picker, DTM_SETMCCOLOR, colours_of_picker);
-    if (picker && picker->object) FN_DatePickerSetCalendar(*picker);
+    if (picker && picker->object) ctlmethods::set_picker_calendar(*picker);
 }
 
 const struct : control_family {
@@ -203,7 +203,7 @@ const struct : control_family {
         typed.flags = values[0].as_ulong() ? 1 : 0;
         if (const auto* read = values[2].is_null() ? nullptr : values[2].pointer<const shr_datetime>())
             typed.value = *read;
-        FN_WriteMemory(lparam, &typed, sizeof typed);
+        app::write_memory(lparam, &typed, sizeof typed);
     }
 } picker_family;
 

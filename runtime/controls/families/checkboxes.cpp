@@ -89,7 +89,7 @@ const struct : control_family {
             const visible_fields fields(button);
             fields.set(attribute::checked, wparam != no_check);
             fields.set(attribute::thirdstate, wparam == third_state);
-            FN_WndForgetTabOrder(button);
+            controls::forget_tab_order(button);
         }
         if (!is_radio_button(button)) return {};
         if (message == WM_MOVE && button.holder) FN_RadioGroupsBuild(*button.holder);

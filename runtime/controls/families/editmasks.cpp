@@ -65,7 +65,7 @@ const struct : edit_family {
     std::uint16_t tells(FN_CTLDATA& mask, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
         if (code == gui::EN_MASKFULL && visible_fields(mask).is_true(attribute::masksetting))
-            FN_WndFocusByKey(FN_WndNextInTabOrder(mask, false));
+            controls::focus_by_key(controls::next_in_tab_order(mask, false));
         const kept_control kept(&mask);
         event = edit_family::tells(mask, code, event, lparam);
         return kept && mask.attached.find<has_mask>() ? event : no_event;

@@ -19,7 +19,9 @@ void set_limit(FN_CTLDATA& edit) {
 }
 
 // The attribute is what people see.
-void keep_text(FN_CTLDATA& edit) { visible_fields(edit).set(attribute::text, FN_CtlText(edit.window)); }
+void keep_text(FN_CTLDATA& edit) {
+    visible_fields(edit).set(attribute::text, controls::text_of(edit.window));
+}
 
 void keep_change(FN_CTLDATA& edit) {
     const auto part = gui::edit::replaced(edit.window);

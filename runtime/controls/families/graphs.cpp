@@ -57,7 +57,7 @@ class graph_part {
     request.italic = attributes.number(field::italic) != 0;
     request.underlined = attributes.number(field::underline) != 0;
     request.char_set = static_cast<std::uint8_t>(attributes.number(field::fontcharacterset));
-    return {FN_ResFont(request, attributes.number(field::textsize)),
+    return {windows::find_font(request, attributes.number(field::textsize)),
             colour_of_script(attributes.number(field::textcolor))};
 }
 
@@ -84,7 +84,7 @@ class graph_part {
     made.title = fields.text(attribute::title);
     constexpr std::int32_t usual_size = -9;
     const gui::look look = gui::look_of(control.window);
-    made.text = {FN_ResFont({}, usual_size), look.text};
+    made.text = {windows::find_font({}, usual_size), look.text};
     if (!look.see_through) made.ground = look.background;
     made.title_look = look_of(object.part(field::titleattributes));
     made.category_axis = axis_of(object.part(field::categoryaxis));

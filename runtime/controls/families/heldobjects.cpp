@@ -20,7 +20,8 @@ controls::held_control controls::held_by(const FN_CTLDATA& record) {
 bool controls::window_site::show_drag_pointer() const {
     const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
     const std::u16string name = record ? visible_fields(*record).text(attribute::dragicon) : u"";
-    const named_pointer wanted = name.empty() ? named_pointer{} : FN_ResPointer(record->session, name);
+    const named_pointer wanted =
+        name.empty() ? named_pointer{} : windows::find_pointer(record->session, name);
     if (wanted.picture)
         gui::show_pointer_now(wanted.picture, wanted.picture->hot_spot().value_or(draw::point()));
     else if (wanted.stock)
@@ -50,7 +51,7 @@ void controls::window_site::place_object(const draw::rectangle& place) {
 
 int controls::window_site::help_line_height() const {
     const FN_CTLDATA* const frame = FN_CtlDataFromHwnd(GetAncestor(window_, GA_ROOT));
-    return frame && FN_WndHasMicroHelp(window_) ? FN_WndMicroHelpHeight(*frame) : 0;
+    return frame && windows::has_help_line(window_) ? windows::help_line_height(*frame) : 0;
 }
 
 void controls::show_object(FN_CTLDATA& record) {

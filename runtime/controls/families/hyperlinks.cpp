@@ -9,7 +9,7 @@ void tell_address(FN_CTLDATA& link, std::uint32_t message) {
     const bool ends = message == WM_MOUSELEAVE || message == WM_DESTROY;
     if (!ends && message != WM_MOUSEMOVE) return;
     const std::u16string address = visible_fields(link).text(attribute::hyperlinkaddress);
-    ends ? FN_WndClearMicroHelp(link.window, address) : FN_WndSetMicroHelp(link.window, address);
+    ends ? windows::clear_help_line(link.window, address) : FN_WndSetMicroHelp(link.window, address);
 }
 
 void open_address(FN_CTLDATA& link) {

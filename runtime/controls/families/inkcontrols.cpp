@@ -63,7 +63,7 @@ void set_ink_picture(FN_CTLDATA& control) {
 void load_picture(FN_CTLDATA& control) {
     const std::u16string name = visible_fields(control).text(attribute::picturefilename);
     control.attached.get<ink_files>().picture = name;
-    gui::ink_picture::show_picture(control.window, FN_ResPicture(control.session, name));
+    gui::ink_picture::show_picture(control.window, windows::find_picture(control.session, name));
 }
 
 const struct : control_family {

@@ -71,7 +71,7 @@ const struct : control_family {
         if (message == WM_NCHITTEST && !covers_another(label, lparam)) return HTCLIENT;
         if (message == WM_MOVE || message == WM_SIZE) FN_RadioGroupsBuild(*label.holder);
         if (message == WM_SETFOCUS)
-            if (const HWND button = FN_RadioButtonIn(label)) SetFocus(button);
+            if (const HWND button = controls::radio_button_in(label)) SetFocus(button);
         return {};
     }
 

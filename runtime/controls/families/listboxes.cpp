@@ -17,7 +17,7 @@ void fill(FN_CTLDATA& list, std::uint32_t add, std::uint32_t set_data) {
     if (list.attached.find<has_rows>()) return;
     list.attached.get<has_rows>();
     const kept_control kept(&list);
-    FN_ListAddPictures(list);
+    ctlmethods::add_list_pictures(list);
     const std::vector<std::int32_t> pictures = visible_fields(list).numbers(attribute::itempictureindex);
     const std::vector<std::u16string> texts = visible_fields(list).texts(attribute::item);
     for (std::size_t i = 0; i < texts.size() && kept; ++i) {
@@ -97,7 +97,7 @@ const struct : control_family {
 
   private:
     static void note_text(FN_CTLDATA& list) {
-        visible_fields(list).set(attribute::text, FN_CtlText(list.window));
+        visible_fields(list).set(attribute::text, controls::text_of(list.window));
     }
     static void tell_typed_text(FN_CTLDATA& list) {
         if (const HWND edit = gui::combo_box::edit_of(list.window)) tell_typed(list, edit, ovm_cbnmodified);

@@ -24,7 +24,7 @@ void tell_change(const gui::NMLISTVIEW& what, std::span<value_record> values) {
 
 void set_extended_styles(FN_CTLDATA& view) {
     SendMessageW(view.window, LVM_SETEXTENDEDLISTVIEWSTYLE, 0,
-                 FN_CtlStyles(visible_fields(view), view.family).flags);
+                 controls::styles_of(visible_fields(view), view.family).flags);
 }
 
 const struct : control_family {
@@ -33,7 +33,7 @@ const struct : control_family {
         set_extended_styles(view);
         if (!kept || view.attached.find<has_rows>()) return;
         view.attached.get<has_rows>();
-        FN_ListViewAddPictures(view);
+        ctlmethods::add_list_view_pictures(view);
         const std::vector<std::int32_t> pictures = visible_fields(view).numbers(attribute::itempictureindex);
         const std::vector<std::u16string> labels = visible_fields(view).texts(attribute::item);
         for (std::size_t i = 0; i < labels.size() && kept; ++i)

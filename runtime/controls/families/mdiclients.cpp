@@ -7,7 +7,7 @@ namespace {
 const struct : control_family {
     HWND make(const FN_CTLDATA&, const new_control& wanted) const override {
         new_control area = wanted;
-        area.window_class = FN_WndSheetAreaClass(wanted.holder);
+        area.window_class = windows::sheet_area_class(wanted.holder);
         return area.make();
     }
     void made(FN_CTLDATA& client) const override {

@@ -62,7 +62,7 @@ const control_family& pictures() { return family; }
 std::shared_ptr<const draw::picture> shown_picture(FN_CTLDATA& control, attribute name) {
     if (const auto* given = control.attached.find<given_picture>(); given && given->picture)
         return name == attribute::picturename ? given->picture : nullptr;
-    return FN_ResPicture(control.session, visible_fields(control).text(name));
+    return windows::find_picture(control.session, visible_fields(control).text(name));
 }
 
 void picture_assigned(FN_CTLDATA& control, attribute changed) {

@@ -69,7 +69,7 @@ draw::rectangle place_of(const visible_fields& fields, draw::point origin) {
 draw::rectangle area_of(const FN_CTLDATA& shape) {
     const visible_fields fields(shape);
     if (!fields.is_true(attribute::visible)) return {};
-    const draw::point origin = FN_CtlOrigin(shape.holder);
+    const draw::point origin = controls::origin_of(shape.holder);
     if (!is_line(shape)) return place_of(fields, origin);
     const auto [begin, end] = ends_of(fields, origin);
     const int around = thickness(fields) / 2 + 1;
@@ -105,7 +105,7 @@ draw::brush brush_of(const visible_fields& fields) {
 
 void paint_shape(const FN_CTLDATA& shape, draw::painter& on) {
     const visible_fields fields(shape);
-    const draw::point origin = FN_CtlOrigin(shape.holder);
+    const draw::point origin = controls::origin_of(shape.holder);
     if (is_line(shape)) {
         const auto [begin, end] = ends_of(fields, origin);
         return on.line(begin, end, pen_of(fields));

@@ -45,8 +45,8 @@ void put_at_edge(const FN_CTLDATA& bar) {
     if (!bar.holder || !bar.holder->as_window || !GetClientRect(bar.holder->window, &room) ||
         !GetWindowRect(bar.window, &area))
         return;
-    const toolbar_room tools = FN_WndToolbarRoom(*bar.holder);
-    if (FN_WndHasMicroHelp(bar.holder->window)) room.bottom -= FN_WndMicroHelpHeight(*bar.holder);
+    const toolbar_room tools = toolbars::room_in(*bar.holder);
+    if (windows::has_help_line(bar.holder->window)) room.bottom -= windows::help_line_height(*bar.holder);
     const int height = area.bottom - area.top;
     MoveWindow(bar.window, tools.left, room.bottom - tools.bottom - height,
                std::max(0, room.right - tools.left - tools.right), height, true);

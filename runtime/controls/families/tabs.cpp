@@ -29,7 +29,7 @@ void select(FN_CTLDATA& tab) {
     const HWND window = tab.window;
     const std::int32_t wanted = fields.number(attribute::selectedtab);
     const bool is_there = wanted >= 1 && wanted <= SendMessageW(window, TCM_GETITEMCOUNT, 0, 0);
-    if (is_there && FN_TabSelect(tab, wanted)) return;
+    if (is_there && ctlmethods::select_page(tab, wanted)) return;
     if (kept)
         fields.set(attribute::selectedtab,
                    static_cast<std::int32_t>(SendMessageW(window, TCM_GETCURSEL, 0, 0)) + 1);
@@ -46,14 +46,14 @@ const struct : control_family {
         SendMessageW(tab.window, TCM_SETCURSEL,
                      static_cast<WPARAM>(visible_fields(tab).number(attribute::selectedtab) - 1), 0);
         if (kept) FN_TabResize(tab);
-        if (kept) FN_TabShowChosen(tab);
+        if (kept) ctlmethods::show_chosen_page(tab);
     }
 
     void assigned(FN_CTLDATA& tab, attribute changed) const override {
         switch (changed) {
             case attribute::selectedtab: return select(tab);
             case attribute::createondemand:
-                if (!visible_fields(tab).is_true(changed)) FN_TabFillAllPages(tab);
+                if (!visible_fields(tab).is_true(changed)) ctlmethods::fill_all_pages(tab);
                 return;
             case attribute::tabposition: set_sides(tab); break;
             case attribute::alignment: set_alignment(tab); break;
@@ -74,7 +74,7 @@ const struct : control_family {
     }
 
     std::uint16_t tells(FN_CTLDATA& tab, std::int32_t code, std::uint16_t event, LPARAM) const override {
-        if (code == TCN_SELCHANGE) FN_TabPageChosen(tab);
+        if (code == TCN_SELCHANGE) ctlmethods::page_chosen(tab);
         return event;
     }
     const page_holder& pages() const override { return tab_pages(); }

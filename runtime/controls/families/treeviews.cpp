@@ -43,11 +43,11 @@ const struct : control_family {
         set_indent(tree);
         if (!kept || tree.attached.find<has_pictures>()) return;
         tree.attached.get<has_pictures>();
-        FN_TreeViewAddPictures(tree);
+        ctlmethods::add_tree_pictures(tree);
     }
     void assigned(FN_CTLDATA& tree, attribute changed) const override {
         if (changed == attribute::indent) set_indent(tree);
-        if (changed == attribute::sorttype) FN_TreeViewSortByType(tree);
+        if (changed == attribute::sorttype) ctlmethods::sort_tree(tree);
     }
     bool takes_text(const FN_CTLDATA&) const override { return true; }
 
@@ -71,7 +71,8 @@ const struct : control_family {
                   event_result& result) const override {
         // The control takes the new label when it is answered so; a script answers when it refuses.
         if (code == TVN_ENDLABELEDITW) result.answer = !result.answer;
-        if (code == TVN_DELETEITEMW) FN_TreeViewForgetData(tree, told_by<gui::NMTREEVIEW>(lparam).data);
+        if (code == TVN_DELETEITEMW)
+            ctlmethods::forget_tree_data(tree, told_by<gui::NMTREEVIEW>(lparam).data);
     }
     std::int32_t pointed_item(FN_CTLDATA& tree) const override { return FN_TreeViewItemAtCursor(tree); }
 

@@ -36,7 +36,7 @@ const struct : control_family {
         if (fields.number(attribute::objecttype)) styles.style |= WS_BORDER;
     }
     HWND make(const FN_CTLDATA& area, const new_control& wanted) const override {
-        void* const extension = ob_visual_extension(area.object);
+        void* const extension = extension::visual_part_of(area.object);
         if (!extension) return wanted.make();
         const HWND made =
             ObHvppCreateControl(extension, wanted.styles.extended_style, wanted.text.c_str(),
@@ -67,11 +67,11 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& area, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
         // What lies in an extension's window is for the extension.
-        if (!ob_visual_extension(area.object))
+        if (!extension::visual_part_of(area.object))
             if (const auto answer = hand_on(area, message, wparam, lparam)) return answer;
         switch (message) {
             case WM_HSCROLL:
-            case WM_VSCROLL: FN_WndOnScroll(area, message, wparam); break;
+            case WM_VSCROLL: windows::take_scroll(area, message, wparam); break;
             case WM_SIZE: filled(area); break;
             case WM_LBUTTONUP: FN_EvtFireHwnd(area.window, wparam, lparam, ovm_lbuttonclk); break;
             case WM_DESTROY: page_holder_of(area).leaves(area); break;
@@ -80,7 +80,7 @@ const struct : control_family {
         return {};
     }
 
-    bool takes_text(const FN_CTLDATA& area) const override { return ob_visual_extension(area.object); }
+    bool takes_text(const FN_CTLDATA& area) const override { return extension::visual_part_of(area.object); }
     bool takes_event(FN_CTLDATA& area, std::uint16_t event) const override {
         return page_holder_of(area).takes_event(area, event);
     }

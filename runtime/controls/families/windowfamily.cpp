@@ -25,7 +25,7 @@ void take_menu_away(FN_CTLDATA& window) {
         rt_formatted_error(session, error::cannot_assign_field, u"menuname");
         return;
     }
-    FN_WndDestroyMenuBar(window);
+    menus::destroy_bar(window);
     if (menu) ob_destroy_obinst(session, menu);
 }
 
@@ -45,7 +45,7 @@ const struct : control_family {
         const window_state& state = *window.as_window;
         switch (changed) {
             case attribute::menuobject: return false;
-            case attribute::menuname: return FN_WndMenu(window) && !state.is_frame() && !state.is_sheet();
+            case attribute::menuname: return menus::menu_of(window) && !state.is_frame() && !state.is_sheet();
             case attribute::hscrollbar:
             case attribute::vscrollbar: return !state.is_frame();
             default: return true;
@@ -70,7 +70,7 @@ const struct : control_family {
         }
         if (changed == attribute::menuname) return take_menu_away(window);
         if (changed == attribute::visible) return window.as_window->is_sheet() ? void() : FN_WndShow(window);
-        FN_ToolBarFieldAssigned(window, changed);
+        toolbars::field_assigned(window, changed);
         // A hidden one takes it when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;
         constexpr int commands[] = {SW_RESTORE, SW_MINIMIZE, SW_MAXIMIZE};

@@ -245,7 +245,7 @@ static void forget_all(rt_translations* forgotten) {
     forget_all(forgotten->outdated.get());
 }
 
-void rt_forget_code(COB_THIS* session) {
+void engine::forget_code(COB_THIS* session) {
     std::unique_ptr<rt_translations> forgotten(std::exchange(session->translations, nullptr));
     if (!forgotten || !session->call_stack_list) return;
     forget_all(forgotten.get());
@@ -254,7 +254,7 @@ void rt_forget_code(COB_THIS* session) {
     renewed.outdated = std::move(forgotten);
 }
 
-void rt_drop_forgotten_code(COB_THIS* session) {
+void engine::drop_forgotten_code(COB_THIS* session) {
     if (!session->translations || !session->translations->outdated) return;
     session->translations->outdated =
         still_needed(std::move(session->translations->outdated), running_code(session));
@@ -262,7 +262,7 @@ void rt_drop_forgotten_code(COB_THIS* session) {
 
 // A routine that runs goes on in its other translation when it is back in the exact loop. All frames are
 // complete, since the change comes from outside of translated code.
-void rt_tell_activities(COB_THIS* session, std::uint32_t kinds) {
+void engine::choose_activities(COB_THIS* session, std::uint32_t kinds) {
     session->told_activities = kinds;
     std::unique_ptr<rt_translations> left(session->translations);
     const std::uint32_t told = kinds & engine::told_by_steps;

@@ -25,9 +25,11 @@ void FN_CtlRecreate(FN_CTLDATA& record);
 void FN_CtlSubclass(FN_CTLDATA& record);
 void FN_CtlUnsubclass(FN_CTLDATA& record);
 
+namespace controls {
 // A key moves from the control to another one, or presses a button of the window, unless the control needs
 // it. True when it has done something.
-bool FN_CtlPressKey(const kept_control& control, WPARAM key, LPARAM details);
+bool press_key(const kept_control& control, WPARAM key, LPARAM details);
+}  // namespace controls
 
 // A control that a script opens in a holder that is open, or closes: with number, place in `control`, tab
 // order and constructor or destructor.
@@ -44,10 +46,10 @@ void take_colours(FN_CTLDATA& record);
 void set_themed(FN_CTLDATA& record, bool themed);
 // With the built-in look.
 void paint_on_paper(FN_CTLDATA& window, draw::painter& on);
-}  // namespace controls
 
 // The steps of the common attributes.
-control_styles FN_CtlStyles(const visible_fields& fields, const control_family& family);
+control_styles styles_of(const visible_fields& fields, const control_family& family);
+}  // namespace controls
 void FN_CtlSetLook(FN_CTLDATA& record);  // font, colours, transparency
 // The attributes that describe a font.
 struct font_attributes {
@@ -55,9 +57,11 @@ struct font_attributes {
               character_set = attribute::fontcharacterset, pitch = attribute::fontpitch,
               family = attribute::fontfamily, italic = attribute::italic, underline = attribute::underline;
 };
-std::shared_ptr<const draw::font> FN_CtlFont(const visible_fields& fields, const font_attributes& names = {});
+namespace controls {
+std::shared_ptr<const draw::font> font_of(const visible_fields& fields, const font_attributes& names = {});
 // Places in a window count from here, since its toolbars push aside what it holds.
-draw::point FN_CtlOrigin(FN_CTLDATA* holder);
-draw::rectangle FN_CtlPlace(const visible_fields& fields);  // in pixels; the fields get whole pixels
+draw::point origin_of(FN_CTLDATA* holder);
+draw::rectangle place_of(const visible_fields& fields);  // in pixels; the fields get whole pixels
 
-std::u16string FN_CtlText(HWND window);  // as its control has it
+std::u16string text_of(HWND window);  // as its control has it
+}  // namespace controls

@@ -3,16 +3,20 @@
 
 #include "app/records/controldata.h"
 
+namespace controls {
 // The tab order goes by the window around the controls. It is worked out when somebody asks and must be
 // forgotten when a control comes, goes, shows, hides, or gets another place in it.
-const std::vector<HWND>& FN_WndTabOrder(FN_CTLDATA& window);
-void FN_WndForgetTabOrder(FN_CTLDATA& control);
+const std::vector<HWND>& tab_order_of(FN_CTLDATA& window);
+void forget_tab_order(FN_CTLDATA& control);
 // The one after or before a control; the first one for a control that is not in it; null when it is empty.
-HWND FN_WndNextInTabOrder(FN_CTLDATA& control, bool backwards);
+HWND next_in_tab_order(FN_CTLDATA& control, bool backwards);
 // Goes to a control, if there is one, as keys do: the text of an edit of one line is selected, to be
 // replaced.
-void FN_WndFocusByKey(HWND control);
+void focus_by_key(HWND control);
+}  // namespace controls
 // Numbers of radio buttons by their group boxes; after any of them has moved.
 void FN_RadioGroupsBuild(FN_CTLDATA& holder);
+namespace controls {
 // The radio button that gets the focus in place of its group box; null in boxes without any.
-HWND FN_RadioButtonIn(const FN_CTLDATA& box);
+HWND radio_button_in(const FN_CTLDATA& box);
+}  // namespace controls

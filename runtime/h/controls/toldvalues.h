@@ -9,7 +9,7 @@
 template <typename Record>
 Record told_by(LPARAM notification) {
     Record told{};
-    FN_ReadMemory(notification, &told, sizeof told);
+    app::read_memory(notification, &told, sizeof told);
     return told;
 }
 
@@ -24,7 +24,7 @@ inline void set_text(COB_THIS* session, value_record& value, const char16_t* add
         value.flags |= value_flag::null;
         return;
     }
-    const std::u16string text = FN_ReadText(reinterpret_cast<LPARAM>(address));
+    const std::u16string text = app::read_text(reinterpret_cast<LPARAM>(address));
     value.set_pointer(ob_dup_string(session, text.c_str()));
 }
 

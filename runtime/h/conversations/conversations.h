@@ -7,7 +7,9 @@
 inline bool is_of_conversation(std::uint32_t message) {
     return message >= WM_DDE_INITIATE && message <= WM_DDE_EXECUTE;
 }
+namespace conversations {
 // Takes such a message to a window. False when its event is still to be fired as that of any message.
-bool FN_WndConverse(const kept_control& window, std::uint32_t message, WPARAM partner, LPARAM said);
+bool take_message(const kept_control& window, std::uint32_t message, WPARAM partner, LPARAM said);
 // Tells all partners of a window that it closes.
-void FN_WndEndConversations(FN_CTLDATA& window);
+void end_those_of(FN_CTLDATA& window);
+}  // namespace conversations

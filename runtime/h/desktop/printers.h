@@ -11,5 +11,7 @@ struct pdf_settings {
     std::u16string application_name;
 };
 
+namespace desktop {
 // Adds the session's choice to what is asked for. False when the user declines, or there can't be a job.
-[[nodiscard]] bool FN_ChoosePrinter(COB_THIS* session, bool asks, gui::printer_choice& choice);
+[[nodiscard]] bool choose_printer(COB_THIS* session, bool asks, gui::printer_choice& choice);
+}  // namespace desktop

@@ -17,14 +17,18 @@ OV_EXPORT void ob_close_compiler(COB_THIS* session);
 
 // The entry of a library in which the compilation of a folder notes what it was made of.
 inline constexpr char16_t source_notes_entry[] = u"_sources";
+namespace devtools {
 // Null when the library file was not made of just the sources that are in the folder now, for this runtime.
-std::shared_ptr<shr_kept_library> ob_keep_if_current(const char16_t* folder, const char16_t* library);
+std::shared_ptr<shr_kept_library> keep_if_current(const char16_t* folder, const char16_t* library);
+}  // namespace devtools
 // Compiles a folder of source files into a library file, unless that is up to date. The session's
 // library list changes; it is good for nothing else afterwards. 0 when there are mistakes: the library stays
 // as it was then. What the compiler says is in the session's context, which is made when there is none yet.
 OV_EXPORT ob_flag ob_compile_program(COB_THIS* session, const char16_t* folder, const char16_t* library);
+namespace devtools {
 // That of the library's applications with the name of the file, or else the last. Empty for none.
-std::u16string ob_find_application(shr_lib* library, const char16_t* file);
+std::u16string find_application(shr_lib* library, const char16_t* file);
+}  // namespace devtools
 
 enum compile_result : std::int32_t {
     source_changed = -1,  // the compiler changed the source, which is to be compiled again

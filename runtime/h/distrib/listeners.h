@@ -3,6 +3,8 @@
 
 struct COB_THIS;
 
-bool ob_has_listeners(COB_THIS* session);
+namespace distrib {
+bool has_listeners(COB_THIS* session);
 // At the end of a run.
-void ob_stop_listeners(COB_THIS* session);
+void stop_listeners(COB_THIS* session);
+}  // namespace distrib

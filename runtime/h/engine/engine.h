@@ -49,12 +49,14 @@ OV_EXPORT void rt_hit_level_0(COB_THIS* session);
 // Hands the pending exception to the application's event "systemerror". Where there is none, or while it
 // runs, the user is told and the run ends.
 OV_EXPORT void rt_report_unhandled_exception(COB_THIS* session);
+namespace engine {
 // Asks the user in a dialog over the active window; style and answer as of gui::ask. None when the program
 // speaks to its user on the terminal: until its first window, if somebody can read it, and where there is no
 // screen or nobody at it.
-std::optional<int> rt_ask(COB_THIS* session, std::u16string_view text, std::u16string_view title,
-                          std::uint32_t style);
-// Tells the user what has gone wrong, on standard error and, where rt_ask can, in a dialog.
+std::optional<int> ask_user(COB_THIS* session, std::u16string_view text, std::u16string_view title,
+                            std::uint32_t style);
+}  // namespace engine
+// Tells the user what has gone wrong, on standard error and, where engine::ask_user can, in a dialog.
 std::uint32_t rt_message_box(COB_THIS* session, const char16_t* text, const char16_t* title);
 
 // Runs the code of the routine that was opened last, in its group. 0 when it ended or left with a pending
@@ -63,10 +65,10 @@ OV_EXPORT ob_status rt_execute_pcode(COB_THIS* session, struct ob_class_entry* r
 namespace engine {
 // Runs the object's destroy event quickly, which is possible while a script runs. False when it has not run.
 bool run_destroy_event(COB_THIS* session, OB_OBJECT* object);
-}  // namespace engine
 // The engine forgets what it has made of the code that the session ran, and what that calls. Asked before
 // groups or routines go; running ones may go on.
-void rt_forget_code(COB_THIS* session);
+void forget_code(COB_THIS* session);
+}  // namespace engine
 // Source line of the next instruction, and the lines that the line trace and the debugger saw last.
 OV_EXPORT std::uint32_t rt_get_current_line(COB_THIS* session);
 OV_EXPORT void rt_set_line_table_index(COB_THIS* session, std::uint32_t index);
@@ -75,8 +77,10 @@ OV_EXPORT void rt_set_trace_last_line(COB_THIS* session, std::uint32_t line);
 OV_EXPORT std::uint32_t rt_get_debug_last_line(COB_THIS* session);
 OV_EXPORT void rt_set_debug_last_line(COB_THIS* session, std::uint32_t line);
 
+namespace engine {
 // The debugger lets the routine run on.
-void rt_stop_stepping(COB_THIS* session);
+void stop_stepping(COB_THIS* session);
+}  // namespace engine
 // Tells the debugger that the routine of this depth returns.
 void rt_watchpoints_routine_exit(COB_THIS* session, std::int32_t depth);
 

@@ -2,6 +2,9 @@
 
 #include "objmgr/session.h"
 
-// Code that is forgotten (rt_forget_code) while routines run in it is kept until no script runs. One that
-// runs for long lets go of what nobody runs in any more here; no other function of the engine may be at work.
-void rt_drop_forgotten_code(COB_THIS* session);
+namespace engine {
+// Code that is forgotten (engine::forget_code) while routines run in it is kept until no script runs. One
+// that runs for long lets go of what nobody runs in any more here; no other function of the engine may be at
+// work.
+void drop_forgotten_code(COB_THIS* session);
+}  // namespace engine

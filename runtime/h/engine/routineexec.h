@@ -115,12 +115,14 @@ OV_EXPORT void rtDataFree(COB_THIS* session, value_record* value);
 OV_EXPORT expr_stack_slot* rtReturnValGet(COB_THIS* session);
 OV_EXPORT void rtReturnValFree(COB_THIS* session);
 
-// A request that makes the call when it is dispatched. It takes over the arguments, which ob_keep_arguments
-// made. Null when memory runs out; the arguments are released then.
+// A request that makes the call when it is dispatched. It takes over the arguments, which
+// objmgr::keep_arguments made. Null when memory runs out; the arguments are released then.
 OV_EXPORT class OB_REQUEST* create_posted_call_info(COB_THIS* session, const rt_call_target* target,
                                                     const char16_t* name, value_record* arguments,
                                                     std::uint16_t slot, std::uint32_t is_event,
                                                     std::uint32_t count, std::uint32_t strict);
+namespace objmgr {
 // Takes the topmost operands over into a block that outlives the caller. Null when memory runs out.
-value_record* ob_keep_arguments(COB_THIS* session, std::uint32_t count);
-void ob_release_kept_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count);
+value_record* keep_arguments(COB_THIS* session, std::uint32_t count);
+void release_kept_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count);
+}  // namespace objmgr

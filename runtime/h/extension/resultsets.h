@@ -9,10 +9,12 @@
 #include "resultset.h"
 #include "shr/database.h"
 
+namespace extension {
 // Null for none; it stays the object's.
-IOV_ResultSet* ob_result_set_of(COB_THIS* session, OB_OBJECT* object);
+IOV_ResultSet* result_set_of(COB_THIS* session, OB_OBJECT* object);
 // A new object that holds the result. Null when it can't be made.
-OB_OBJECT* ob_make_result_set(COB_THIS* session, IOV_ResultSet* result);
+OB_OBJECT* make_result_set(COB_THIS* session, IOV_ResultSet* result);
+}  // namespace extension
 
 // Reads any result. A failing operation ends it.
 class result_reader {

@@ -5,10 +5,12 @@
 #include "objmgr/session.h"
 #include "win/types.h"
 
+namespace extension {
 // What an extension has made for the object; null for all other objects.
-void* ob_visual_extension(OB_OBJECT* object);
+void* visual_part_of(OB_OBJECT* object);
 // The window class that it wants.
-std::u16string ob_extension_window_class(void* extension);
+std::u16string window_class_of(void* extension);
+}  // namespace extension
 OV_EXPORT HWND ObHvppCreateControl(void* extension, std::uint32_t extended_style, const char16_t* text,
                                    std::uint32_t style, std::int32_t x, std::int32_t y, std::int32_t width,
                                    std::int32_t height, HWND parent, HMODULE module);

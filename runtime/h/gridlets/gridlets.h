@@ -8,11 +8,13 @@
 
 // Null when its library can't be loaded; the next call tries again.
 gridlet::external_functions* FN_GTEngineLoad();
+namespace gridlets {
 // Null when there is none, and for objects of other classes. Controls and data stores get one when it is
 // first asked for; without the engine that is a runtime error.
-std::shared_ptr<gridlet::semantic_functions> FN_GTFind(COB_THIS* session, OB_OBJECT* object);
+std::shared_ptr<gridlet::semantic_functions> find(COB_THIS* session, OB_OBJECT* object);
 // Its number in the engine; 0 for none.
-gridlet::number FN_GTNumber(COB_THIS* session, OB_OBJECT* object);
+gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
+}  // namespace gridlets
 // The window of a control; null for none.
 OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
@@ -20,10 +22,10 @@ OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 // where they are meanwhile.
 namespace gridlets {
 bool is_computing(COB_THIS* session);
-}
 
 // Gridlets of the session let go of it.
-void FN_GTConnectionEnds(COB_THIS* session, const shr::db::connection& ended);
+void connection_ends(COB_THIS* session, const shr::db::connection& ended);
 
 // What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.
-[[nodiscard]] bool FN_GTSetActionCode(COB_THIS* session, OB_OBJECT* object, std::int32_t code);
+[[nodiscard]] bool set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code);
+}  // namespace gridlets

@@ -25,16 +25,18 @@ struct rtmen {
 
 // The window's menu bar, shortcuts and toolbars, made of the menu in its field `menuobject`. An old one goes
 // when the new one is there. Without a menu there is nothing to do; false when it can't be made. Whoever
-// changes the menu of a frame or a sheet then calls FN_WndUpdateFrame.
+// changes the menu of a frame or a sheet then calls windows::update_frame.
 bool FN_WndCreateMenuBar(FN_CTLDATA& window);
+namespace menus {
 // The menu's object stays. Once no window shows it, nobody else needs it, and it can be destroyed.
-void FN_WndDestroyMenuBar(FN_CTLDATA& window);
+void destroy_bar(FN_CTLDATA& window);
+}  // namespace menus
 // The menu's object, null when the field `menuname` is empty.
 OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window);
-// What the window shows in its bar. A sheet's is shown by its frame. Null without a menu.
-std::shared_ptr<gui::menu> FN_WndMenu(const FN_CTLDATA& window);
-// While people work on an object in a window, the bar has menus of that among the window's own.
 namespace menus {
+// What the window shows in its bar. A sheet's is shown by its frame. Null without a menu.
+std::shared_ptr<gui::menu> menu_of(const FN_CTLDATA& window);
+// While people work on an object in a window, the bar has menus of that among the window's own.
 // From now on; nothing: none any more. Whoever calls it shows the bar anew.
 void merge(FN_CTLDATA& window, std::optional<embed::work_menus> own);
 struct bar_menus {
@@ -48,8 +50,10 @@ void hide_toolbars(FN_CTLDATA& window, bool hidden);  // they keep their room
 
 rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command);
 rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item);
+namespace menus {
 // The number of the menu that shows an item, or of a whole menu; 0 when it is not shown.
-std::uint32_t FN_MenuNumber(COB_THIS* session, OB_OBJECT* item);
+std::uint32_t number_of(COB_THIS* session, OB_OBJECT* item);
+}  // namespace menus
 
 // WM_COMMAND without a control, WM_INITMENUPOPUP and WM_MENUSELECT: runs `clicked` or `selected` of the item
 // and shows its help. False when no item of ours is meant, or when it has no script.
@@ -65,12 +69,16 @@ struct toolbar_room {
 
     friend bool operator==(const toolbar_room&, const toolbar_room&) = default;
 };
-toolbar_room FN_WndToolbarRoom(FN_CTLDATA& window);
+namespace toolbars {
+toolbar_room room_in(FN_CTLDATA& window);
 // A frame shows the toolbars of this sheet, or only its own ones when it is the frame itself.
-void FN_WndShowToolbarsOf(FN_CTLDATA& window);
+void show_those_of(FN_CTLDATA& window);
+}  // namespace toolbars
 void FN_WndToolBarActivate(FN_CTLDATA& window, bool active);
-void FN_WndToolBarSize(FN_CTLDATA& window);  // after the window has changed its size
+namespace toolbars {
+void fit_to_window(FN_CTLDATA& window);  // after the window has changed its size
 // After an assignment to a field of a window that toolbars depend on.
-void FN_ToolBarFieldAssigned(FN_CTLDATA& window, attribute changed);
+void field_assigned(FN_CTLDATA& window, attribute changed);
+}  // namespace toolbars
 // Notifications of toolbars, which have no record.
 LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam);

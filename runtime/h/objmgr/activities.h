@@ -27,10 +27,14 @@ inline void tell_activity(COB_THIS* session, activity kind, moment when, Values.
         _ob_trace_event(session, kind, when, values...);
 }
 
+namespace engine {
 // What is told from now on. Translated code changes with it.
-void rt_tell_activities(COB_THIS* session, std::uint32_t kinds);
+void choose_activities(COB_THIS* session, std::uint32_t kinds);
+}  // namespace engine
+namespace tracing {
 // Whoever records a run hears of its end.
-void ob_end_recording(COB_THIS* session);
+void end_recording(COB_THIS* session);
+}  // namespace tracing
 
 namespace objmgr {
 

@@ -102,11 +102,13 @@ struct ob_array {
 
 inline ob_array* ob_dynarray::owner() { return reinterpret_cast<ob_array*>(this) - 1; }
 
+namespace objmgr {
 // Makes an item of an unbounded array exist, with all before it. The array lends none any more.
-value_record* ob_array_reach(ob_array* array, std::uint32_t index);
+value_record* reach_item(ob_array* array, std::uint32_t index);
 
 // The same if that runs no script and raises no error. Else it returns false, and some items may be there.
-bool ob_array_reach_quietly(ob_array* array, std::uint32_t index);
+bool reach_item_quietly(ob_array* array, std::uint32_t index);
+}  // namespace objmgr
 
 // The item at a position from 0. An unbounded array grows to reach it.
 inline value_record* array_item(ob_array* array, std::uint32_t index) {
@@ -116,7 +118,7 @@ inline value_record* array_item(ob_array* array, std::uint32_t index) {
     } else if (!array->is_unbounded() && index < array->count) [[likely]] {
         return array->items + index;
     }
-    return ob_array_reach(array, index);
+    return objmgr::reach_item(array, index);
 }
 
 // Bounds as declared, in a pool.

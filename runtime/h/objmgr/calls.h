@@ -364,8 +364,10 @@ OV_EXPORT ob_status ob_post_dynamic_call(OB_RUNTIME_CLASS* runtime_class, COB_TH
 std::uint32_t ot_run_dllfunccall(COB_THIS* session, const ob_called_routine& routine, std::uint32_t count);
 std::uint32_t ot_run_rpcfunccall(COB_THIS* session, OB_OBJECT* transaction, const ob_called_routine& routine,
                                  std::uint32_t count);
-ob_status ob_run_extension_method(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
-                                  std::uint32_t count);
+namespace extension {
+ob_status run_native_method(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* object,
+                            std::uint32_t count);
+}
 
 // Entry points by name. Without success null and a runtime error; that of a system function is kept in the
 // slot.

@@ -9,12 +9,14 @@ inline constexpr ob_class_hndl no_handle = 0xFFFFFFFF;
 // Turns a group and class id into those under which the class record really lives. 1 resolved; otherwise the
 // class id is 0xC000 and the group null.
 OV_EXPORT std::uint32_t ob_class_indirect(COB_THIS* session, ob_group** group, ob_class_id* class_id);
+namespace objmgr {
 // The group that a global class symbol of this one leads to; null when it can't be had.
-ob_group* ob_group_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol);
+ob_group* group_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol);
 // Where a global symbol of any kind leads, looked up in the libraries the first time. 1, or the status of
 // that.
-std::uint32_t ob_follow_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol,
+std::uint32_t target_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol,
                                ob_glbsym_entry* found);
+}  // namespace objmgr
 OV_EXPORT ob_class_hndl ob_classhndl_indirect(COB_THIS* session, ob_class_hndl handle);
 OV_EXPORT ob_class_hndl ob_class_declare(COB_THIS* session, std::uint16_t group_id, const char16_t* name,
                                          ob_class_id ancestor, ob_class_id outer);

@@ -32,8 +32,10 @@ class OV_INTERFACE OB_CONTEXT : public OB_ICONTEXT {
     ~OB_CONTEXT() = default;
 };
 
+namespace objmgr {
 // With one count. Null when memory runs out.
-OB_CONTEXT* ob_create_context();
+OB_CONTEXT* make_context();
+}  // namespace objmgr
 // The host's context is asked before the session's own. The session holds a count of it; null for none.
 OV_EXPORT void ob_set_session_icontext(COB_THIS* session, OB_ICONTEXT* context);
 

@@ -126,5 +126,7 @@ inline std::uint16_t ob_flags_in_instance(const value_record& declared) {
     return static_cast<std::uint16_t>((flags & ~value_flag::storage) | heap);
 }
 
+namespace objmgr {
 // Stores a value of the field's declared type and uses it up.
-ob_flag ob_store_in_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value_record* value);
+ob_flag store_in_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value_record* value);
+}  // namespace objmgr

@@ -153,8 +153,10 @@ OV_EXPORT void ob_close_typedef_group(COB_THIS* session);
 void ob_remove_group(COB_THIS* session, ob_group* group);
 // Frees the group, whoever holds it.
 void ob_del_group_structure(COB_THIS* session, ob_group* group);
+namespace engine {
 // No prototype's slot may lead to them any more.
-void ob_release_bound_entries(ob_group* group);
+void release_bound_entries(ob_group* group);
+}  // namespace engine
 void ob_del_instance_image_ptrs(COB_THIS* session, ob_group* group);
 void ob_destroy_group_instances(COB_THIS* session, ob_group* group);
 OV_EXPORT void ob_restore_group(COB_THIS* session, std::uint16_t group_id);

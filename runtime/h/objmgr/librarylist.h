@@ -29,8 +29,10 @@ OV_EXPORT std::int32_t ob_validate_liblist(COB_THIS* session, const char16_t* co
 OV_EXPORT void ob_set_default_appl(COB_THIS* session, const char16_t* library, const char16_t* application);
 // That of programs that have none.
 inline constexpr char16_t default_application[] = u"__ov_default_application";
+namespace objmgr {
 // What FN_RuntimeCreate takes to run the application of that session.
-std::u16string FN_ApplicationName(COB_THIS* session);
+std::u16string application_name(COB_THIS* session);
+}  // namespace objmgr
 void ob_free_liblist_entry_lists(COB_THIS* session);
 ob_liblist_entry* ob_liblist_find_library(COB_THIS* session, const char16_t* name, shr_list* list);
 ob_liblist_entry* ob_liblist_add_library(COB_THIS* session, shr_list* list, const char16_t* name,

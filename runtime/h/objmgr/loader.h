@@ -278,8 +278,10 @@ void ob_enter_group_in_session(COB_THIS* session, OB_GroupReference* reference, 
                                bool copy_shared);
 // Gives the session its own values of the group's shared variables; 0 when it has them already.
 ob_flag ob_copy_shared_symbols(COB_THIS* session, ob_group* group, bool initialise);
+namespace objmgr {
 // The heap in which all groups lie; a group's sub-pool belongs to it.
-shr_heap* ob_group_heap();
+shr_heap* group_heap();
+}  // namespace objmgr
 
 // The group of an id, loaded when needed; null for none.
 inline ob_group* find_group(COB_THIS* session, std::uint16_t group_id) {
@@ -302,5 +304,7 @@ inline ob_glbsym_entry* linked_symbol(COB_THIS* session, ob_group* group, std::u
     return group->symbols->entries + index;
 }
 
+namespace extension {
 // Ends what extensions keep for the classes of a group.
-void ob_release_native_classes(ob_group* group);
+void release_native_classes(ob_group* group);
+}  // namespace extension

@@ -67,9 +67,11 @@ ob_index ob_looksym_declare(COB_THIS* session, ob_looksym* table, const char16_t
 OV_EXPORT ob_index ob_looksym_declare_routine(COB_THIS* session, ob_looksym* table, const char16_t* name,
                                               std::uint32_t* status);
 OV_EXPORT ob_index ob_looksym_reference(COB_THIS* session, ob_looksym* table, const char16_t* name);
+namespace objmgr {
 // The entry of the same name after the one given; 65535 at the end. Changes nothing, so threads may share a
 // table.
-ob_index ob_looksym_next(COB_THIS* session, ob_looksym* table, const char16_t* name, ob_index after);
+ob_index next_of_name(COB_THIS* session, ob_looksym* table, const char16_t* name, ob_index after);
+}  // namespace objmgr
 std::uint32_t ob_looksym_rename(COB_THIS* session, ob_looksym* table, ob_index index,
                                 const char16_t* new_name);
 // The entry keeps its place, so that the indexes of the others stay.

@@ -57,5 +57,7 @@ void release_variable(COB_THIS* session, expr_stack_slot& slot);
 
 }  // namespace objmgr
 
+namespace extension {
 // Ends what an extension has made for the object, if that is still there.
-void ob_native_object_ends(COB_THIS* session, OB_OBJECT* object);
+void native_object_ends(COB_THIS* session, OB_OBJECT* object);
+}  // namespace extension

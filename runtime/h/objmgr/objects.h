@@ -315,8 +315,10 @@ OV_EXPORT ob_status ob_create_object_using(COB_THIS* session, value_record* resu
                                            const char16_t* class_name);
 OV_EXPORT ob_flag ob_instantiate_child_object(COB_THIS* session, OB_OBJECT* parent, ob_class_id class_id,
                                               std::uint32_t field, OB_OBJECT** object);
+namespace objmgr {
 // Gives the usual global variables of an application their objects.
-void ob_make_global_objects(COB_THIS* session, ob_group* group);
+void make_global_objects(COB_THIS* session, ob_group* group);
+}  // namespace objmgr
 OV_EXPORT ob_flag ob_instantiate_system_object(COB_THIS* session, ob_class_id class_id, OB_OBJECT** object);
 ob_status ob_runtime_class_create_instance(OB_RUNTIME_CLASS* runtime_class, OB_ILOCAL_SESSION* session,
                                            OB_OBJECT** object);

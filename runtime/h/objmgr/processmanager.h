@@ -40,10 +40,12 @@ OV_EXPORT void ob_free_process_mgr();
 // Binds the session to the calling thread and makes it the primary one.
 OV_EXPORT ob_flag ob_register_session_with_process(COB_THIS* session);
 
+namespace objmgr {
 // A session like the primary one for callers that descend from that, else like the caller.
-ob_status ob_create_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session);
+ob_status make_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session);
 
 // The first step of a session's end: it takes no more requests, and its proxies, its shared objects and the
 // sessions that depend on it end; for the primary session the process manager too. False when a script of
 // those still runs. It may be called again.
-bool ob_leave_process(COB_THIS* session);
+bool leave_process(COB_THIS* session);
+}  // namespace objmgr

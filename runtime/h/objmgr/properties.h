@@ -117,8 +117,10 @@ struct ob_property_pair {
 // Both texts are null at the end.
 ob_status ob_property_iter_next(ob_property_iterator* iterator, ob_property_pair* pair);
 
+namespace objmgr {
 // The group's own, read when nobody has asked before; null when it has none.
-ob_group_properties* ob_load_group_properties(COB_THIS* session, ob_group* group);
+ob_group_properties* load_group_properties(COB_THIS* session, ob_group* group);
 // From and to the entry that is open; null when it is damaged.
-ob_group_properties* ob_read_group_properties(COB_THIS* session, ob_group* group);
+ob_group_properties* read_group_properties(COB_THIS* session, ob_group* group);
+}  // namespace objmgr
 ob_status ob_write_group_properties(ob_group_properties* properties, COB_THIS* session);

@@ -119,6 +119,7 @@ inline OB_OBJECT_REMOTE* as_proxy(OB_OBJECT* object) {
     return static_cast<OB_OBJECT_REMOTE*>(proxy);
 }
 
+namespace objmgr {
 // The update callback of packets that refer to an item of a proxy's field, which lies in a copy of the array.
-std::uint32_t ob_send_remote_array(COB_THIS* session, OB_OBJECT* proxy, std::uint32_t field,
-                                   std::uint32_t item);
+std::uint32_t send_remote_array(COB_THIS* session, OB_OBJECT* proxy, std::uint32_t field, std::uint32_t item);
+}  // namespace objmgr

@@ -47,8 +47,10 @@ OV_EXPORT std::uint32_t FN_RtSuspended(COB_THIS* session);
 OV_EXPORT void FN_RtSuspend(COB_THIS* session, std::uint32_t flag);
 // Lets the session stop and its windows close. With the state 1 no script is asked or told.
 OV_EXPORT void FN_RtTerminate(COB_THIS* session, std::uint32_t state);
+namespace app {
 // Closes what is still open at the end of a run, at once and without scripts.
-void FN_RtCloseWindows(COB_THIS* session);
+void close_windows(COB_THIS* session);
+}  // namespace app
 // Whether an application runs; the window that was activated last.
 OV_EXPORT std::uint32_t FN_RtActive(COB_THIS* session);
 OV_EXPORT HWND FN_RtActiveWnd(COB_THIS* session);

@@ -13,9 +13,11 @@
 // status::shared_name: the name is taken; no_session, no_shared_object: that could not be made.
 ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* class_name,
                                           const char16_t* name);
+namespace objmgr {
 // A new proxy, which nothing holds yet; in the object's own session the object. status::shared_name: there
 // is none.
-ob_status ob_shared_object_get(COB_THIS* session, const char16_t* name, OB_OBJECT** object);
+ob_status find_shared_object(COB_THIS* session, const char16_t* name, OB_OBJECT** object);
+}  // namespace objmgr
 ob_status ob_shared_directory_remove(COB_THIS* session, const char16_t* name);
 
 // In the order of registration.
@@ -23,7 +25,9 @@ struct ob_shared_listing {
     std::vector<std::u16string> names;
     std::vector<std::u16string> class_names;
 };
-ob_shared_listing ob_shared_directory_list(COB_THIS* session);
+namespace objmgr {
+ob_shared_listing list_shared_objects(COB_THIS* session);
+}
 
 // For a root session: all names go.
 OV_EXPORT void ob_SharedObjectCleanup(COB_THIS* session);

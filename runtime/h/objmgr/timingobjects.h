@@ -41,6 +41,8 @@ class OB_TIMER_OBJECT_MGR {
 OV_EXPORT ob_status ob_get_timer_object_mgr(OB_TIMER_OBJECT_MGR** manager);
 void obTimerProc(HWND window, std::uint32_t message, std::uintptr_t timer, std::uint32_t ticks);
 
-bool ob_has_running_timers(COB_THIS* session);
+namespace objmgr {
+bool has_running_timers(COB_THIS* session);
 // At the end of a run.
-void ob_drop_timers(COB_THIS* session);
+void drop_timers(COB_THIS* session);
+}  // namespace objmgr

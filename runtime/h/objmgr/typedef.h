@@ -241,8 +241,10 @@ OV_EXPORT ob_class_id ob_get_nested_class(COB_THIS* session, ob_group* group, ob
 OV_EXPORT ob_routine* ob_fetch_routine(ob_class_entry* record, std::uint16_t routine_id,
                                        std::uint32_t* inherited);
 OV_EXPORT std::uint64_t ob_get_func_vtable_entry(OB_OBJECT* object, std::uint32_t index);
+namespace objmgr {
 // Descriptors lie in the group's sub-pool and go with it. A new one is not entered in the record.
-OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record);
+OB_RUNTIME_CLASS* new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record);
+}  // namespace objmgr
 OV_EXPORT OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_class_id class_id);
 struct ob_group_type {
     const char16_t* name;

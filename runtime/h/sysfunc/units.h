@@ -21,4 +21,6 @@ struct FN_SCREEN {
     std::int32_t width, height;
     std::uint32_t color_bits;
 };
-FN_SCREEN FN_GetScreen();
+namespace sysfunc {
+FN_SCREEN measure_screen();
+}

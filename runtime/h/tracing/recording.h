@@ -3,10 +3,12 @@
 
 #include "objmgr/session.h"
 
+namespace tracing {
 // Makes a profile of the run, and tells it on standard error in the end.
-void ob_profile_run(COB_THIS* session);
+void profile_run(COB_THIS* session);
 // The same for a recorded trace. False when the file is none.
-bool ob_tell_profile(const char* file, bool* is_told);
+bool tell_profile(const char* file, bool* is_told);
+}  // namespace tracing
 
 // The trace that a session writes into a file. All answer a system_type::tracestatus::item.
 OV_EXPORT std::uint32_t ob_open_trace(COB_THIS* session, const char16_t* file, std::uint32_t timer);

@@ -34,7 +34,9 @@ OV_EXPORT shr_dec* ot_convert_to_dec(COB_THIS* session, value_record* record);
 // Converts in place; the caller frees a cell that the source owned. 0 when memory runs out: nothing has
 // changed then. Null where no conversion exists. A null value stays null, without a cell.
 using ot_conversion = std::uint32_t (*)(COB_THIS* session, value_record* record);
-ot_conversion ot_find_conversion(std::uint16_t source, std::uint16_t target);
+namespace values {
+ot_conversion find_conversion(std::uint16_t source, std::uint16_t target);
+}
 std::uint32_t ot_cnv_string_to_chararray(COB_THIS* session, value_record* record);
 std::uint32_t ot_cnv_chararray_to_string(COB_THIS* session, value_record* record);
 

@@ -5,18 +5,18 @@
 #include "objmgr/dispatch.h"
 #include "win/message.h"
 
-// The frame of a sheet, or the window itself when it is one; null for others.
-FN_CTLDATA* FN_WndFrameOf(FN_CTLDATA& window);
-// The window in a frame that holds its sheets.
-HWND FN_WndSheetArea(HWND frame);
-const char16_t* FN_WndSheetAreaClass(const FN_CTLDATA& frame);
 namespace windows {
+// The frame of a sheet, or the window itself when it is one; null for others.
+FN_CTLDATA* frame_of(FN_CTLDATA& window);
+// The window in a frame that holds its sheets.
+HWND sheet_area_of(HWND frame);
+const char16_t* sheet_area_class(const FN_CTLDATA& frame);
 FN_CTLDATA* active_sheet(const FN_CTLDATA& frame);  // null without one
-}
 // Whether the frame around the window has a help line.
-bool FN_WndHasMicroHelp(HWND window);
+bool has_help_line(HWND window);
 // What toolbars leave free for it at the frame's lower edge.
-int FN_WndMicroHelpHeight(const FN_CTLDATA& frame);
+int help_line_height(const FN_CTLDATA& frame);
+}  // namespace windows
 // The procedure of that line.
 OV_EXPORT LRESULT FN_HelpWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 

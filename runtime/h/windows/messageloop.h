@@ -27,8 +27,10 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
     HWND window_;
 };
 
+namespace windows {
 // Runs messages until the window has gone, or the session stops.
-void FN_MessageLoopOf(COB_THIS* session, HWND window);
+void run_messages_of(COB_THIS* session, HWND window);
+}  // namespace windows
 
 // Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
 bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);

@@ -39,8 +39,10 @@ void FN_WndShow(FN_CTLDATA& window);
 // Marks the window as closing, runs its event "close" and does the same for the windows that it has opened.
 // It is still there then, unless a script has destroyed it.
 void FN_WndCloseCascade(FN_CTLDATA& window);
+namespace windows {
 // WM_CLOSE as a script or a user asks for it. False when somebody has refused.
-bool FN_WndClose(HWND window);
+bool ask_to_close(HWND window);
+}  // namespace windows
 
 // What the layer's default procedure for this kind of window answers.
 LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
@@ -49,22 +51,30 @@ void FN_WndRestoreFocus(FN_CTLDATA& window);
 void FN_WndSetLastFocus(HWND control);
 // Keeps the user from the session's other windows while a response window is open.
 void FN_WndEnableOthers(FN_CTLDATA& response, bool enable);
+namespace windows {
 // A frame shows menu, shortcuts and toolbars of its active sheet, or else its own.
-void FN_WndUpdateFrame(FN_CTLDATA& frame);
+void update_frame(FN_CTLDATA& frame);
+}  // namespace windows
 // The help line of the frame around the window; an empty text gives the application's own.
 void FN_WndSetMicroHelp(HWND window, std::u16string_view text);
+namespace windows {
 // What shows this text there no longer does; a script's text stays.
-void FN_WndClearMicroHelp(HWND window, std::u16string_view shown);
+void clear_help_line(HWND window, std::u16string_view shown);
 
 // Windows and user objects that scroll themselves.
-void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
+void take_scroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
+}  // namespace windows
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
+namespace windows {
 // The window around the control, if it scrolls, until the control shows.
-void FN_WndScrollTo(FN_CTLDATA& control);
+void scroll_to(FN_CTLDATA& control);
+}  // namespace windows
 // Drawing objects move with the controls, and their fields tell it.
 void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);
 
 // The string, number and object that windows hand each other in the global variable "message". A null value
 // makes all three null.
 void FN_ClearMessageParms(COB_THIS* session);
-void FN_SetMessageParms(COB_THIS* session, const value_record& value);
+namespace windows {
+void set_message_parameters(COB_THIS* session, const value_record& value);
+}

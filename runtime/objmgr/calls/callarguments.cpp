@@ -150,7 +150,7 @@ class converter {
             });
             return true;
         }
-        ot_conversion conversion = ot_find_conversion(value.type, wanted_.type);
+        ot_conversion conversion = values::find_conversion(value.type, wanted_.type);
         return conversion && replace(conversion);
     }
 

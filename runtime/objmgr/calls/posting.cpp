@@ -93,7 +93,7 @@ ob_status post(COB_THIS* session, const OB_RUNTIME_CLASS* runtime_class, OB_OBJE
         if (object->getInstanceRecord(&its_class) < 0) return status::fail;
         target.kind = its_class == runtime_class ? target_object : target_class_and_object;
     }
-    value_record* arguments = ob_keep_arguments(session, count);
+    value_record* arguments = objmgr::keep_arguments(session, count);
     if (!arguments && count) return status::out_of_memory;
     OB_REQUEST* request = create_posted_call_info(session, &target, name, arguments, prototype.slot,
                                                   prototype.is_event(), count, 0);
@@ -116,7 +116,7 @@ bool objmgr::keep_operand(COB_THIS* session, expr_stack_slot& operand, value_rec
     return true;
 }
 
-value_record* ob_keep_arguments(COB_THIS* session, std::uint32_t count) {
+value_record* objmgr::keep_arguments(COB_THIS* session, std::uint32_t count) {
     if (!count) return nullptr;
     auto* kept = static_cast<value_record*>(
         shr_heap_alloc(session->heap, count * sizeof(value_record), session->value_subpool));
@@ -124,13 +124,13 @@ value_record* ob_keep_arguments(COB_THIS* session, std::uint32_t count) {
     expr_stack_slot* first = session->expr_stack_top - count;
     for (std::uint32_t i = 0; i < count; ++i) {
         if (keep_operand(session, first[i], kept[i])) continue;
-        ob_release_kept_arguments(session, kept, i);
+        objmgr::release_kept_arguments(session, kept, i);
         return nullptr;
     }
     return kept;
 }
 
-void ob_release_kept_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count) {
+void objmgr::release_kept_arguments(COB_THIS* session, value_record* arguments, std::uint32_t count) {
     for (std::uint32_t i = 0; i < count; ++i) {
         if (arguments[i].is_packet()) {
             auto* kept = arguments[i].pointer<kept_packet>();

@@ -111,7 +111,7 @@ class application_event {
             ++session->run->in_close_event;
             session->stop_requested = 0;
         } else if (session->debugger && same_name(name, u"destroy")) {
-            rt_stop_stepping(session);
+            engine::stop_stepping(session);
         }
     }
     ~application_event() {
@@ -213,7 +213,7 @@ ob_status run(COB_THIS* session, const ob_called_routine& routine, OB_OBJECT* ob
         case routine_external: return run_external(session, routine, object, count);
         case routine_definition: return refuse_definition(session);
         case routine_rpc: return run_remote_procedure(session, routine, object, count);
-        case routine_extension: return ob_run_extension_method(session, routine, object, count);
+        case routine_extension: return extension::run_native_method(session, routine, object, count);
         default: return run_script(session, routine, object, count);
     }
 }

@@ -68,11 +68,11 @@ class group_copy {
 
     bool copy_properties(ob_group* copy) {
         copy->properties = no_property_list;
-        ob_group_properties* properties = ob_load_group_properties(session_, original_);
+        ob_group_properties* properties = objmgr::load_group_properties(session_, original_);
         if (!properties) return original_->properties == no_property_list;
         if (!write([&] { return ob_write_group_properties(properties, session_) == status::ok; }))
             return false;
-        ob_group_properties* copied = read([&] { return ob_read_group_properties(session_, copy); });
+        ob_group_properties* copied = read([&] { return objmgr::read_group_properties(session_, copy); });
         if (copied) copy->properties = copied;
         return copied;
     }

@@ -71,7 +71,7 @@ class group_saving {
                  !shr_text_same_name(former_.entry.c_str(), entry_.c_str())) {}
 
     std::uint32_t run(bool with_source, const char16_t* comment, const char16_t* displaced) {
-        ob_group_properties* properties = ob_load_group_properties(session_, group_);
+        ob_group_properties* properties = objmgr::load_group_properties(session_, group_);
         if (with_source) prepare_source();
         if (moves_) resources_ = read_entry(session_, former_.library, former_others_.resources);
 

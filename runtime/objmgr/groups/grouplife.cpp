@@ -9,7 +9,7 @@
 #include "sessiongroups.h"
 
 ob_group* ob_create_group_structure(COB_THIS* session, const char16_t* entry) {
-    shr_heap* heap = ob_group_heap();
+    shr_heap* heap = objmgr::group_heap();
     shr_subpool subpool = shr_subpool_get(heap);
     if (!subpool) return nullptr;
     trace_line(session, trace::memory, "GetSubPool  : SP = %4ld\n", static_cast<std::uint32_t>(subpool));

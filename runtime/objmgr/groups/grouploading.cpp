@@ -81,7 +81,7 @@ std::uint32_t OB_GroupLoader::read(COB_THIS* session, OB_GroupReference& wanted,
     if (*reached == stage::read) {
         group->holders = 1;
         group->id = wanted.id;
-        group->entry_name = shr_heap_strdup(ob_group_heap(), wanted.entry_name, group->subpool);
+        group->entry_name = shr_heap_strdup(objmgr::group_heap(), wanted.entry_name, group->subpool);
     }
     wanted.group = group;
     wanted.state = symbols_only                   ? load_symbols_only
@@ -266,7 +266,7 @@ void OB_GroupLoader::replace(COB_THIS* session, OB_GroupReference& reference, ob
                              std::uint32_t load_state, stage reached) {
     ++group->holders;
     group->id = reference.id;
-    group->entry_name = shr_heap_strdup(ob_group_heap(), reference.entry_name, group->subpool);
+    group->entry_name = shr_heap_strdup(objmgr::group_heap(), reference.entry_name, group->subpool);
     ob_group* former;
     {
         std::lock_guard lock(lock_);

@@ -211,7 +211,7 @@ void clear_entry_points(ob_group* group) {
         for (std::uint32_t each = 0; each < record->ext->prototype_count; ++each)
             record->prototype_slots[each].entry_point = nullptr;
     }
-    ob_release_bound_entries(group);
+    engine::release_bound_entries(group);
 }
 
 }  // namespace

@@ -56,7 +56,7 @@ bool read_group_record(COB_THIS* session, std::uint32_t version, ob_group_record
 class new_group {
   public:
     new_group(COB_THIS* session, const group_entry_header& header, std::size_t block_size)
-        : subpool_(shr_subpool_get_sized(ob_group_heap(), block_size)) {
+        : subpool_(shr_subpool_get_sized(objmgr::group_heap(), block_size)) {
         trace_line(session, trace::memory, "GetSubPool  : SP = %4ld\n", static_cast<std::uint32_t>(subpool_));
         if (subpool_) group_ = create<ob_group>(session, subpool_);
         if (!group_) return;
@@ -66,7 +66,7 @@ class new_group {
         group_->id = no_index;
     }
     ~new_group() {
-        if (subpool_) shr_subpool_free(ob_group_heap(), subpool_);
+        if (subpool_) shr_subpool_free(objmgr::group_heap(), subpool_);
     }
     new_group(const new_group&) = delete;
     new_group& operator=(const new_group&) = delete;

@@ -97,16 +97,16 @@ void ob_del_group_structure(COB_THIS* session, ob_group* group) {
         trace_line(session, trace::loader, "Delete Group: %s (0x%08x) ObThis: 0x%08x ID: %d\n",
                    group->entry_name, trace_address(group), trace_address(session), std::uint32_t{group->id});
     }
-    if (group->native_classes) ob_release_native_classes(group);
-    ob_release_bound_entries(group);
+    if (group->native_classes) extension::release_native_classes(group);
+    engine::release_bound_entries(group);
     if (group->types) ob_del_instance_image_ptrs(session, group);
     if (ob_group_properties* properties = group->properties; properties && properties != no_property_list)
         ob_free_group_property_list(properties);
     if (group->extra_blocks) {
         for (void* block = shr_list_first(group->extra_blocks); block;
              block = shr_list_next(group->extra_blocks))
-            shr_heap_free(ob_group_heap(), block);
+            shr_heap_free(objmgr::group_heap(), block);
         shr_list_destroy(group->extra_blocks);
     }
-    shr_subpool_free(ob_group_heap(), group->subpool);
+    shr_subpool_free(objmgr::group_heap(), group->subpool);
 }

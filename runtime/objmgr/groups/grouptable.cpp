@@ -115,7 +115,7 @@ void objmgr::free_shared_variables(COB_THIS* session, ob_group_slot& slot) {
     if (!table) return;
     if (table->names) {
         // Translated code has the addresses of the variables.
-        if (table->names->count) rt_forget_code(session);
+        if (table->names->count) engine::forget_code(session);
         ob_looksym_free_values(session, table);
         ob_del_lookup(session, table->names);
     }
@@ -125,7 +125,7 @@ void objmgr::free_shared_variables(COB_THIS* session, ob_group_slot& slot) {
 void objmgr::leave_group(COB_THIS* session, std::uint16_t group_id) {
     ob_group_slot* slot = slot_of(session, group_id);
     if (!slot || !slot->reference) return;
-    rt_forget_code(session);
+    engine::forget_code(session);
     free_shared_variables(session, *slot);
     OB_GroupReference* reference;
     {
@@ -140,7 +140,7 @@ void objmgr::leave_group(COB_THIS* session, std::uint16_t group_id) {
 
 void ob_clear_group_slot(COB_THIS* session, ob_group_slot* table, std::uint16_t group_id) {
     if (table != session->group_table || group_id >= session->group_table_size) return;
-    ob_free_reflection_caches(session);
+    reflection::free_caches(session);
     if (OB_GroupReference* reference = table[group_id].reference; reference && reference->group)
         ob_remove_group(session, reference->group);
     // Destroying the group's objects may have made the table grow.

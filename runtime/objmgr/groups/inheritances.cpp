@@ -322,7 +322,7 @@ bool objmgr::read_inheritances(COB_THIS* session, ob_group* group) {
     const std::uint32_t count = reader.left() / sizeof(class_inheritance);
     if (!count) return true;
     class_inheritance* const all = reader.copy<class_inheritance>(count, group->subpool);
-    group->extra_blocks = all ? shr_list_create(ob_group_heap(), group->subpool) : nullptr;
+    group->extra_blocks = all ? shr_list_create(objmgr::group_heap(), group->subpool) : nullptr;
     return group->extra_blocks && all[count - 1].class_id == 0 && shr_list_append(group->extra_blocks, all);
 }
 
@@ -402,7 +402,7 @@ bool objmgr::compare_classes(COB_THIS* session, ob_group* group) {
     if (!group) return true;
     return std::ranges::all_of(uncompared_symbols(session, group), [=](std::uint32_t symbol) {
         ob_glbsym_entry found;
-        return ob_follow_symbol(session, group, symbol, &found) == 1;
+        return objmgr::target_of_symbol(session, group, symbol, &found) == 1;
     });
 }
 

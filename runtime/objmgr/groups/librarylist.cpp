@@ -195,7 +195,7 @@ void ob_set_default_appl(COB_THIS* session, const char16_t* library, const char1
     objmgr::forget_found_classes(session);
 }
 
-std::u16string FN_ApplicationName(COB_THIS* session) {
+std::u16string objmgr::application_name(COB_THIS* session) {
     std::u16string name = session->default_appl_name ? session->default_appl_name : default_application;
     return name.substr(0, name.rfind(u'.'));
 }

@@ -34,7 +34,7 @@ OB_GroupLoaderFactory& OB_GroupLoaderFactory::getInstance() {
 
 void OB_GroupLoaderFactory::destroyInstance() { delete the_factory.exchange(nullptr); }
 
-shr_heap* ob_group_heap() { return OB_GroupLoaderFactory::getInstance().group_heap(); }
+shr_heap* objmgr::group_heap() { return OB_GroupLoaderFactory::getInstance().group_heap(); }
 
 OVRESULT OB_GroupLoaderFactory::QueryInterface(const OVIID&, void** object) {
     *object = nullptr;

@@ -99,7 +99,7 @@ void loader_move::prepare(OB_GroupLoader& loader) {
 
 void loader_move::finish(OB_GroupLoader& loader) {
     if (&loader == old_) return;
-    rt_forget_code(session_);
+    engine::forget_code(session_);
     loader.AddRef();
     session_->group_loader = &loader;
     for (OB_GroupReference* each : taken_)

@@ -136,7 +136,7 @@ ob_status ob_property_iter_next(ob_property_iterator* iterator, ob_property_pair
 ob_class_properties* ob_find_class_property_entry(COB_THIS* session, ob_group* group, ob_class_id class_id,
                                                   std::uint32_t create) {
     if (!group) return nullptr;
-    ob_group_properties* properties = ob_load_group_properties(session, group);
+    ob_group_properties* properties = objmgr::load_group_properties(session, group);
     if (!properties && create) properties = make_properties(session, group);
     return properties ? find_or_make(properties->classes, class_id, properties->pool, create) : nullptr;
 }

@@ -171,7 +171,7 @@ ob_group_properties* find_properties(COB_THIS* session, ob_group* group) {
     ob_group_properties* found = nullptr;
     std::uint32_t failure = ob_open_entry_for_read(session, companions_of(place.entry).properties.c_str());
     if (failure == 0) {
-        found = ob_read_group_properties(session, group);
+        found = objmgr::read_group_properties(session, group);
         if (!found) trace_line(session, trace::io, "Damaged properties of %s\n", place.entry.c_str());
         ob_close_entry(session);
     } else if (failure == group_absent) {
@@ -183,7 +183,7 @@ ob_group_properties* find_properties(COB_THIS* session, ob_group* group) {
 
 }  // namespace
 
-ob_group_properties* ob_read_group_properties(COB_THIS* session, ob_group* group) {
+ob_group_properties* objmgr::read_group_properties(COB_THIS* session, ob_group* group) {
     ob_conpool* pool = ob_const_read(session, 10, group->subpool, true);
     if (!pool) return nullptr;
     auto* properties = new ob_group_properties{group, pool, {}};
@@ -192,7 +192,7 @@ ob_group_properties* ob_read_group_properties(COB_THIS* session, ob_group* group
     return nullptr;
 }
 
-ob_group_properties* ob_load_group_properties(COB_THIS* session, ob_group* group) {
+ob_group_properties* objmgr::load_group_properties(COB_THIS* session, ob_group* group) {
     ob_group_properties* known = group->properties;
     if (!known) {
         ob_group_properties* found = find_properties(session, group);

@@ -403,7 +403,7 @@ bool objmgr::extend_unwritten(ob_array& array, std::uint32_t count) {
     return true;
 }
 
-bool ob_array_reach_quietly(ob_array* array, std::uint32_t index) {
+bool objmgr::reach_item_quietly(ob_array* array, std::uint32_t index) {
     constexpr std::uint32_t most = 1 << 16;  // of more there may be too many
     ob_dynarray& elements = *array->elements();
     if (!end_sharing(*array)) return false;
@@ -469,9 +469,9 @@ void objmgr::drop_prepared_items(ob_array& array) {
         shr_heap_free(array.session->heap, elements.at(i)->pointer<void>());
 }
 
-value_record* ob_array_reach(ob_array* array, std::uint32_t index) {
+value_record* objmgr::reach_item(ob_array* array, std::uint32_t index) {
     if (!array->is_unbounded()) return fail(array->session, error::boundary_exceeded);
     ob_dynarray& elements = *array->elements();
-    if (index == elements.used && ob_array_reach_quietly(array, index)) return elements.at(index);
+    if (index == elements.used && objmgr::reach_item_quietly(array, index)) return elements.at(index);
     return ob_dynarray_extend(&elements, index, 1) ? elements.at(index) : nullptr;
 }

@@ -119,7 +119,7 @@ ob_status begin_end(COB_THIS* session, OB_OBJECT_LOCAL* object) {
     objmgr::tell_life(activity::object_destroy, moment::entry, object);
     ob_status result = run_destructor_event(session, object);
     end_parts(session, object);
-    if (object->underlying && objmgr::native_class_of(object)) ob_native_object_ends(session, object);
+    if (object->underlying && objmgr::native_class_of(object)) extension::native_object_ends(session, object);
     objmgr::tell_end(session, object);
     trace_line(session, trace::classes,
                "In OB_OBJECT_LOCAL::deinitialize, Class:     %s\n%I                      Obinst id: %#08lX\n",

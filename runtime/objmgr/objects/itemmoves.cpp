@@ -166,7 +166,7 @@ bool is_shift(COB_THIS* session, const item_rounds& rounds) {
 bool append_item(COB_THIS* session, ob_array& to, const value_record& value) {
     const std::uint32_t index = to.size();
     if (holds_structure(value)) return values::append_copy(to, index, value);
-    if (!ob_array_reach_quietly(&to, index)) return false;
+    if (!objmgr::reach_item_quietly(&to, index)) return false;
     value_record& item = item_at(to, index);
     if (objmgr::take_item(session, item, value)) return true;
     (void)objmgr::end_plain_item(session, item);  // it is new

@@ -164,7 +164,7 @@ OB_OBJECT* ob_copy_rtinst(COB_THIS* session, OB_OBJECT* object) {
     return copy;
 }
 
-void ob_make_global_objects(COB_THIS* session, ob_group* group) {
+void objmgr::make_global_objects(COB_THIS* session, ob_group* group) {
     ob_looksym* variables = session->group_table[group->id].shared_variables;
     if (!variables) return;
     for (const usual_global& each : usual_globals) {

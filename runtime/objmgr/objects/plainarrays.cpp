@@ -124,7 +124,7 @@ bool values::resize_plainly(ob_array& array, std::uint32_t count) {
     // A large array that becomes much shorter gives its memory back.
     constexpr std::uint32_t small = 1024;
     if (elements.room > small && count < elements.room / 4) return false;
-    if (count > elements.used) return ob_array_reach_quietly(&array, count - 1);
+    if (count > elements.used) return objmgr::reach_item_quietly(&array, count - 1);
     if (objmgr::keep_as_prepared(array, count)) return true;
     const bool has_cells = has_cells_alone(array), may_own_more = !has_cells && array.may_own_cells();
     if (has_cells) free_cells(array.session, array, count);

@@ -66,7 +66,8 @@ ob_flag ot_set_shared_var(COB_THIS* session, std::uint16_t group_id, std::uint16
 }
 
 // Decimals and objects stay the caller's; the field takes over other cells.
-ob_flag ob_store_in_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value_record* value) {
+ob_flag objmgr::store_in_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field,
+                               value_record* value) {
     bool stored = object->setField(field, value) >= 0;
     bool is_copied = !value->is_array() && (value->type == type_decimal || is_class_type(value->type));
     if (!stored || is_copied) ot_free_out_node(session, value);
@@ -81,7 +82,7 @@ ob_flag ot_set_obinst_var(COB_THIS* session, OB_OBJECT* object, std::uint32_t fi
     ob_get_obinst_class_id(session, object, &group);
     converted.flags &= ~value_flag::null;
     if (!assign(session, group ? group->id : no_index, &converted, value)) return 0;
-    return ob_store_in_field(session, object, field, &converted);
+    return objmgr::store_in_field(session, object, field, &converted);
 }
 
 ob_flag ot_set_local_array_item(COB_THIS* session, std::uint16_t variable, std::uint32_t item,

@@ -47,7 +47,7 @@ std::uint16_t refer(COB_THIS* session, value_record* result, value_record* varia
 value_record* objmgr::find_global_variable(COB_THIS* session, ob_group** group, std::uint16_t* index) {
     ob_glbsym_entry variable;
     ob_group* holder = nullptr;
-    if (ob_follow_symbol(session, *group, *index, &variable) == 1)
+    if (objmgr::target_of_symbol(session, *group, *index, &variable) == 1)
         holder = find_group(session, variable.group_id);
     ob_looksym* table = holder ? shared_table(session, holder) : nullptr;
     ob_lookup_entry* entry = table ? table->entry(variable.symbol_id) : nullptr;

@@ -49,7 +49,7 @@ class own_context final : public slots::self_counting<OB_CONTEXT> {
 
 }  // namespace
 
-OB_CONTEXT* ob_create_context() {
+OB_CONTEXT* objmgr::make_context() {
     OB_CONTEXT* const made = slots::make<own_context>();
     if (made) made->AddRef();
     return made;

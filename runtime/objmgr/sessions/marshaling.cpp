@@ -301,7 +301,8 @@ ob_status OB_INPROC_MARSHALING::read_error() {
 
 ob_status OB_INPROC_MARSHALING::read_exception() {
     value_record exception;
-    if (reply_.unpack(caller_, &exception)) rt_set_pending_exception(caller_, exception.pointer<OB_OBJECT>());
+    if (reply_.unpack(caller_, &exception))
+        engine::set_pending_exception(caller_, exception.pointer<OB_OBJECT>());
     ot_free_out_node(caller_, &exception);
     return status::fail;
 }

@@ -94,11 +94,11 @@ ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
     ob_status result = isSynchronous() ? status::fail : status::ok;
     if (OB_OBJECT* exception = session->pending_exception; exception && result < 0) {
         result = marshaler_->writeException(exception);
-        if (result < 0 && !error) error = rt_exception_error_struct(session, exception);
+        if (result < 0 && !error) error = engine::error_of_exception(session, exception);
     }
     if (result < 0 && error) result = marshaler_->writeError(error);
     rt_free_error_struct(session, error);
-    rt_set_pending_exception(session, nullptr);
+    engine::set_pending_exception(session, nullptr);
     return result;
 }
 

@@ -179,7 +179,7 @@ ob_flag ob_register_session_with_process(COB_THIS* session) {
     return local && process().registerPrimary(local) >= 0;
 }
 
-ob_status ob_create_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session) {
+ob_status objmgr::make_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session) {
     OB_ILOCAL_SESSION* root = root_of(caller)->local_session;
     *session = nullptr;
     if (!root) return status::fail;
@@ -187,7 +187,7 @@ ob_status ob_create_session_for(COB_THIS* caller, OB_ILOCAL_SESSION** session) {
                                       : process().create(session_settings::of(caller), root, session);
 }
 
-bool ob_leave_process(COB_THIS* session) {
+bool objmgr::leave_process(COB_THIS* session) {
     auto* local = static_cast<OB_LOCAL_SESSION*>(session->local_session);
     if (!local) return true;
     // First, so that nobody waits for this session while it waits for them.

@@ -319,6 +319,6 @@ ob_status OB_OBJECT_REMOTE::send_field(std::uint32_t field) {
     return read == read_fields_.end() ? status::fail : write_field(field, read->second);
 }
 
-std::uint32_t ob_send_remote_array(COB_THIS*, OB_OBJECT* proxy, std::uint32_t field, std::uint32_t) {
+std::uint32_t objmgr::send_remote_array(COB_THIS*, OB_OBJECT* proxy, std::uint32_t field, std::uint32_t) {
     return as_proxy(proxy)->send_field(field) >= 0;
 }

@@ -52,10 +52,10 @@ void ob_run_stop_cleanup(COB_THIS* session) {
     if (session->request_queue) session->request_queue->cancelAllRequests();
     ob_grow_group_table(session);
     ob_reset_locked_groups(session);
-    ob_end_recording(session);  // while its groups have names
+    tracing::end_recording(session);  // while its groups have names
     objmgr::clear_stacks(session);
     ob_clear_unlocked_groups(session);
-    ob_drop_timers(session);
+    objmgr::drop_timers(session);
     ob_free_reflection_sessions(session);
     ob_free_extension_sessions(session);
     if (session->runtime_flag) leave_run_mode(session);

@@ -118,7 +118,7 @@ COB_THIS* ob_create_session_context(shr_trace_context* trace, shr_heap* heap) {
     }
     InitializeCriticalSection(session->cs);
     session->request_queue = slots::make<OB_REQUEST_QUEUE>(session);
-    session->context = ob_create_context();
+    session->context = objmgr::make_context();
     rt_add_task(session);
     return session;
 }
@@ -161,14 +161,14 @@ ob_status ob_runtime_create(COB_THIS* parent, COB_THIS** session) {
 }
 
 void ob_mgr_terminate(COB_THIS* session) {
-    bool is_outlived = !ob_leave_process(session);
+    bool is_outlived = !objmgr::leave_process(session);
     // While what the requests hold still exists.
     if (session->request_queue) session->request_queue->close();
     ob_delete_working_group(session);
     free_libraries(session);
     free_attachments(session);
     ot_free_loaded_dlls(session->runtime);
-    rt_forget_code(session);
+    engine::forget_code(session);
     ot_free_expr_stack(session);
     if (session->run->current_error) rt_free_error_struct(session, session->run->current_error);
     if (session->declared->prototypes) shr_heap_free(session->heap, session->declared->prototypes);

@@ -236,7 +236,7 @@ session_settings session_settings::of(COB_THIS* session) {
     std::uint32_t count = 0;
     shr::heap_owner names(session->heap, ob_get_liblist(session, &count));
     return {FN_GetExeInstance(session),
-            FN_ApplicationName(session),
+            objmgr::application_name(session),
             {names.get(), names.get() + (names ? count : 0)},
             session->native_code_app};
 }

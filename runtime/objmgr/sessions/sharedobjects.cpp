@@ -96,7 +96,7 @@ ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* cla
     if (is_taken(session, name)) return status::shared_name;
     bind_to_this_thread(session);
     OB_ILOCAL_SESSION* owner;
-    if (!ob_get_local_session(session) || ob_create_session_for(session, &owner) < 0)
+    if (!ob_get_local_session(session) || objmgr::make_session_for(session, &owner) < 0)
         return status::no_session;
     entry made{name, class_name, {slots::counted<OB_ILOCAL_SESSION>::adopt(owner)}};
     if (owner->activate() < 0) return status::no_session;
@@ -104,7 +104,7 @@ ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* cla
     return result < 0 ? result : open_directory(session).insert(made);
 }
 
-ob_status ob_shared_object_get(COB_THIS* session, const char16_t* name, OB_OBJECT** object) {
+ob_status objmgr::find_shared_object(COB_THIS* session, const char16_t* name, OB_OBJECT** object) {
     *object = nullptr;
     exported_object exported;
     std::u16string class_name;
@@ -131,7 +131,7 @@ ob_status ob_shared_directory_remove(COB_THIS* session, const char16_t* name) {
     return status::ok;
 }
 
-ob_shared_listing ob_shared_directory_list(COB_THIS* session) {
+ob_shared_listing objmgr::list_shared_objects(COB_THIS* session) {
     ob_shared_listing listing;
     open_directory directory(session);
     for (const entry& each : directory.entries()) {

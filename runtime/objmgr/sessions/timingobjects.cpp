@@ -79,6 +79,6 @@ void obTimerProc(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
     the_manager().timer_fire(timer);
 }
 
-bool ob_has_running_timers(COB_THIS* session) { return the_manager().has_running(session); }
+bool objmgr::has_running_timers(COB_THIS* session) { return the_manager().has_running(session); }
 
-void ob_drop_timers(COB_THIS* session) { the_manager().remove_session(session); }
+void objmgr::drop_timers(COB_THIS* session) { the_manager().remove_session(session); }

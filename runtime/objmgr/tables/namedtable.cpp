@@ -105,7 +105,7 @@ ob_index ob_looksym_reference(COB_THIS* session, ob_looksym* table, const char16
     return symbols ? in_table(table, ob_sym_reference(session, symbols, name)) : no_index;
 }
 
-ob_index ob_looksym_next(COB_THIS* session, ob_looksym* table, const char16_t* name, ob_index after) {
+ob_index objmgr::next_of_name(COB_THIS* session, ob_looksym* table, const char16_t* name, ob_index after) {
     ob_symtab* symbols = symbols_of(session, table);
     const ob_symtab::node* node = symbols ? symbols->find(name, after) : nullptr;
     if (node) node = symbols->find_next(node, name);

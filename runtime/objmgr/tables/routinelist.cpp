@@ -44,7 +44,7 @@ void append_empty(ob_routlist* list) {
 void delete_locals(COB_THIS* session, ob_routine* routine) { ob_del_looksym(session, &routine->locals); }
 
 void delete_code(COB_THIS* session, ob_routine* routine) {
-    rt_forget_code(session);
+    engine::forget_code(session);
     ob_del_conpool(session, routine->pool);
     ob_del_pcode_blk(session, routine->pcode);
     routine->pool = nullptr;

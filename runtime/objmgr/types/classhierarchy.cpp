@@ -32,9 +32,9 @@ const char16_t* main_class_name(ob_group* group) {
     if (name == group->name()) return group->name();
     const char16_t* known = group->main_class_name;
     if (known && name == known) return known;
-    char16_t* copy = shr_heap_strdup(ob_group_heap(), name.c_str(), group->subpool);
+    char16_t* copy = shr_heap_strdup(objmgr::group_heap(), name.c_str(), group->subpool);
     if (copy && group->main_class_name.compare_exchange_strong(known, copy)) return copy;
-    if (copy) shr_heap_free(ob_group_heap(), copy);
+    if (copy) shr_heap_free(objmgr::group_heap(), copy);
     return known;
 }
 

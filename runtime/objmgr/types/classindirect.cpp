@@ -95,13 +95,13 @@ std::uint32_t ob_class_indirect(COB_THIS* session, ob_group** group, ob_class_id
     return follow(session, group, class_id, 0);
 }
 
-ob_group* ob_group_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol) {
+ob_group* objmgr::group_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol) {
     ob_class_id class_id = no_class;
     return group && follow_symbol(session, &group, &class_id, symbol) == 1 ? group : nullptr;
 }
 
-std::uint32_t ob_follow_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol,
-                               ob_glbsym_entry* found) {
+std::uint32_t objmgr::target_of_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol,
+                                       ob_glbsym_entry* found) {
     ob_glbsym_entry* entry = linked_symbol(session, group, symbol);
     if (!entry) return 0;
     if (!entry->is_resolved()) return resolve(session, group, symbol, entry, found);

@@ -90,7 +90,7 @@ class image_builder {
         if (was_constant(old, value) && group_->pool->holds(old.as_ulong(), sizeof foreign)) {
             std::memcpy(&foreign, group_->pool->item(old.as_ulong()), sizeof foreign);
             if (foreign.reference == value.as_ulong() &&
-                ob_group_of_symbol(session_, group_, foreign.symbol) == source) {
+                objmgr::group_of_symbol(session_, group_, foreign.symbol) == source) {
                 value = old;
                 return true;
             }

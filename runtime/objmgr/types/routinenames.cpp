@@ -27,7 +27,7 @@ ob_index find_name(COB_THIS* session, ob_looksym* names, const char16_t* name, s
             kind_of_routine(*entry) == routine_script && entry->value.as_uint() == prototype;
         bool is_same = kind_of_routine(*entry) == kind && entry->value.as_uint() == leads_to;
         if (entry->is_declared() && (is_same_script || is_same)) return index;
-        index = ob_looksym_next(session, names, name, index);
+        index = objmgr::next_of_name(session, names, name, index);
     }
     return no_index;
 }
@@ -123,7 +123,7 @@ std::uint32_t ob_func_indirect(COB_THIS* session, ob_group** group, ob_class_ent
         if (!name) return 0;
         if (kind_of_routine(*name) != routine_global_reference) return 1;
         ob_glbsym_entry function;
-        std::uint32_t status = ob_follow_symbol(session, *group, name->value.as_uint(), &function);
+        std::uint32_t status = objmgr::target_of_symbol(session, *group, name->value.as_uint(), &function);
         if (status != 1) return status;
         if (!step_to_function(session, group, record, module_index, function,
                               (*record)->prototype_names.name(*name)))

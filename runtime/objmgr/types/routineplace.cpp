@@ -71,7 +71,7 @@ ob_index find_own_event(COB_THIS* session, const ob_group* group, ob_class_entry
         if (prototype < record->ext->prototype_count &&
             record->prototypes[prototype].module_index == module_index)
             return prototype;
-        module_index = ob_looksym_next(session, names, marked.c_str(), module_index);
+        module_index = objmgr::next_of_name(session, names, marked.c_str(), module_index);
     }
     // Those without a routine have no name there.
     for (std::uint16_t i = 0; i < record->ext->prototype_count; ++i) {

@@ -39,7 +39,7 @@ void OB_RUNTIME_CLASS::set_image(value_record* image, std::uint32_t count) {
     for (std::uint32_t i = 0; image && i < count; ++i) holds = std::min(holds, contents_of(image[i]));
 }
 
-OB_RUNTIME_CLASS* ob_new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record) {
+OB_RUNTIME_CLASS* objmgr::new_runtime_class(COB_THIS* session, ob_group* group, ob_class_entry* record) {
     auto* made = create<OB_RUNTIME_CLASS>(session, group->subpool);
     if (!made) return nullptr;
     made->group = group;
@@ -64,7 +64,7 @@ OB_RUNTIME_CLASS* ob_get_runtime_class(COB_THIS* session, ob_group* group, ob_cl
     OB_RUNTIME_CLASS* present = record->runtime_class.load(std::memory_order_acquire);
     if (present) return present;
     // Sessions may make it at the same time. The first one stays, the others go with the group.
-    OB_RUNTIME_CLASS* made = ob_new_runtime_class(session, group, record);
+    OB_RUNTIME_CLASS* made = objmgr::new_runtime_class(session, group, record);
     return record->runtime_class.compare_exchange_strong(present, made) ? made : present;
 }
 

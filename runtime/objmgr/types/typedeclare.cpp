@@ -55,7 +55,7 @@ ob_index find_indirect_type(COB_THIS* session, ob_looksym* names, const char16_t
     ob_index index = ob_looksym_reference(session, names, name);
     while (const ob_lookup_entry* entry = names->entry(index)) {
         if (entry->reference_kind() == indirect_type && entry->value.as_uint() == global_symbol) return index;
-        index = ob_looksym_next(session, names, name, index);
+        index = objmgr::next_of_name(session, names, name, index);
     }
     return no_index;
 }
@@ -163,7 +163,7 @@ void ob_type_delete(COB_THIS* session, ob_group* group, ob_class_id class_id) {
     if (ob_class_indirect(session, &group, &class_id) != 1 || !group) return;
     const ob_lookup_entry* entry = group->type_entry(class_id);
     if (!entry || !record_of(group->types, *entry)) return;
-    ob_free_reflection_caches(session);
+    reflection::free_caches(session);
     ob_del_type_descript(session, group->types, entry->value.as_uint());
     // Types of other groups may have the same name.
     ob_looksym_delete_routine(session, &group->types->type_names, class_index(class_id));

@@ -4,7 +4,7 @@
 
 std::uint32_t FN_ResGetColor(std::uint32_t colour) { return gui::theme::colour_of_program(colour).number(); }
 
-std::shared_ptr<const draw::font> FN_ResFont(draw::font_request request, std::int32_t size) {
+std::shared_ptr<const draw::font> windows::find_font(draw::font_request request, std::int32_t size) {
     constexpr std::int32_t pixels_to_the_inch = 96, points_to_the_inch = 72;
     // A size above 0 is the height of a line in pixels.
     request.pixels =

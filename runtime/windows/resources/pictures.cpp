@@ -82,7 +82,7 @@ std::string windows::find_bytes(COB_THIS* session, const std::u16string& name) {
     return bytes.empty() ? bytes_of_file(session, name) : bytes;
 }
 
-shared_picture FN_ResPicture(COB_THIS* session, std::u16string_view name) {
+shared_picture windows::find_picture(COB_THIS* session, std::u16string_view name) {
     if (name.empty()) return nullptr;
     session_windows* const windows = session ? windows_of(session) : nullptr;
     if (!windows) return read_picture(session, std::u16string(name));
@@ -95,25 +95,25 @@ shared_picture FN_ResPicture(COB_THIS* session, std::u16string_view name) {
     return picture;
 }
 
-named_pointer FN_ResPointer(COB_THIS* session, std::u16string_view name) {
+named_pointer windows::find_pointer(COB_THIS* session, std::u16string_view name) {
     constexpr std::uint16_t own_link = 301;
     if (const std::uint16_t id = FN_ResGetCursorID(std::u16string(name).c_str()))
         return {id == own_link ? IDC_HAND : id, nullptr};
     if (is_name(name, u"nosymbol!")) return {IDC_NO, nullptr};
-    return {0, FN_ResPicture(session, name)};
+    return {0, windows::find_picture(session, name)};
 }
 
-void FN_ResSetPointer(COB_THIS* session, HWND window, std::u16string_view name) {
-    const named_pointer found = FN_ResPointer(session, name);
+void windows::set_pointer(COB_THIS* session, HWND window, std::u16string_view name) {
+    const named_pointer found = windows::find_pointer(session, name);
     if (found.picture)
         gui::set_pointer(window, found.picture, found.picture->hot_spot().value_or(draw::point()));
     else
         gui::set_pointer(window, found.stock);
 }
 
-void FN_ResSetIcon(COB_THIS* session, HWND window, std::u16string_view name) {
+void windows::set_icon(COB_THIS* session, HWND window, std::u16string_view name) {
     if (is_name(name, u"none!")) return gui::set_icon(window, {});
-    shared_picture picture = FN_ResPicture(session, name.empty() ? windows_of(session)->icon : name);
-    if (!picture && name.empty()) picture = FN_ResPicture(session, u"AppIcon!");
+    shared_picture picture = windows::find_picture(session, name.empty() ? windows_of(session)->icon : name);
+    if (!picture && name.empty()) picture = windows::find_picture(session, u"AppIcon!");
     gui::set_icon(window, std::move(picture));
 }

@@ -200,7 +200,7 @@ struct item : any_place {
     [[gnu::noinline]] static position lacking(COB_THIS* session, const rt_instruction* ip, frame* at) {
         ob_array* items = array(ip, at);
         const bool may_grow = kind == item_kind::unbounded && items && items->is_unbounded();
-        if (!may_grow || !ob_array_reach_quietly(items, index(ip, at))) return bail_out(session, ip, at);
+        if (!may_grow || !objmgr::reach_item_quietly(items, index(ip, at))) return bail_out(session, ip, at);
         NEXT(ip, at);
     }
 };

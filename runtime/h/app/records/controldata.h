@@ -149,8 +149,10 @@ FN_CTLDATA* control_list::find(Test&& test) const {
     return each;
 }
 
+namespace app {
 // A new record, not listed yet. Null for an object that is never seen.
-FN_CTLDATA* FN_CtlDataMake(COB_THIS* session, OB_OBJECT* object);
+FN_CTLDATA* make_record(COB_THIS* session, OB_OBJECT* object);
+}  // namespace app
 // Lists it, binds it to its window and tells the object's field `handle`.
 void FN_CtlDataRegister(FN_CTLDATA* record);
 // Ends the record of a window that goes, and those of all that it holds. True when the session has no other
@@ -162,8 +164,10 @@ FN_CTLDATA* FN_CtlDataFromHwnd(HWND window);
 FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object);
 OV_EXPORT COB_THIS* FN_SessionFromHwnd(HWND window);
 
+namespace controls {
 // A script has destroyed an object. What shows it closes, and tells no script.
-void FN_CtlObjectEnds(COB_THIS* session, OB_OBJECT* object);
+void object_ends(COB_THIS* session, OB_OBJECT* object);
+}  // namespace controls
 
 // Those that were opened for this one, or all, in the order in which they were opened.
 std::vector<HWND> FN_CtlDataListWindows(COB_THIS* session, HWND opener = nullptr);

@@ -34,9 +34,11 @@ struct event_result {
 event_result FN_EvtFire(COB_THIS* session, OB_OBJECT* object, WPARAM wparam, LPARAM lparam,
                         std::uint16_t event);
 event_result FN_EvtFireHwnd(HWND window, WPARAM wparam, LPARAM lparam, std::uint16_t event);
+namespace app {
 // For events whose arguments are given by whoever fires them. Their data passes over to the event.
-event_result FN_EvtFireWith(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
-                            std::span<value_record> arguments);
+event_result fire_with(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
+                       std::span<value_record> arguments);
+}  // namespace app
 // Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.
 std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot);
 // To a window or user object and all that it holds. Pages of a tab get their constructor once, and nothing
@@ -49,8 +51,10 @@ LRESULT FN_EvtDispatchMessage(FN_CTLDATA* record, std::uint32_t message, WPARAM 
 
 // WM_COMMAND, WM_NOTIFY and scroll messages that a window or user object gets from a control in it.
 LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+namespace app {
 // The object whose control is being dragged, or null.
-OB_OBJECT* FN_DraggedObject(COB_THIS* session);
+OB_OBJECT* dragged_object(COB_THIS* session);
+}  // namespace app
 // Tells the parent of a control a code as if the control had done so.
 LRESULT FN_CtlNotifyParent(HWND control, std::int32_t code);
 
@@ -64,17 +68,21 @@ struct scripted_events {
 
     std::uint16_t slot_of(std::uint16_t event) const;  // no_event without one
 };
-std::shared_ptr<const scripted_events> FN_EvtScripts(COB_THIS* session, OB_OBJECT* object);
+namespace app {
+std::shared_ptr<const scripted_events> scripts_of(COB_THIS* session, OB_OBJECT* object);
+}
 
 // Delivered by the session's dispatch loop, after what was posted before. Windows of other sessions get it
 // through their thread's queue.
 bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
+namespace app {
 // The object in the global variable "message"; null when there is none.
-OB_OBJECT* FN_AppMessageObject(COB_THIS* session);
+OB_OBJECT* message_object(COB_THIS* session);
 
 // What a message points to. Scripts send any number, so it is read and written through these: false, and
 // nothing happens, when the memory is not there.
-bool FN_ReadMemory(LPARAM address, void* target, std::size_t size);
-std::u16string FN_ReadText(LPARAM address, std::size_t most = 0x10000);  // up to its end
-bool FN_WriteMemory(LPARAM address, const void* source, std::size_t size);
+bool read_memory(LPARAM address, void* target, std::size_t size);
+std::u16string read_text(LPARAM address, std::size_t most = 0x10000);  // up to its end
+bool write_memory(LPARAM address, const void* source, std::size_t size);
+}  // namespace app

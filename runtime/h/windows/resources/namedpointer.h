@@ -11,4 +11,6 @@ struct named_pointer {
     int stock;  // an IDC_ number, when there is no picture; 0 for what can't be found
     std::shared_ptr<const draw::picture> picture;
 };
-named_pointer FN_ResPointer(COB_THIS* session, std::u16string_view name);
+namespace windows {
+named_pointer find_pointer(COB_THIS* session, std::u16string_view name);
+}
