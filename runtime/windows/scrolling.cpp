@@ -128,7 +128,7 @@ void windows::scroll_if_cut(const kept_control& window) {
     if (window) FN_WndUpdateScrollRanges(*window);
 }
 
-void windows::scroll_to(FN_CTLDATA& control) {
+void windows::scroll_to_control(FN_CTLDATA& control) {
     const kept_control window(control.window_around());
     if (!window || !window->window || window->window == control.window) return;
     for (const bool across : {true, false}) {

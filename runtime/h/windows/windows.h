@@ -67,7 +67,7 @@ void take_scroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
 namespace windows {
 // The window around the control, if it scrolls, until the control shows.
-void scroll_to(FN_CTLDATA& control);
+void scroll_to_control(FN_CTLDATA& control);
 }  // namespace windows
 // Drawing objects move with the controls, and their fields tell it.
 void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);
