@@ -43,27 +43,17 @@ std::uint32_t give_now(COB_THIS* session, std::uint16_t type) {
 OV_EXPORT std::uint32_t fnToday(COB_THIS* session, std::uint32_t) { return give_now(session, type_date); }
 OV_EXPORT std::uint32_t fnNow(COB_THIS* session, std::uint32_t) { return give_now(session, type_time); }
 
-OV_EXPORT std::uint32_t fnDay(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, day);
-}
-OV_EXPORT std::uint32_t fnMonth(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, month);
-}
-OV_EXPORT std::uint32_t fnYear(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, year);
-}
-OV_EXPORT std::uint32_t fnDayNumber(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, day_number);
-}
-OV_EXPORT std::uint32_t fnHour(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, hour, -1);
-}
-OV_EXPORT std::uint32_t fnMinute(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, minute, -1);
-}
-OV_EXPORT std::uint32_t fnSecond(COB_THIS* session, std::uint32_t count) {
-    return give_part(session, count, second, -1);
-}
+#define DATE_FUNCTION(name, give, ...)                                     \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return give(session, count, __VA_ARGS__);                          \
+    }
+DATE_FUNCTION(fnDay, give_part, day)
+DATE_FUNCTION(fnMonth, give_part, month)
+DATE_FUNCTION(fnYear, give_part, year)
+DATE_FUNCTION(fnDayNumber, give_part, day_number)
+DATE_FUNCTION(fnHour, give_part, hour, -1)
+DATE_FUNCTION(fnMinute, give_part, minute, -1)
+DATE_FUNCTION(fnSecond, give_part, second, -1)
 
 OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
@@ -72,15 +62,7 @@ OV_EXPORT std::uint32_t fnDayName(COB_THIS* session, std::uint32_t count) {
     return give_text(session, win::find_string(error::sunday + shr_date_day_number(&date)));
 }
 
-OV_EXPORT std::uint32_t fnDaysAfter(COB_THIS* session, std::uint32_t count) {
-    return give_distance(session, count, days_after);
-}
-OV_EXPORT std::uint32_t fnSecondsAfter(COB_THIS* session, std::uint32_t count) {
-    return give_distance(session, count, seconds_after);
-}
-OV_EXPORT std::uint32_t fnRelativeDate(COB_THIS* session, std::uint32_t count) {
-    return give_relative(session, count, type_date, relative_date);
-}
-OV_EXPORT std::uint32_t fnRelativeTime(COB_THIS* session, std::uint32_t count) {
-    return give_relative(session, count, type_time, relative_time);
-}
+DATE_FUNCTION(fnDaysAfter, give_distance, days_after)
+DATE_FUNCTION(fnSecondsAfter, give_distance, seconds_after)
+DATE_FUNCTION(fnRelativeDate, give_relative, type_date, relative_date)
+DATE_FUNCTION(fnRelativeTime, give_relative, type_time, relative_time)

@@ -25,27 +25,15 @@ bool has_any(std::u16string_view text) { return std::any_of(text.begin(), text.e
 
 }  // namespace
 
-OV_EXPORT std::uint32_t fnIsArabic(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, begins);
-}
-OV_EXPORT std::uint32_t fnIsHebrew(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, begins);
-}
-OV_EXPORT std::uint32_t fnIsAllArabic(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, has_all);
-}
-OV_EXPORT std::uint32_t fnIsAllHebrew(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, has_all);
-}
-OV_EXPORT std::uint32_t fnIsArabicAndNumbers(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, has_all_or_digits);
-}
-OV_EXPORT std::uint32_t fnIsHebrewAndNumbers(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, has_all_or_digits);
-}
-OV_EXPORT std::uint32_t fnAnyArabic(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, has_any);
-}
-OV_EXPORT std::uint32_t fnAnyHebrew(COB_THIS* session, std::uint32_t count) {
-    return give_test(session, count, has_any);
-}
+#define LETTER_TEST(name, test)                                            \
+    OV_EXPORT std::uint32_t name(COB_THIS* session, std::uint32_t count) { \
+        return give_test(session, count, test);                            \
+    }
+LETTER_TEST(fnIsArabic, begins)
+LETTER_TEST(fnIsHebrew, begins)
+LETTER_TEST(fnIsAllArabic, has_all)
+LETTER_TEST(fnIsAllHebrew, has_all)
+LETTER_TEST(fnIsArabicAndNumbers, has_all_or_digits)
+LETTER_TEST(fnIsHebrewAndNumbers, has_all_or_digits)
+LETTER_TEST(fnAnyArabic, has_any)
+LETTER_TEST(fnAnyHebrew, has_any)
