@@ -135,9 +135,13 @@ struct misfit {
     std::u16string text;
 };
 
-const void* library_of(COB_THIS* session, const ob_group* group) {
+const OB_GroupReference* reference_of(COB_THIS* session, const ob_group* group) {
     const ob_group_slot* slot = slot_of(session, group->id);
-    return slot && slot->reference ? slot->reference->library : nullptr;
+    return slot ? slot->reference : nullptr;
+}
+const void* library_of(COB_THIS* session, const ob_group* group) {
+    const OB_GroupReference* reference = reference_of(session, group);
+    return reference ? reference->library : nullptr;
 }
 
 // As the class is. Whoever compiles many entries works it out once.
@@ -349,7 +353,7 @@ bool objmgr::fits_ancestors(COB_THIS* session, ob_group* group) {
         const class_place place{group, each->class_id};
         const class_place ancestor = place.record() ? foreign_ancestor(session, place) : no_place;
         if (!ancestor) continue;
-        add_loaded_with(slot_of(session, ancestor.group->id)->reference, loaded);
+        add_loaded_with(reference_of(session, ancestor.group), loaded);
         if (library_of(session, ancestor.group) == library_of(session, group) ||
             fits(session, ancestor, *each))
             continue;
@@ -370,7 +374,7 @@ bool objmgr::fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t s
         !fits_use(session, group, *each, used))
         return false;
     std::vector<const OB_GroupReference*> loaded;
-    add_loaded_with(slot_of(session, used.group->id)->reference, loaded);
+    add_loaded_with(reference_of(session, used.group), loaded);
     return fits_uses(session, group, std::move(loaded));
 }
 
