@@ -5,6 +5,7 @@
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
+#include "gui/controls/reading.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
 
@@ -142,6 +143,7 @@ void item_editor::place(draw::rectangle area, const draw::rectangle& room) {
         if (shows)
             area = area.moved(std::max(std::min(room.right - area.right, 0), room.left - area.left), 0);
     }
+    area = gui::reading(GetParent(window_))(area);  // windows count from the right there
     SetWindowPos(window_, HWND_TOP, area.left, area.top, area.width(), area.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
 }
