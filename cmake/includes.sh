@@ -4,7 +4,8 @@
 # function that may be called from below (upwards.txt).
 set -euo pipefail
 cd runtime
-listed=$(grep -v '^#' upwards.txt)
+# Where they are declared their namespace stands around them.
+listed=$(sed -e '/^#/d' -e 's/.*:://' upwards.txt)
 {
     find . -name '*.h' -printf 'header %P\n'
     grep -v -e '^#' -e '^$' order.txt | sed 's/^/order /'
