@@ -180,8 +180,8 @@ cairo_font_face_t* cairo_face_of(const typeface& face) {
     return found;
 }
 
-// Text that cairo draws has no hints, since nothing there lies on whole pixels. Its outlines are filled, but
-// on paper: older versions put each glyph on whole pixels, and the letters of turned texts dance.
+// Text that cairo draws has no hints, since nothing there lies on whole pixels. Except on paper its outlines
+// are filled: older versions put each glyph on whole pixels, and the letters of turned texts would dance.
 class cairo_writer {
   public:
     cairo_writer(cairo_t* on, const scaled_font& font, bool paper) : on_(on), paper_(paper) {

@@ -91,6 +91,8 @@ class document::reader {
             if (const std::size_t found = what.find(before); found != what.npos)
                 what.remove_prefix(found + before.size());
         what = what.substr(0, what.find("; last read: "));
+        // The library's versions say this differently.
+        if (text_.empty()) what = "unexpected end of input; expected '[', '{', or a literal";
         const std::string_view passed = text_.substr(0, end ? end - 1 : 0);
         const auto line = std::ranges::count(passed, '\n') + 1;
         const auto column = std::ranges::count_if(passed.substr(passed.rfind('\n') + 1),
