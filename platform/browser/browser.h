@@ -102,7 +102,7 @@ struct paper {
 
 struct page_settings {
     bool refuses_windows = false, has_menu = true;
-    bool refuses_files = false;  // of this machine, as addresses
+    bool refuses_files = false;  // of this machine, as addresses; and no page downloads any meanwhile
     friend bool operator==(const page_settings&, const page_settings&) = default;
 };
 

@@ -47,6 +47,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void stop();
     void zoom();
     void set(const page_settings& settings) { settings_ = settings; }
+    bool refuses_files() const { return settings_.refuses_files; }
     void accept_certificate(std::int64_t number, bool accept);
     void answer_source(int question);
     void answer_pdf(int question, const paper& sheet);

@@ -217,6 +217,8 @@ OV_EXPORT std::uint32_t fnWebBrowserSet(COB_THIS* session, std::uint32_t count) 
     if (given.has_null()) return sysfunc::give_null(session, type_int);
     browser::engine* const engine = browsers::engine();
     return give_status(session, engine ? engine->set(name, value) : outcome::failed);
+    const bool is_folder = name == u"datafolder" || name == u"downloadfolder";
+    if (is_folder && sysfunc::is_refused(session, u"WebBrowserSet")) return 0;
 }
 // 1, 0 for an empty value, else the negated outcome.
 OV_EXPORT std::uint32_t fnWebBrowserGet(COB_THIS* session, std::uint32_t count) {

@@ -390,7 +390,8 @@ TEST_F(RealWebPages, StayWithinTheirBounds) {
 
 // Files can be reached by many addresses.
 TEST_F(RealWebPages, ReadNoFilesForASecuredSession) {
-    const script_program program("windows/securedpages.sru", {{"$ADDRESS", here() + "/seen"}});
+    const script_program program("windows/securedpages.sru",
+                                 {{"$ADDRESS", here() + "/seen"}, {"$HERE", here()}});
     script_run run(program);
     run.session()->service_flags = 0x40;
     run.run_tests();
@@ -412,7 +413,10 @@ TEST_F(RealWebPages, AreSeenInTheirPlaces) {
     };
     // The page ends where its control does, and begins there unless that is cut off.
     const auto fills = [&](draw::colour corners, draw::colour inside, int cut = 0) {
+    std::filesystem::remove(folder + "/slow.bin");
         const draw::rectangle box = box_of(corners);
+    for (const auto& each : std::filesystem::directory_iterator(folder))
+        EXPECT_EQ(each.path().string().find("slow"), std::string::npos) << each.path();
         const draw::point within{box.left + 30, box.bottom - 5};
         RECT place{};
         return !box.empty() && GetWindowRect(WindowFromPoint({within.x, within.y}), &place) &&
