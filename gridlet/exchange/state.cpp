@@ -11,7 +11,7 @@ namespace gridlet {
 namespace {
 
 constexpr char mark[] = {'O', 'V', 'G', 'T', 1};
-constexpr std::byte end{0xFF};
+constexpr std::byte end{0xFF}, graphs_follow{0xFE};
 enum item_flags : std::uint8_t { has_value = 1, is_marked = 2, has_retrieved = 4 };
 
 class writer {
@@ -55,7 +55,7 @@ class writer {
         }
     }
     bytes take(const summed_graphs& graphs = {}) {
-        put(end);
+        put(graphs.empty() ? end : graphs_follow);
         if (!graphs.empty()) put_graphs(graphs);
         return std::move(made_);
     }
@@ -214,9 +214,8 @@ bool state_reader::take_graph(graph& made) {
 
 bool state_reader::take_graphs() {
     std::uint32_t count;
-    if (left_.empty()) return true;
-    if (!take(count)) return false;
     std::u16string name;
+    if (!take(count)) return false;
     for (; count; --count)
         if (!take_text(name) || !take_graph(graphs_[name])) return false;
     return left_.empty();
@@ -224,10 +223,11 @@ bool state_reader::take_graphs() {
 
 bool state_reader::next(buffer& in, row_record& row) {
     if (!is_sound_ || has_ended_) return false;
-    has_ended_ = !left_.empty() && left_[0] == end;
+    const std::byte next = left_.empty() ? std::byte{} : left_[0];
+    has_ended_ = next == end || next == graphs_follow;
     if (!has_ended_) return is_sound_ = take_row(in, row);
     left_ = left_.subspan(1);
-    is_sound_ = take_graphs();
+    is_sound_ = next == end ? left_.empty() : take_graphs();
     return false;
 }
 

@@ -1,8 +1,8 @@
 // States carry rows from one program to another, with all that has happened to them: all rows and the
 // definition, or only changes.
 //
-//     state  = "OVGT" version:1 kind:1 definition:text entry:text columns:4 { type:1 } { row } 0xFF
-//              [ graphs ]
+//     state  = "OVGT" version:1 kind:1 definition:text entry:text columns:4 { type:1 } { row }
+//              ( 0xFF or 0xFE graphs )
 //     row    = buffer:1 status:1 { item }
 //     item   = flags:1 [ cell ] [ retrieved cell ]
 //     cell   = 8 bytes, 16 of a decimal, or the number of a text: one that is new follows as a text

@@ -16,6 +16,7 @@
 
 #include "draw/geometry.h"
 #include "draw/picture.h"
+#include "gui/keys.h"
 #include "gui/screen.h"
 
 namespace browser {
@@ -90,10 +91,20 @@ struct popup_painted {
 struct popup_closed {
     std::uint32_t popup;
 };
-using event =
-    std::variant<address_changed, load_started, history_changed, load_progress, load_failed, title_changed,
-                 page_call, window_wanted, download_started, download_progress, certificate_fault, answer,
-                 print_wanted, files_wanted, copied, painted, pointer_changed, popup_painted, popup_closed>;
+// One that the page leaves to the window around it (`is_for_window`).
+struct key_unused {
+    std::uint16_t key;
+};
+using event = std::variant<address_changed, load_started, history_changed, load_progress, load_failed,
+                           title_changed, page_call, window_wanted, download_started, download_progress,
+                           certificate_fault, answer, print_wanted, files_wanted, copied, painted,
+                           pointer_changed, popup_painted, popup_closed, key_unused>;
+
+// Those that open menus and press buttons, as long as the page does nothing with them.
+inline bool is_for_window(const gui::input& what) {
+    const bool has_alt = what.modifiers & gui::modifier_alt && !(what.modifiers & MK_CONTROL);
+    return what.kind == gui::input_kind::key_down && (has_alt || what.key == VK_MENU || what.key == VK_F10);
+}
 
 struct paper {
     draw::size area;                    // in 1/100 mm
@@ -102,7 +113,7 @@ struct paper {
 
 struct page_settings {
     bool refuses_windows = false, has_menu = true;
-    bool refuses_files = false;  // of this machine, as addresses
+    bool refuses_files = false;  // of this machine, as addresses; and no page downloads any meanwhile
     friend bool operator==(const page_settings&, const page_settings&) = default;
 };
 

@@ -17,12 +17,18 @@ namespace {
 using win::from_utf8;
 using win::to_utf8;
 
+// All frames tell whether they have used a key that may be for the window.
 // Of the top frame alone: `orvant(name, text)` and `print()` call the program. The window is the control,
 // which pages neither move nor resize. A form whose answer would open a window is sent here, since the window
 // is not opened, and its data would be lost.
 constexpr char first_script[] = R"((() => {
     const tell = window.orvantCall;
     delete window.orvantCall;
+    addEventListener('keydown', event => {
+        if (!event.isTrusted || !(event.altKey || event.key === 'F10')) return;
+        const leads = document.querySelector(`[accesskey=${JSON.stringify(event.key)} i]`) !== null;
+        setTimeout(() => tell(JSON.stringify({key: event.code, used: leads || event.defaultPrevented})));
+    }, true);
     if (window !== window.top) return;
     window.orvant = (name, text) => tell(JSON.stringify([String(name ?? ''), String(text ?? '')]));
     window.print = () => tell('[]');
@@ -457,8 +463,10 @@ void remote_page::can_run_scripts(const json& what) {
 }
 
 void remote_page::take_call(const json& what) {
-    if (text_of(what, "name") != "orvantCall" || what.at("executionContextId") != context_) return;
+    if (text_of(what, "name") != "orvantCall") return;
     const json told = json::parse(text_of(what, "payload"), nullptr, false);
+    if (told.is_object()) return answer_key(text_of(told, "key"), told.value("used", false));
+    if (what.at("executionContextId") != context_) return;
     if (told.is_array() && told.empty()) return told_->tell(print_wanted{});
     if (told.is_array() && told.size() == 1) return (void)(is_full_screen_ = told[0] == true);
     if (told.is_array() && told.size() == 2)

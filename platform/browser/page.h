@@ -47,6 +47,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void stop();
     void zoom();
     void set(const page_settings& settings) { settings_ = settings; }
+    bool refuses_files() const { return settings_.refuses_files; }
     void accept_certificate(std::int64_t number, bool accept);
     void answer_source(int question);
     void answer_pdf(int question, const paper& sheet);
@@ -82,6 +83,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void take_key(const gui::input& what);
     void press_key(const gui::input& what);
     void send_key(const char* type, const gui::input& what, std::uint16_t number);
+    void offer_key(const gui::input& what);
+    void answer_key(const std::string& place, bool is_used);
     // With the window of this page, and what is added to it.
     void call_extension(const char* function, const std::string& more,
                         std::function<void(const json&)> answered);
@@ -124,6 +127,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     bool may_ask_ = false;                    // whether to open another program
     std::map<std::uint16_t, page_key> keys_;  // as they were pressed
     std::uint16_t last_key_ = 0;
+    std::uint16_t offered_key_ = 0;  // may be for the window; until the page has answered
+    int offers_ = 0;
     bool has_key_ = false;         // it may still give a letter
     bool is_key_outside_ = false;  // and whom it was for
     std::int64_t file_field_ = 0;

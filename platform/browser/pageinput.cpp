@@ -58,7 +58,32 @@ void remote_page::press_key(const gui::input& what) {
         last_key_ = what.key;
         keys_[what.key] = page_key_of(what);
     }
-    if (!is_key_outside_) send_key(down ? "rawKeyDown" : "keyUp", what, what.key);
+    if (is_key_outside_) return;
+    if (is_for_window(what)) offer_key(what);
+    send_key(down ? "rawKeyDown" : "keyUp", what, what.key);
+    // The letter leads to what the page has it for, and is no text.
+    const std::string letter = keys_[what.key].meaning;
+    if (is_for_window(what) && (letter.size() == 1 || letter[0] & 0x80))
+        call("Input.dispatchKeyEvent", {{"type", "char"},
+                                        {"text", letter},
+                                        {"unmodifiedText", letter},
+                                        {"modifiers", engine_modifiers(what)},
+                                        {"isSystemKey", true}});
+}
+
+// A page that is busy does not keep people from the window's menu.
+void remote_page::offer_key(const gui::input& what) {
+    constexpr std::chrono::milliseconds longest(500);
+    offered_key_ = what.key;
+    program_.after(longest, [held = shared_from_this(), offer = ++offers_] {
+        if (held->offers_ == offer) held->answer_key(held->keys_[held->offered_key_].place, false);
+    });
+}
+
+void remote_page::answer_key(const std::string& place, bool is_used) {
+    if (!offered_key_ || keys_[offered_key_].place != place) return;
+    const std::uint16_t key = std::exchange(offered_key_, std::uint16_t{0});
+    if (!is_used) told_->tell(key_unused{key});
 }
 
 void remote_page::send_key(const char* type, const gui::input& what, std::uint16_t number) {
@@ -112,7 +137,7 @@ void remote_page::learn_zoom() {
 }
 
 void remote_page::take(const gui::input& what) {
-    if (state_ != state::open) return;
+    if (state_ != state::open) return is_for_window(what) ? told_->tell(key_unused{what.key}) : void();
     private_screen& screen = *program_.screen();
     const double scale = program_.scale();
     const draw::point place{static_cast<int>(std::lround(what.on_screen.x * scale)),
@@ -133,10 +158,14 @@ void remote_page::take(const gui::input& what) {
     switch (what.kind) {
         case gui::input_kind::pointer_moved: return screen.point_at(place);
         case gui::input_kind::pointer_left: return program_.has_popup() ? void() : screen.point_away();
-        case gui::input_kind::wheel:
+        case gui::input_kind::wheel: {
+            // With the shift key it leads across: down is to the right.
+            const bool turns_across = what.modifiers & MK_SHIFT && !what.wheel_across;
             screen.point_at(place);
-            screen.turn_wheel(what.wheel / step, what.wheel_across);
+            screen.turn_wheel((turns_across ? -what.wheel : what.wheel) / step,
+                              turns_across || what.wheel_across);
             return what.modifiers & MK_CONTROL ? learn_zoom() : void();
+        }
         case gui::input_kind::button_down:
         case gui::input_kind::button_up: {
             const bool down = what.kind == gui::input_kind::button_down;

@@ -161,8 +161,15 @@ const char16_t* program::start(const remote_page& first) {
           {"flatten", true},
           {"filter", json::array({{{"type", "page"}}})}},
          {});
-    call({}, "Browser.setDownloadBehavior", {{"behavior", "default"}, {"eventsEnabled", true}}, {});
+    choose_downloads();
     return nullptr;
+}
+
+// The engine knows no difference between pages here.
+void program::choose_downloads() {
+    const bool refuses = std::ranges::any_of(pages_, &remote_page::refuses_files);
+    call({}, "Browser.setDownloadBehavior",
+         {{"behavior", refuses ? "deny" : "default"}, {"eventsEnabled", true}}, {});
 }
 
 void program::stop() {
@@ -200,6 +207,7 @@ void program::open(const std::shared_ptr<remote_page>& page) {
         if (const char16_t* const failure = start(*page)) fail(failure);
         return;
     }
+    choose_downloads();
     waiting_.push_back(page);
     launch_next();
 }
@@ -226,6 +234,7 @@ void program::close(const std::shared_ptr<remote_page>& page) {
     std::erase_if(popups_, [&](const auto& each) { return each.second == page.get(); });
     std::erase(pages_, page);
     std::erase(waiting_, page);
+    if (engine_) choose_downloads();
     if (!engine_ || !pages_.empty()) return;
     idle_since_ = clock::now();
     stop_when_idle();

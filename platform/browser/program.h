@@ -56,6 +56,7 @@ class program final : private screen_watcher {
     const char16_t* start(const remote_page& first);  // what keeps it from that, or null
     void stop();
     void stop_when_idle();
+    void choose_downloads();
     void fail(const char16_t* reason);
     std::vector<std::string> its_environment() const;
     std::vector<std::string> command(const remote_page& page) const;

@@ -90,6 +90,8 @@ class open_page : public std::enable_shared_from_this<open_page> {
 std::shared_ptr<open_page> page_of(COB_THIS* session, OB_OBJECT* object);
 // The window class of the control.
 void register_view();
+// Before the window around the control gets a key. True for one that waits until the page has left it.
+bool offer_key(HWND control, std::uint32_t message, WPARAM first, LPARAM second);
 // The control shows the page of its object. Null: none.
 void show_page(HWND control, std::shared_ptr<open_page> page);
 

@@ -127,10 +127,8 @@ class view_control final : public gui::control, private page_view {
             return 0;
         }
         switch (number) {
-            case WM_KEYDOWN:
-            case WM_SYSKEYDOWN: take_key(gui::input_kind::key_down, first, second); return 0;
-            case WM_KEYUP:
-            case WM_SYSKEYUP: take_key(gui::input_kind::key_up, first, second); return 0;
+            case WM_KEYDOWN: take_key(gui::input_kind::key_down, first, second); return 0;
+            case WM_KEYUP: take_key(gui::input_kind::key_up, first, second); return 0;
             case WM_CHAR: take_letter(static_cast<char16_t>(first)); return 0;
             case WM_SETFOCUS:
                 page_->page().focus(true);
@@ -151,6 +149,23 @@ class view_control final : public gui::control, private page_view {
                 return control::handle(number, first, second);
             default: return control::handle(number, first, second);
         }
+    }
+
+    // With Alt, or those that open menus: the page has them first. What follows such a key in the window, its
+    // letter or that it is released, waits until the page has left it.
+    bool offer_key(std::uint32_t number, WPARAM first, LPARAM second) {
+        if (!page_ || page_->has_ended() || std::exchange(offered_.goes_on, false)) return false;
+        if (number == WM_SYSKEYDOWN) {
+            offered_ = {.key = static_cast<std::uint16_t>(first)};
+            take_key(gui::input_kind::key_down, first, second);
+            return false;
+        }
+        if (number == WM_SYSKEYUP) take_key(gui::input_kind::key_up, first, second);
+        const bool opens_menu = first == offered_.key && (first == VK_MENU || first == VK_F10);
+        const bool follows = number == WM_SYSCHAR || (number == WM_SYSKEYUP && opens_menu);
+        if (!follows) return number == WM_SYSKEYUP;
+        if (!offered_.is_left) offered_.next = {window(), number, first, second};
+        return !offered_.is_left;
     }
 
   protected:
@@ -217,12 +232,20 @@ class view_control final : public gui::control, private page_view {
         // Its letter has a message of its own, which waits already.
         MSG letter{};
         if (kind == gui::input_kind::key_down &&
-            PeekMessageW(&letter, window(), WM_CHAR, WM_CHAR, PM_NOREMOVE))
+            (PeekMessageW(&letter, window(), WM_CHAR, WM_CHAR, PM_NOREMOVE) ||
+             PeekMessageW(&letter, window(), WM_SYSCHAR, WM_SYSCHAR, PM_NOREMOVE)))
             what.text = static_cast<char16_t>(letter.wParam);
         const bool pastes =
             (key == 'V' && what.modifiers & MK_CONTROL) || (key == VK_INSERT && what.modifiers & MK_SHIFT);
         if (kind == gui::input_kind::key_down && pastes) offer_clipboard();
         page_->take(what);
+    }
+
+    void hand_on_key(std::uint16_t key) {
+        if (key != offered_.key) return;
+        offered_.is_left = true;
+        if (const MSG next = std::exchange(offered_.next, {}); next.hwnd)
+            offered_.goes_on = PostMessageW(next.hwnd, next.message, next.wParam, next.lParam);
     }
 
     // Letters come one unit at a time; one outside of the first plane has two.
@@ -257,6 +280,8 @@ class view_control final : public gui::control, private page_view {
         } else if (const auto* failed = std::get_if<browser::load_failed>(&event)) {
             failure_ = failed->reason;
             invalidate();
+        } else if (const auto* key = std::get_if<browser::key_unused>(&event)) {
+            hand_on_key(key->key);
         } else if (const auto* files = std::get_if<browser::files_wanted>(&event)) {
             choose_files(files->several);
         }
@@ -295,6 +320,12 @@ class view_control final : public gui::control, private page_view {
     draw::rectangle place_, caret_{0, 0, 0, 16};
     std::map<std::uint32_t, HWND> popups_;
     std::u16string half_, title_, failure_;
+    struct {
+        std::uint16_t key = 0;
+        bool is_left = false;  // by the page
+        MSG next{};            // what follows the key, while the page has it
+        bool goes_on = false;  // posted again
+    } offered_;
 };
 
 template <class Control>
@@ -318,6 +349,12 @@ void register_view() {
         return RegisterClassW(&described) != 0;
     }();
     (void)known;  // without the class no window can be made, which is told then
+}
+
+bool offer_key(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
+    if (message != WM_SYSKEYDOWN && message != WM_SYSKEYUP && message != WM_SYSCHAR) return false;
+    auto* const view = gui::control_of<view_control>(window);
+    return view && view->offer_key(message, first, second);
 }
 
 void show_page(HWND window, std::shared_ptr<open_page> page) {

@@ -50,9 +50,11 @@ const struct : control_family {
     void assigned(FN_CTLDATA& record, attribute) const override {
         if (const auto page = browsers::page_of(record.session, record.object)) page->take_settings();
     }
-    std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM, LPARAM) const override {
+    std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM first,
+                                LPARAM second) const override {
         if (message == WM_DESTROY) end_page(record.session, record.object);
-        return {};
+        return browsers::offer_key(record.window, message, first, second) ? std::optional<LRESULT>(0)
+                                                                          : std::nullopt;
     }
     // The page has fields of its own to go to; Ctrl+Tab leaves it.
     bool wants_key(FN_CTLDATA&, std::uint32_t key) const override {
@@ -206,6 +208,8 @@ OV_EXPORT std::uint32_t fnWebBrowserSet(COB_THIS* session, std::uint32_t count) 
     arguments given(session, count);
     const std::u16string_view name = given.text(), value = given.text();
     if (given.has_null()) return sysfunc::give_null(session, type_int);
+    const bool is_folder = name == u"datafolder" || name == u"downloadfolder";
+    if (is_folder && sysfunc::is_refused(session, u"WebBrowserSet")) return 0;
     browser::engine* const engine = browsers::engine();
     return give_status(session, engine ? engine->set(name, value) : outcome::failed);
 }

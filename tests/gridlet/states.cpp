@@ -113,7 +113,10 @@ TEST(GridletStates, RefuseDamagedOnesWhole) {
     sample sender(
         people, {u"1|Ada|1.5|2026-01-02 03:04:05|0.5", u"2|Ada||", u"3|Bob|123456789012345678901234567890"});
     ASSERT_TRUE(sender.rows.set(sender.rows.at(buffer::main, 0), 1, text(u"Eve")));
-    const gridlet::bytes state = gridlet::write_state(sender.definition, {}, sender.rows);
+    gridlet::graph sums;
+    sums.categories = {u"Rom", u"Oslo"};
+    sums.all = {{u"open", {1, 2}}, {u"paid", {3, 4}}};
+    const gridlet::bytes state = gridlet::write_state(sender.definition, {}, sender.rows, {{u"sums", sums}});
     sample receiver(people, {u"7|kept"});
     const std::string before = shown_rows(receiver.rows);
     for (std::size_t length = 0; length < state.size(); ++length)

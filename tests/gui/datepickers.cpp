@@ -40,6 +40,7 @@ TEST(DatePickers, TakeWholeDates) {
          {row{u"dd.mm.yyyy", u"29022028", u"29.02.2028"},
           row{u"dd.mm.yyyy", u"31.2.2026", u"31.01.2026"},  // there is none
           row{u"dd.mm.yyyy", u"20260317", u"17.03.2026"}, row{u"dd.mm.yyyy", u"2026031", u"31.01.2026"},
+          row{u"dd.mm.yyyy", u"2022031", u"31.01.2026"}, row{u"dd.mm.yyyy", u"5032027", u"05.03.2027"},
           row{u"dd.mm.yyyy", u"20269999", u"31.01.2026"}, row{u"dd.mm.yyyy", u"17132026", u"31.01.2026"},
           row{u"dd.mm.yyyy", u"2026999917032026", u"17.03.2026"},
           row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"}, row{u"dd.mm.yy", u"17032627", u"17.03.27"},

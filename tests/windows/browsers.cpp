@@ -339,6 +339,25 @@ TEST_F(RealWebPages, KnowKeysAndClicksAsInABrowser) {
         it.expect("full=true|");
         user.press("Escape");
         it.expect("full=false|");
+
+        // The page has keys with Alt first; what it leaves is for the window.
+        user.press("Alt+K");
+        it.expect("reached=k|");
+        user.press("Alt+G");
+        it.expect("kept=g|");
+        EXPECT_NE(GetFocus(), user.find(u"Go"));
+        user.press("Alt+T");
+        EXPECT_TRUE(it.waits_for([&] { return GetFocus() == user.find(u"Trusts"); }));
+        SetFocus(GetDlgItem(user.find(u"Pages"), 1000));
+        user.press("Alt+F");
+        EXPECT_TRUE(it.waits_for(reader::has_popup)) << "the window's menu";
+        user.press("Escape Escape");
+        user.wheel(it.at(300), -1);
+        it.expect("wheel=0,1|");
+        user.hold_key("Shift");
+        user.wheel(it.at(300), -1);
+        user.let_go_key("Shift");
+        it.expect("wheel=1,0|");
         user.close(u"Pages");
     });
     EXPECT_EQ(run("windows/browser", "/keys"), 0);
@@ -391,10 +410,14 @@ TEST_F(RealWebPages, StayWithinTheirBounds) {
 
 // Files can be reached by many addresses.
 TEST_F(RealWebPages, ReadNoFilesForASecuredSession) {
-    const script_program program("windows/securedpages.sru", {{"$ADDRESS", here() + "/seen"}});
+    const script_program program("windows/securedpages.sru",
+                                 {{"$ADDRESS", here() + "/seen"}, {"$HERE", here()}});
     script_run run(program);
     run.session()->service_flags = 0x40;
+    std::filesystem::remove(folder + "/slow.bin");
     run.run_tests();
+    for (const auto& each : std::filesystem::directory_iterator(folder))
+        EXPECT_EQ(each.path().string().find("slow"), std::string::npos) << each.path();
 }
 
 // Two pages of one program, wherever its window shows them.

@@ -29,7 +29,10 @@ KEYS = f"""<title>Keys</title>{STYLE}
 <select multiple style='top: 50px; height: 60px' onchange='orvant("rows", Array.from(selectedOptions, each => each.value))'>
 <option>a<option>b<option>c</select>
 <button style='top: 130px' onclick='document.body.requestFullscreen()'>Fill the screen</button>
-<script>document.onfullscreenchange = () => orvant('full', document.fullscreenElement !== null)</script>
+<button style='top: 170px' accesskey=k onclick='orvant("reached", "k")'>Reach</button>
+<script>onkeydown = event => event.altKey && event.code == 'KeyG' ? orvant('kept', 'g') || false : undefined
+onwheel = event => orvant('wheel', [Math.sign(event.deltaX), Math.sign(event.deltaY)])
+document.onfullscreenchange = () => orvant('full', document.fullscreenElement !== null)</script>
 """
 # One colour in two corners, another one between them: /filled/COLOUR/CORNERS.
 FILLED = """<title>{0}</title>

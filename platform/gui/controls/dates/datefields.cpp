@@ -128,6 +128,15 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
     return is_usual && (!own || !is_usual_year(own->year + 1900)) ? from_year : own;
 }
 
+bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field>& fields) {
+    int days = 0;
+    for (const std::size_t part : {0, 2, 4, 6}) {
+        const std::u16string whole = std::u16string(seven_digits).insert(part, 1, u'0');
+        days += day_of_digits(whole, fields).has_value();
+    }
+    return days == 1;
+}
+
 int value_of(const date_field& field, const shr_datetime& value, bool halves) {
     switch (field.what) {
         case date_field::year: return value.year + 1900;

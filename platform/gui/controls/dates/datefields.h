@@ -34,6 +34,9 @@ date_field::kind first_written(std::u16string_view typed, const std::vector<date
 // The day that eight digits without signs tell: in the order of the fields, or from the year on, as in
 // 20260317, where that alone makes a date. Nothing when neither does.
 std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std::vector<date_field>& fields);
+// Seven digits lack the 0 of the day or of the month: 5032026 can only be the fifth of March, 2022031 can be
+// much.
+bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field>& fields);
 // Other years in digits without signs show that somebody had another order in mind.
 inline bool is_usual_year(int year) { return year > 1582 && year < 3000; }
 

@@ -187,7 +187,6 @@ class date_mask final : public place_mask {
     // Of digits alone eight are a day, which may begin with the year, and fewer go on from field to field.
     // What makes no date that people mean stands there as it was typed, and has no value.
     std::optional<masked_text> without_signs(std::u16string_view typed) const;
-    bool tell_one_day(std::u16string_view seven_digits) const;
     std::optional<int> number_in(const std::u16string& text, int field) const;
     std::u16string text_with(const shr_datetime& value) const;
     // The nearest day that the month has; nothing while a place is empty.
@@ -243,16 +242,6 @@ std::array<date_field::kind, 3> date_mask::other_order(std::u16string_view typed
     return written == day ? std::array{day, month, year} : std::array{month, day, year};
 }
 
-// They lack the 0 of the day or of the month: 5032026 can only be the fifth of March, 2022031 can be much.
-bool date_mask::tell_one_day(std::u16string_view seven_digits) const {
-    int days = 0;
-    for (const std::size_t part : {0, 2, 4, 6}) {
-        const std::u16string whole = std::u16string(seven_digits).insert(part, 1, u'0');
-        days += day_of_digits(whole, fields_).has_value();
-    }
-    return days == 1;
-}
-
 std::optional<masked_text> date_mask::without_signs(std::u16string_view typed) const {
     using enum date_field::kind;
     const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
@@ -273,7 +262,7 @@ std::optional<masked_text> date_mask::without_signs(std::u16string_view typed) c
     const span years = places_of(year);
     const std::optional<int> its_year = number_in(made.text, places_[years.begin].field);
     const bool has_room = (kind_ == shr_kind_datetime || digits < (has_short_year() ? 7 : 8)) &&
-                          (digits != 7 || tell_one_day(typed.substr(0, digits)));
+                          (digits != 7 || tell_one_day(typed.substr(0, digits), fields_));
     if (has_room && (!its_year || is_usual_year(*its_year))) return made;
     made = {empty(), 0};
     for (const char16_t digit : typed.substr(0, digits))

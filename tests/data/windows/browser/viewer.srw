@@ -1,5 +1,5 @@
 global type viewer from window
-    title = "Pages"
+    title = "Pages", menuname = "m_viewer"
     width = 2400, height = 2000
 end type
 
@@ -65,7 +65,7 @@ type command from singlelineedit within viewer
 end type
 
 type go from commandbutton within viewer
-    x = 1540, y = 1660, width = 300, text = "Go"
+    x = 1540, y = 1660, width = 300, text = "&Go"
 end type
 
 event clicked
@@ -98,5 +98,5 @@ event clicked
 end event
 
 type trusts from checkbox within viewer
-    x = 1880, y = 1660, width = 400, text = "Trusts"
+    x = 1880, y = 1660, width = 400, text = "&Trusts"
 end type
