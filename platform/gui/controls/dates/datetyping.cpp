@@ -78,12 +78,14 @@ void picker_control::take_whole_date(char16_t letter) {
 }
 
 // The fields have taken them one by one. Eight decide, and fewer when they have made a year that nobody
-// means.
+// means, or could be several days.
 void picker_control::take_digits(std::u16string_view digits) {
     if (!row_.is_whole || digits.size() > 8) return;
     const int year = value_.year + 1900;
-    row_.is_odd = row_.is_odd || (year != row_.before.year + 1900 && !is_usual_year(year));
     const auto its_year = std::ranges::find(fields_, date_field::year, &date_field::what);
+    row_.is_odd =
+        row_.is_odd || (year != row_.before.year + 1900 && !is_usual_year(year)) ||
+        (digits.size() == 7 && typed_.empty() && its_year->letters > 2 && !tell_one_day(digits, fields_));
     const auto last = std::ranges::find_if(fields_.rbegin(), fields_.rend(), is_part_of_day);
     const int behind = next(static_cast<int>(fields_.rend() - last) - 1, 1);
     const bool is_all = digits.size() == 8, is_short = its_year->letters < 3;
