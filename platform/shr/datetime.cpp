@@ -9,7 +9,7 @@
 
 #include "shr/country.h"
 #include "shr/daynumbers.h"
-#include "shr/maskcode.h"
+#include "shr/texts/maskcode.h"
 #include "shr/textview.h"
 
 namespace {

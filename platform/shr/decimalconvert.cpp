@@ -7,8 +7,8 @@
 #include <limits>
 
 #include "shr/decimalparts.h"
-#include "shr/numbertext.h"
-#include "shr/shortestdigits.h"
+#include "shr/texts/numbertext.h"
+#include "shr/texts/shortestdigits.h"
 
 using namespace shr;
 

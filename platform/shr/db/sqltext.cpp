@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-#include "shr/numbertext.h"
+#include "shr/texts/numbertext.h"
 
 namespace shr::db {
 

@@ -5,8 +5,8 @@
 #include <cerrno>
 #include <new>
 
-#include "shr/converter.h"
 #include "shr/http.h"
+#include "shr/texts/converter.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
 

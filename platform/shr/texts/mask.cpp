@@ -4,8 +4,8 @@
 
 #include <utility>
 
-#include "shr/maskcode.h"
 #include "shr/text.h"
+#include "shr/texts/maskcode.h"
 
 using namespace shr::mask;
 using shr::country, shr::plain_country;

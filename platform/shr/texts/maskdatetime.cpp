@@ -1,7 +1,7 @@
 // Dates and times through a mask. Any record can be shown, also one whose fields name no day.
 #include <cstdlib>
 
-#include "shr/maskcode.h"
+#include "shr/texts/maskcode.h"
 #include "shr/wide.h"
 
 namespace shr::mask {

@@ -1,4 +1,4 @@
-#include "shr/library_store.h"
+#include "shr/libraries/library_store.h"
 
 #include "shr/text.h"
 #include "win/names.h"

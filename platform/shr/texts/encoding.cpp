@@ -7,8 +7,8 @@
 #include <string>
 
 #include "shr/ansi.h"
-#include "shr/converter.h"
 #include "shr/text.h"
+#include "shr/texts/converter.h"
 #include "win/utf8.h"
 
 namespace {

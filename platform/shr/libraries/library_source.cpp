@@ -1,4 +1,4 @@
-#include "shr/library_source.h"
+#include "shr/libraries/library_source.h"
 
 #include <fcntl.h>
 #include <sys/stat.h>

@@ -7,8 +7,8 @@
 #include <limits>
 #include <string>
 
-#include "shr/maskcode.h"
-#include "shr/numbertext.h"
+#include "shr/texts/maskcode.h"
+#include "shr/texts/numbertext.h"
 
 using namespace shr;
 

@@ -6,8 +6,8 @@
 // are.
 #pragma once
 
+#include "shr/libraries/library_store.h"
 #include "shr/library_image.h"
-#include "shr/library_store.h"
 
 #include <atomic>
 #include <cstdint>

@@ -1,7 +1,7 @@
 #include "shr/library.h"
 
 #include "shr/icu.h"
-#include "shr/library_source.h"
+#include "shr/libraries/library_source.h"
 #include "shr/textview.h"
 #include "win/replacement.h"
 

@@ -7,9 +7,9 @@
 #include <algorithm>
 #include <cstdlib>
 
-#include "shr/converter.h"
 #include "shr/plainread.h"
 #include "shr/profile.h"
+#include "shr/texts/converter.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
 

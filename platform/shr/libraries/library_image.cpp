@@ -1,6 +1,6 @@
 #include "shr/library_image.h"
 
-#include "shr/library_store.h"
+#include "shr/libraries/library_store.h"
 #include "shr/text.h"
 #include "shr/textview.h"
 #include "win/module.h"

@@ -11,8 +11,8 @@
 #include <cstring>
 
 #include "shr/ansi.h"
-#include "shr/converter.h"
 #include "shr/text.h"
+#include "shr/texts/converter.h"
 
 using namespace std::string_view_literals;
 

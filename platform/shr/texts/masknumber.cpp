@@ -3,8 +3,8 @@
 #include <cstdlib>
 #include <utility>
 
-#include "shr/maskcode.h"
 #include "shr/number.h"
+#include "shr/texts/maskcode.h"
 
 namespace shr::mask {
 

@@ -3,7 +3,7 @@
 #include <cmath>
 
 #include "shr/exactdecimal.h"
-#include "shr/shortestdigits.h"
+#include "shr/texts/shortestdigits.h"
 
 namespace shr {
 
