@@ -55,8 +55,11 @@ void picker_control::type(char16_t letter) {
 void picker_control::begin_row() {
     const auto first = std::ranges::find_if(fields_, is_part_of_day);
     row_.before = value_;
-    row_.is_whole =
-        std::ranges::count_if(fields_, is_part_of_day) == 3 && first - fields_.begin() == current_;
+    const auto has_one = [this](date_field::kind part) {
+        return std::ranges::count(fields_, part, &date_field::what) == 1;
+    };
+    row_.is_whole = has_one(date_field::year) && has_one(date_field::month) && has_one(date_field::day) &&
+                    first - fields_.begin() == current_;
 }
 
 // People may write a date in another order than that of the fields. Its signs tell it, or its eight digits.
