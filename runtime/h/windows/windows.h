@@ -82,8 +82,10 @@ HWND FN_RadioButtonIn(const FN_CTLDATA& box);
 // Windows and user objects that scroll themselves.
 void FN_WndOnScroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
-// The window around the control, if it scrolls, until the control shows.
-void FN_WndScrollTo(FN_CTLDATA& control);
+namespace windows {
+// Scrolls the window around the control, if it can, until the control shows.
+void bring_into_view(FN_CTLDATA& control);
+}  // namespace windows
 // Drawing objects of a window or user object; who changes one calls the second.
 void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on);
 void FN_DrawObjectInvalidate(FN_CTLDATA& shape);
