@@ -88,13 +88,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_SETFOCUS:
             FN_WndSetLastFocus(record->window);
             // Below a button that is held nothing moves away.
-<<<<<<< HEAD
-            if (GetKeyState(VK_LBUTTON) >= 0) windows::scroll_to_control(*record);
-||||||| 194cddad
-            if (GetKeyState(VK_LBUTTON) >= 0) FN_WndScrollTo(*record);
-=======
             if (GetKeyState(VK_LBUTTON) >= 0) windows::bring_into_view(*record);
->>>>>>> w5
             if (record) tell_focus(record, true);
             return false;
         case WM_KILLFOCUS: tell_focus(record, false); return false;

@@ -168,7 +168,7 @@ void add(std::vector<shown_member>& to, shown_member what) {
 std::vector<shown_member> values_of(const member& property) {
     std::vector<shown_member> lines;
     for (const com::named_value& each : property.choices) {
-        const std::u16string number = win::from_utf8(std::to_string(each.value));
+        const std::u16string number = shr::digits(each.value);
         lines.push_back({u"enum " + number + u" -- " + each.name, number});
     }
     return lines;

@@ -128,13 +128,7 @@ void windows::scroll_if_cut(const kept_control& window) {
     if (window) FN_WndUpdateScrollRanges(*window);
 }
 
-<<<<<<< HEAD
-void windows::scroll_to_control(FN_CTLDATA& control) {
-||||||| 194cddad
-void FN_WndScrollTo(FN_CTLDATA& control) {
-=======
 void windows::bring_into_view(FN_CTLDATA& control) {
->>>>>>> w5
     const kept_control window(control.window_around());
     if (!window || !window->window || window->window == control.window) return;
     for (const bool across : {true, false}) {

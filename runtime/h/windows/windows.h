@@ -65,30 +65,12 @@ void clear_help_line(HWND window, std::u16string_view shown);
 void take_scroll(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam);
 }  // namespace windows
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record);
-<<<<<<< HEAD
-namespace windows {
-// The window around the control, if it scrolls, until the control shows.
-void scroll_to_control(FN_CTLDATA& control);
-}  // namespace windows
-// Drawing objects move with the controls, and their fields tell it.
-void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);
-||||||| 194cddad
-// The window around the control, if it scrolls, until the control shows.
-void FN_WndScrollTo(FN_CTLDATA& control);
-// Drawing objects of a window or user object; who changes one calls the second.
-void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on);
-void FN_DrawObjectInvalidate(FN_CTLDATA& shape);
-void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);  // their fields tell it, as those of controls
-=======
 namespace windows {
 // Scrolls the window around the control, if it can, until the control shows.
 void bring_into_view(FN_CTLDATA& control);
 }  // namespace windows
-// Drawing objects of a window or user object; who changes one calls the second.
-void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on);
-void FN_DrawObjectInvalidate(FN_CTLDATA& shape);
-void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);  // their fields tell it, as those of controls
->>>>>>> w5
+// Drawing objects move with the controls, and their fields tell it.
+void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by);
 
 // The string, number and object that windows hand each other in the global variable "message". A null value
 // makes all three null.
