@@ -64,6 +64,7 @@ class by_hand {
         object_ = ask_for_object(factory, "create");
         adapter_.release(factory);
     }
+    by_hand(orb::adapter& adapter, orb::handle object) : adapter_(adapter), object_(object) {}
     ~by_hand() { adapter_.release(object_); }
 
     orb::handle ask_for_object(orb::handle target, const char* operation) {
@@ -97,6 +98,15 @@ class by_hand {
                                              }});
     }
     orb::outcome call(const char* operation) { return adapter_.invoke(object_, {.operation = operation}); }
+    std::string waits_for() {
+        std::string answer;
+        EXPECT_TRUE(adapter_.invoke(
+            object_,
+            {.operation = "_waits_for",
+             .arguments = [](orb::stream& to) { to.write_octets({}); },
+             .reply = [&](const orb::outcome&, orb::stream& from) { answer = from.read_octets(); }}));
+        return answer;
+    }
     orb::outcome end() { return call("remove"); }
 
   private:
@@ -318,6 +328,59 @@ TEST(AppServer, OneCallOfARingIsRefused) {
         EXPECT_EQ(size - 1, answered);
     }
     for (served_program& each : servers) EXPECT_EQ(0, each.stop());
+}
+
+// A program that is called by a component, and asks that one whom it waits for.
+class stranger final : public orb::servant {
+  public:
+    explicit stranger(by_hand& caller) : caller_(caller) {}
+
+    std::string repository_id() const override { return "IDL:shop/worker:1.0"; }
+    std::unique_ptr<orb::incoming_call> begin(std::string_view operation, const orb::caller&) override {
+        return operation == "add__LLL" ? std::make_unique<call>(*this) : nullptr;
+    }
+
+    std::string answer;
+
+  private:
+    struct call final : orb::incoming_call {
+        explicit call(stranger& owner) : owner(owner) {}
+        void read_arguments(orb::stream& from) override { from.read_long(), from.read_long(); }
+        orb::outcome run() override {
+            owner.answer = owner.caller_.waits_for();
+            return {};
+        }
+        void write_reply(orb::stream& to) const override { to.write_long(3); }
+
+        stranger& owner;
+    };
+
+    by_hand& caller_;
+};
+
+// Only then a client who has waited for long may be one that calls back.
+TEST(AppServer, ComponentsTellThatTheyWaitForAStranger) {
+    served_program served("appserver/calls");
+    orb::adapter& adapter = *orb::open_adapter();
+    by_hand first(adapter, "shop/worker", served.address), second(adapter, "shop/worker", served.address),
+        third(adapter, "shop/worker", served.address);
+    const auto made = std::make_shared<stranger>(first);
+    const by_hand other(adapter, adapter.add(made, {}));
+    std::int32_t sum = 0;
+    EXPECT_TRUE(first.ask("ask", {&other}, sum));
+    EXPECT_EQ("?", made->answer);
+    // While the first one waits for a component that works.
+    std::thread working([&] { EXPECT_TRUE(second.ask("ask_later", {&third}, sum)); });
+    usleep(50'000);
+    std::thread waiting([&] {
+        std::int32_t own_sum;
+        EXPECT_TRUE(first.ask("ask", {&second}, own_sum));
+    });
+    usleep(50'000);
+    EXPECT_EQ("", first.waits_for());
+    working.join();
+    waiting.join();
+    EXPECT_EQ(0, served.stop());
 }
 
 // Whoever posts a call goes on, also when the other one is in the same server.

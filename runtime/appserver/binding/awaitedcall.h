@@ -6,7 +6,7 @@
 // call of a ring is refused, and the others go on.
 //
 // Programs of others don't know the question, and tell nobody whom they work for. One that calls back is only
-// noticed by the time that both wait.
+// noticed by the time that both wait, and looks like any other client.
 #pragma once
 
 #include <chrono>
@@ -17,6 +17,9 @@
 namespace appserver {
 
 inline constexpr std::string_view ring_question = "_waits_for";
+// In place of the latest call, when the last one of those who wait has called a program that can't be asked.
+// It sorts behind all calls.
+inline constexpr std::string_view waits_for_stranger = "?";
 
 class awaited_call {
   public:

@@ -354,8 +354,9 @@ std::unique_lock<std::timed_mutex> instance::take_turn(const call_chain& chain) 
     };
     // Somebody who could not be asked may answer later.
     for (auto pause = 0s; !turn && !is_refused && !gets_turn(pause); pause = std::min(2 * pause + 1s, 10s))
-        is_refused =
-            caller.empty() ? awaited_.lasts(longest_wait) : awaited_.latest_in_ring(caller).ends_with(caller);
+        is_refused = caller.empty() ? awaited_.lasts(longest_wait) &&
+                                          awaited_.latest_in_ring(caller) == waits_for_stranger
+                                    : awaited_.latest_in_ring(caller).ends_with(caller);
     if (is_refused)
         log_line(u"A call in " + win::from_utf8(component_.name()) +
                  u" is refused: the component waits for the caller");
