@@ -87,7 +87,8 @@ void run_loop(COB_THIS* session, HWND window) {
     OB_DISPATCH_HANDLER* previous = ob_set_windows_dispatch_handler(session, &handler);
     ob_run_dispatch_loop(session, 0, 0);
     ob_set_windows_dispatch_handler(session, previous);
-    if (data) --data->loop_depth;
+    // The loop outside looks for its window when a message comes, and this one may have taken the last.
+    if (data && --data->loop_depth) PostThreadMessageW(GetCurrentThreadId(), posted_call_message, 0, 0);
 }
 
 }  // namespace

@@ -103,6 +103,9 @@ TEST(Endings, OfWindowsThatWaitForEachOther) {
     EXPECT_EQ(depth, deepest);
 }
 
+// No message comes for the first window any more.
+TEST(Endings, AnOpenerGoesOnAfterWindowsOfAnError) { EXPECT_EQ(tests::run("windows/answered"), 5); }
+
 // A timer fails meanwhile. Its error is told at once, also while the one before is still being told.
 TEST(Endings, WaitingScriptsSurviveTheErrorsOfOthers) {
     tests::user user;
