@@ -45,7 +45,8 @@ TEST(DatePickers, TakeWholeDates) {
           row{u"dd.mm.yyyy", u"2026999917032026", u"17.03.2026"},
           row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"}, row{u"dd.mm.yy", u"17032627", u"17.03.27"},
           row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
-          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"}}) {
+          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"},
+          row{u"ddd dd.mm", u"05", u"Mon 05.01"}}) {  // no year to read a whole date from
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);
         SetFocus(picker);

@@ -19,6 +19,7 @@
 #include "gui/menu.h"
 #include "gui/user.h"
 #include "objmgr/arrays.h"
+#include "objmgr/calls.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
 #include "oledispatchers.h"
