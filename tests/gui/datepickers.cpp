@@ -57,6 +57,33 @@ TEST(DatePickers, TakeWholeDates) {
     }
 }
 
+TEST(DatePickers, TakeWholeDatesInAnyField) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
+    const shr_datetime value = moment(2026, 1, 31);
+    struct row {
+        const char16_t *mask, *typed, *in_second, *in_third;
+    };
+    for (const row& row :
+         {row{u"dd.mm.yyyy", u"05.03.1930", u"05.03.1930", u"05.03.1930"},
+          row{u"mm/dd/yyyy", u"3/5/2027", u"03/05/2027", u"03/05/2027"},
+          row{u"yyyy-mm-dd", u"2028-5-17", u"2028-05-17", u"2028-05-17"},
+          row{u"dd.mm.yyyy hh:mm", u"5.3.2027 7:08", u"05.03.2027 07:08", u"05.03.2027 07:08"},
+          row{u"yyyy-mm-dd hh:mm", u"2028-05-17 12:13", u"2028-05-17 12:13", u"2028-05-17 12:13"},
+          row{u"dd.mm.yyyy", u"02.2027", u"28.02.2027", u"31.01.2027"}}) {  // from there on
+        for (const bool third : {false, true}) {
+            ask(picker, DTM_SETFORMATW, 0, row.mask);
+            ask(picker, DTM_SETSYSTEMTIME, 0, &value);
+            SetFocus(picker);
+            user.press(third ? "Home Right Right" : "Home Right");
+            user.type(row.typed);
+            SetFocus(form.window);
+            EXPECT_EQ(text_of(picker), third ? row.in_third : row.in_second) << third;
+        }
+    }
+}
+
 TEST(DatePickers, FieldsAreTypedAndStepped) {
     form form;
     user user;
