@@ -35,7 +35,9 @@ class document_site final : public component_site {
 // For the user, who gets no status.
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
-    if (held->run(embed::verb_primary) != ole::outcome::no_verbs) return;
+    const ole::outcome result = held->run(embed::verb_primary);
+    if (result == ole::outcome::verb_failed) return (void)held->check_link();  // he is told what it finds
+    if (result != ole::outcome::no_verbs) return;
     const std::u16string type = held->object()->short_type_name();
     gui::ask(control->window, shr::format(win::find_string(error::no_program_for_type).data(), type.c_str()),
              held->object()->name(), MB_OK | MB_ICONASTERISK);
