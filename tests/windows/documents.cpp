@@ -114,7 +114,12 @@ TEST(Documents, AreChosenInDialogs) {
     user.click(GetDlgItem(user.find(u"Documents"), 1001));
     user.then(hear);
     user.press("F2");
-    EXPECT_EQ(times_told, 2);
+    // Told once each time, though the focus comes back from the message.
+    run.call("open_with_the_focus");
+    user.click(GetDlgItem(user.find(u"Documents"), 1000));
+    user.then(hear);
+    user.click(GetDlgItem(user.find(u"Documents"), 1001));
+    EXPECT_EQ(times_told, 3);
     user.then([&] { DestroyWindow(user.find(u"Documents")); });
     EXPECT_EQ(run.call("lose_the_form"), "integer 1");
 }

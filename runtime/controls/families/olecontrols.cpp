@@ -89,9 +89,12 @@ const struct : control_family {
                 if (wparam == VK_F1 + 1 && trigger == oletrigger::item::oletriggerdoubleclick)
                     work_on_object(control);
                 break;
-            // Coming back from another program is no reason to go there again.
+            // Coming back from another program, or from a message about it, is no reason to go there again.
             case WM_SETFOCUS:
-                if (trigger == oletrigger::item::oletriggergetfocus && wparam) work_on_object(control);
+                if (trigger == oletrigger::item::oletriggergetfocus &&
+                    GetAncestor(reinterpret_cast<HWND>(wparam), GA_ROOT) ==
+                        GetAncestor(record.window, GA_ROOT))
+                    work_on_object(control);
                 break;
             case WM_LBUTTONDOWN:
                 if (const held_control held = record.attached.get<held_control>();
