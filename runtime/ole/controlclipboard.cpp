@@ -1,12 +1,16 @@
 // Objects on the clipboard: among programs of ours whole, for all others as the file that they hold, as text
 // and as a picture.
 #include <atomic>
+#include <cstring>
 #include <mutex>
 #include <span>
 
+#include "com/classes.h"
 #include "com/mediatypes.h"
+#include "com/registry.h"
 #include "embed/compoundfile.h"
 #include "embed/privatefolder.h"
+#include "embed/storedpicture.h"
 #include "gui/clipboard.h"
 #include "ole/control.h"
 #include "ole/dataformat.h"
@@ -122,9 +126,15 @@ void describe_clipboard(embed::pasted_object& what) {
         what.name = document->name;
         return;
     }
+    if (const embed::folder control = whole ? embed::control_folder(*whole) : nullptr) {
+        CLSID id;
+        std::memcpy(&id, control->class_id.data(), sizeof id);
+        what.name = com::registered_text(com::class_key(id));
+        if (!what.name.empty()) return;
+    }
     for (const char* const type : {"application/pdf", "image/png", "image/jpeg", "image/bmp"})
         if (what.type.empty() && clipboard.has(type)) what.type = type;
-    what.name = whole ? embed::class_name_in(*whole) : com::type_name(what.type);
+    what.name = com::type_name(what.type);
 }
 
 }  // namespace

@@ -331,6 +331,10 @@ public function string load_a_broken_link ()
     return other.classshortname
 end function
 
+public subroutine open_with_the_focus ()
+    other.activation = oletriggergetfocus
+end subroutine
+
 public function string update_a_broken_link ()
     FileDelete("note.txt")
     return is_shown(shown.updatelinksdialog()) + " " + String(shown.linkupdateoption = olelinkmanual)
