@@ -86,6 +86,11 @@ TEST(Documents, AreChosenInDialogs) {
     EXPECT_EQ(run.call("insert_object"), "string 1 PDF false");
     run.call("copy_the_offer");
     EXPECT_EQ(choose("paste_special", "Alt+D"), "string 0 PDF true");
+    user.then([&] {
+        user.point_at(u"Source: offer.pdf");
+        user.press("Escape");
+    });
+    EXPECT_EQ(run.call("paste_special"), "string 1 PDF true");
     EXPECT_EQ(choose("insert_where_only_links_may_be", "Alt+N", u"note.txt"), "string 0 TXT true true");
     user.then([&] {
         user.then([&] {

@@ -125,6 +125,8 @@ end function
 public subroutine test_stored_files ()
     shown.saveas("form.ole")                           // => 0
     Right(shown.documentname, 9)                       // => /form.ole
+    shown.saveas("./form.ole")                         // => 0
+    shown.open("./form.ole")                           // => 0
     shown.insertfile("note.txt")                       // => 0
     other.open("form.ole")                             // => 0
     other.classshortname                               // => PDF
