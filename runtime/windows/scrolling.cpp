@@ -160,9 +160,11 @@ void windows::scroll_if_cut(const kept_control& window) {
     if (cut.status_bar)
         SetWindowPos(cut.status_bar, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
     if (!window) return;
-    const int width = std::min(outer.right - outer.left + GetSystemMetrics(SM_CXVSCROLL), room.width());
-    SetWindowPos(window->window, nullptr, 0, 0, width, outer.bottom - outer.top,
-                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    // Its scroll bars have to be on the screen.
+    const int width = std::min(outer.right - outer.left + GetSystemMetrics(SM_CXVSCROLL), room.width()),
+              left = std::min(outer.left, room.right - width);
+    SetWindowPos(window->window, nullptr, left, outer.top, width, outer.bottom - outer.top,
+                 SWP_NOZORDER | SWP_NOACTIVATE);
     if (window) FN_WndUpdateScrollRanges(*window);
 }
 
