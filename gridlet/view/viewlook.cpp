@@ -57,7 +57,8 @@ void view_control::paint_ground(draw::painter& on, const band_place& band, draw:
                *mark.shown);
     if (band.kind != band_kind::header || !band.level || shown.whole[property::style] != u"tree") return;
     gui::theme::paint(
-        on, band.is_open ? part::tree_open : part::tree_closed, state_of_row(band),
+        on, band.is_open ? part::tree_open : part::tree_closed,
+        state_of_row(band) | gui::theme::when(reads_from_right(), state::mirrored),
         of_->layout().turned({(band.level - 1) * tree_indent, 0, band.level * tree_indent, size.height}));
 }
 

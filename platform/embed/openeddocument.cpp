@@ -9,6 +9,7 @@
 #include "embed/filewatch.h"
 #include "embed/privatefolder.h"
 #include "win/file.h"
+#include "win/path.h"
 #include "win/utf8.h"
 
 namespace embed {
@@ -82,6 +83,12 @@ std::unique_ptr<opened_document> opened_document::open(const stored_file& file, 
 }
 
 opened_document::~opened_document() = default;
+
+bool opened_document::is_there() const {
+    const std::u16string file = win::from_utf8(watch_->folder.file());
+    // Some programs remove it just before they write it anew.
+    return win::is_plain_file(file) || (watch_->changes->settle() && win::is_plain_file(file));
+}
 
 bool opened_document::show() const { return com::open_in_program(type_, watch_->folder.file()); }
 

@@ -30,6 +30,8 @@ class opened_document {
     opened_document(const opened_document&) = delete;
     opened_document& operator=(const opened_document&) = delete;
 
+    // Until somebody cleans up among the user's files.
+    bool is_there() const;
     // The same file once more, with all that was saved.
     [[nodiscard]] bool show() const;
     // If the program has saved something that has not come yet. Waits for one that is just writing, some

@@ -83,7 +83,12 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
     switch (message) {
         case WM_MOVE: store_place(*record); return false;
         case WM_SIZE: store_size(*record); return false;
-        case WM_SHOWWINDOW: store_visible(*record, wparam); return false;
+        case WM_SHOWWINDOW:
+            store_visible(*record, wparam);
+            // A window that scrolls as far as its controls reach does so to this one, too.
+            if (const kept_control around(record->window_around()); around && around->window)
+                FN_WndUpdateScrollRanges(*around);
+            return !record;
         case WM_PAINT: return is_drawn_by_script(record);
         case WM_SETFOCUS:
             FN_WndSetLastFocus(record->window);

@@ -1,12 +1,16 @@
 // Objects on the clipboard: among programs of ours whole, for all others as the file that they hold, as text
 // and as a picture.
 #include <atomic>
+#include <cstring>
 #include <mutex>
 #include <span>
 
+#include "com/classes.h"
 #include "com/mediatypes.h"
+#include "com/registry.h"
 #include "embed/compoundfile.h"
 #include "embed/privatefolder.h"
+#include "embed/storedpicture.h"
 #include "gui/clipboard.h"
 #include "ole/control.h"
 #include "ole/dataformat.h"
@@ -106,11 +110,31 @@ gui::clipboard_kind as_file(const embed::held_object& object, const embed::store
             }};
 }
 
-// The media type of one that stands there alone.
-std::string document_on_clipboard() {
+// For people. One that stands there alone has no name but that of its type.
+void describe_clipboard(embed::pasted_object& what) {
+    if (clipboard.has(files)) {
+        const std::u16string path = clipboard.file();
+        what.type = com::media_type(path);
+        what.name = path.substr(path.rfind(u'/') + 1);
+        return;
+    }
+    embed::stored_form form{};
+    const embed::folder whole =
+        clipboard.has(stored_object) ? embed::read_stored(clipboard.fetch(stored_object), form) : nullptr;
+    if (const auto document = whole ? embed::file_in(*whole) : std::nullopt) {
+        what.type = com::media_type(document->name, document->bytes);
+        what.name = document->name;
+        return;
+    }
+    if (const embed::folder control = whole ? embed::control_folder(*whole) : nullptr) {
+        CLSID id;
+        std::memcpy(&id, control->class_id.data(), sizeof id);
+        what.name = com::registered_text(com::class_key(id));
+        if (!what.name.empty()) return;
+    }
     for (const char* const type : {"application/pdf", "image/png", "image/jpeg", "image/bmp"})
-        if (clipboard.has(type)) return type;
-    return {};
+        if (what.type.empty() && clipboard.has(type)) what.type = type;
+    what.name = com::type_name(what.type);
 }
 
 }  // namespace
@@ -253,14 +277,7 @@ outcome control::paste_special() {
     const auto self = shared_from_this();
     embed::pasted_object what{.can_be_embedded = can_paste(), .can_be_linked = can_paste_link()};
     if (!what.can_be_embedded && !what.can_be_linked) return outcome::nothing_to_embed;
-    if (clipboard.has(files)) {
-        const std::u16string path = clipboard.file();
-        what.type = com::media_type(path);
-        what.name = path.substr(path.rfind(u'/') + 1);
-    } else {
-        what.type = document_on_clipboard();
-        what.name = com::type_name(what.type);
-    }
+    describe_clipboard(what);
     const auto chosen = embed::choose_pasting(site_->window(), what, shows_icon());
     if (!chosen || !IsWindow(site_->window())) return outcome::cancelled;
     const outcome result = chosen->is_link ? paste_link() : paste();

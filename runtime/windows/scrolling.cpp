@@ -3,8 +3,10 @@
 // as far as its controls reach.
 #include "controls/controls.h"
 #include "gui/window.h"
+#include "menus/menus.h"
 #include "opening.h"
 #include "sysfunc/units.h"
+#include "systemtypes/controls.h"
 #include "systemtypes/events.h"
 #include "windows/windows.h"
 
@@ -16,10 +18,15 @@ struct steps {
     std::int32_t line, page, range;  // in pixels
 };
 
-// Of a window that is too large for the screen.
+// Of a window that is too large for the screen: how far the controls reach that people can see.
 struct cut_contents {
     draw::size all;
-    std::int32_t length(bool across) const { return across ? all.width : all.height; }
+    HWND status_bar = nullptr;  // stays at the lower edge, above the others
+    std::int32_t range(bool across, std::int32_t room) const {
+        constexpr std::int32_t margin = 8;
+        const std::int32_t length = across ? all.width : all.height;
+        return length > room ? length + margin : 0;
+    }
 };
 
 // Without units a line is a hundredth of what shows, and one can go as far as the window is large.
@@ -30,8 +37,8 @@ steps steps_of(const FN_CTLDATA& holder, bool across) {
     GetWindowRect(holder.window, &outer);
     if (const auto* const cut = holder.attached.find<cut_contents>()) {
         constexpr std::int32_t line_of_text = 20;
-        return {line_of_text, std::max(line_of_text, (across ? inner.right : inner.bottom) - line_of_text),
-                cut->length(across)};
+        const std::int32_t room = across ? inner.right : inner.bottom;
+        return {line_of_text, std::max(line_of_text, room - line_of_text), cut->range(across, room)};
     }
     const std::int32_t units =
         FN_ConvertUnits(fields.number(across ? attribute::unitspercolumn : attribute::unitsperline),
@@ -65,6 +72,8 @@ std::int32_t wanted_position(const steps& by, std::int32_t now, WPARAM what) {
 
 void move_contents(const kept_control& holder, draw::point by) {
     const HWND window = holder->window;
+    const auto* const cut = holder->attached.find<cut_contents>();
+    const HWND status_bar = cut ? cut->status_bar : nullptr;
     FN_DrawObjectsScroll(*holder, by);
     std::vector<HWND> all;
     for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
@@ -72,7 +81,9 @@ void move_contents(const kept_control& holder, draw::point by) {
     for (HWND each : all) {
         RECT place{};
         // Toolbars have no record, and stay.
-        if (GetParent(each) != window || !FN_CtlDataFromHwnd(each) || !GetWindowRect(each, &place)) continue;
+        if (GetParent(each) != window || each == status_bar || !FN_CtlDataFromHwnd(each) ||
+            !GetWindowRect(each, &place))
+            continue;
         POINT corner{place.left, place.top};
         ScreenToClient(window, &corner);
         SetWindowPos(each, nullptr, corner.x + by.x, corner.y + by.y, 0, 0,
@@ -98,11 +109,39 @@ draw::rectangle place_in(HWND window, HWND holder) {
     return draw::rectangle::at({corner.x, corner.y}, {place.right - place.left, place.bottom - place.top});
 }
 
+void measure(FN_CTLDATA& window, cut_contents& cut) {
+    const draw::point scrolled{position_of(window.window, SB_HORZ), position_of(window.window, SB_VERT)};
+    cut = {};
+    const toolbar_room tools = toolbars::room_in(window);
+    draw::size beyond{tools.right, tools.bottom};
+    for (const FN_CTLDATA* const each : window.parts) {
+        if (!each->window || !each->object || !visible_fields(*each).is_true(attribute::visible)) continue;
+        const draw::rectangle place = place_in(each->window, window.window);
+        if (each->class_id() == system_type::statusbar::id) {
+            cut.status_bar = each->window;
+            beyond.height += place.height();
+            continue;
+        }
+        cut.all = {std::max(cut.all.width, place.right + scrolled.x),
+                   std::max(cut.all.height, place.bottom + scrolled.y)};
+    }
+    cut.all = {cut.all.width + beyond.width, cut.all.height + beyond.height};
+}
+
+// Between toolbars and the status bar.
+draw::rectangle room_for_controls(FN_CTLDATA& window) {
+    RECT inner{}, bar{};
+    GetClientRect(window.window, &inner);
+    const toolbar_room tools = toolbars::room_in(window);
+    const auto* const cut = window.attached.find<cut_contents>();
+    if (cut && cut->status_bar) GetClientRect(cut->status_bar, &bar);
+    return {tools.left, tools.top, inner.right - tools.right, inner.bottom - tools.bottom - bar.bottom};
+}
+
 }  // namespace
 
 // Whoever has a script for the new size arranges the window himself.
 void windows::scroll_if_cut(const kept_control& window) {
-    constexpr std::int32_t margin = 8;
     const window_kind kind = window->as_window->kind;
     const bool stands_alone =
         kind == window_kind::main || kind == window_kind::popup || kind == window_kind::response;
@@ -114,17 +153,18 @@ void windows::scroll_if_cut(const kept_control& window) {
     if (!stands_alone || !is_cut || window->events->slot_of(ovm_size) != no_event ||
         gui::style_of(window->window).style & (WS_HSCROLL | WS_VSCROLL))
         return;
-    draw::size all;
-    for (const FN_CTLDATA* const each : window->parts) {
-        if (!each->window || !visible_fields(*each).is_true(attribute::visible)) continue;
-        const draw::rectangle place = place_in(each->window, window->window);
-        all = {std::max(all.width, place.right), std::max(all.height, place.bottom)};
-    }
-    if (all.width <= inner.right && all.height <= inner.bottom) return;
-    window->attached.get<cut_contents>().all = {all.width + margin, all.height + margin};
-    const int width = std::min(outer.right - outer.left + GetSystemMetrics(SM_CXVSCROLL), room.width());
-    SetWindowPos(window->window, nullptr, 0, 0, width, outer.bottom - outer.top,
-                 SWP_NOMOVE | SWP_NOZORDER | SWP_NOACTIVATE);
+    // Controls that fit now may be joined by others that are hidden yet.
+    cut_contents& cut = window->attached.get<cut_contents>();
+    measure(*window, cut);
+    if (cut.all.width <= inner.right && cut.all.height <= inner.bottom) return;
+    if (cut.status_bar)
+        SetWindowPos(cut.status_bar, HWND_TOP, 0, 0, 0, 0, SWP_NOMOVE | SWP_NOSIZE | SWP_NOACTIVATE);
+    if (!window) return;
+    // Its scroll bars have to be on the screen.
+    const int width = std::min(outer.right - outer.left + GetSystemMetrics(SM_CXVSCROLL), room.width()),
+              left = std::min(outer.left, room.right - width);
+    SetWindowPos(window->window, nullptr, left, outer.top, width, outer.bottom - outer.top,
+                 SWP_NOZORDER | SWP_NOACTIVATE);
     if (window) FN_WndUpdateScrollRanges(*window);
 }
 
@@ -133,12 +173,11 @@ void windows::bring_into_view(FN_CTLDATA& control) {
     if (!window || !window->window || window->window == control.window) return;
     for (const bool across : {true, false}) {
         if (!window || !(gui::style_of(window->window).style & (across ? WS_HSCROLL : WS_VSCROLL))) continue;
-        RECT inner{};
-        GetClientRect(window->window, &inner);
-        const draw::rectangle place = place_in(control.window, window->window);
-        const std::int32_t begin = across ? place.left : place.top, end = across ? place.right : place.bottom,
-                           beyond = std::max(end - (across ? inner.right : inner.bottom), 0);
-        if (const std::int32_t by = std::min(beyond, begin))
+        const draw::rectangle room = room_for_controls(*window),
+                              place = place_in(control.window, window->window);
+        const std::int32_t before = across ? place.left - room.left : place.top - room.top,
+                           beyond = across ? place.right - room.right : place.bottom - room.bottom;
+        if (const std::int32_t by = std::min(std::max(beyond, 0), before))
             scroll_to(window, across, position_of(window->window, across ? SB_HORZ : SB_VERT) + by);
     }
 }
@@ -164,6 +203,8 @@ void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by) {
 
 void FN_WndUpdateScrollRanges(FN_CTLDATA& record) {
     const kept_control holder(&record);
+    auto* const cut = holder->attached.find<cut_contents>();
+    if (cut && holder->object) measure(*holder, *cut);
     for (const bool across : {true, false}) {
         if (!holder || !holder->object) return;
         const auto style = static_cast<std::uint32_t>(GetWindowLongPtrW(holder->window, GWL_STYLE));

@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "../editor.h"
+#include "embed/helddocument.h"
 #include "embed/openeddocument.h"
 
 namespace {
@@ -57,6 +58,17 @@ TEST_F(Opening, TakesBackWhatIsSaved) {
     EXPECT_EQ(received.size(), 3U);
     EXPECT_EQ(fs::status(own).permissions(), fs::perms::owner_read | fs::perms::owner_exec);
     EXPECT_EQ(fs::status(own / "note.txt").permissions(), fs::perms::owner_read);
+}
+
+TEST_F(Opening, GoesOnWhenTheUserHasCleanedUp) {
+    const auto document = object_in(folder_of({u"note.txt", "text"}), [this] { receive({}); });
+    ASSERT_EQ(document->run(verb_open), S_OK);
+    ASSERT_TRUE(wait_for(2));
+    fs::remove_all(documents());
+    ASSERT_EQ(document->run(verb_open), S_OK);
+    ASSERT_TRUE(wait_for(3));
+    EXPECT_TRUE(document->take_back());
+    EXPECT_TRUE(document->file()->bytes.starts_with("text and more! and more"));
 }
 
 TEST_F(Opening, RunsNothingAndLeavesNoOldFiles) {

@@ -45,7 +45,8 @@ TEST(DatePickers, TakeWholeDates) {
           row{u"dd.mm.yyyy", u"2026999917032026", u"17.03.2026"},
           row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"}, row{u"dd.mm.yy", u"17032627", u"17.03.27"},
           row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
-          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"}}) {
+          row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"},
+          row{u"ddd dd.mm", u"05", u"Mon 05.01"}}) {  // no year to read a whole date from
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);
         SetFocus(picker);
@@ -53,6 +54,33 @@ TEST(DatePickers, TakeWholeDates) {
         user.type(row.typed);
         SetFocus(form.window);
         EXPECT_EQ(text_of(picker), row.text);
+    }
+}
+
+TEST(DatePickers, TakeWholeDatesInAnyField) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
+    const shr_datetime value = moment(2026, 1, 31);
+    struct row {
+        const char16_t *mask, *typed, *in_second, *in_third;
+    };
+    for (const row& row :
+         {row{u"dd.mm.yyyy", u"05.03.1930", u"05.03.1930", u"05.03.1930"},
+          row{u"mm/dd/yyyy", u"3/5/2027", u"03/05/2027", u"03/05/2027"},
+          row{u"yyyy-mm-dd", u"2028-5-17", u"2028-05-17", u"2028-05-17"},
+          row{u"dd.mm.yyyy hh:mm", u"5.3.2027 7:08", u"05.03.2027 07:08", u"05.03.2027 07:08"},
+          row{u"yyyy-mm-dd hh:mm", u"2028-05-17 12:13", u"2028-05-17 12:13", u"2028-05-17 12:13"},
+          row{u"dd.mm.yyyy", u"02.2027", u"28.02.2027", u"31.01.2027"}}) {  // from there on
+        for (const bool third : {false, true}) {
+            ask(picker, DTM_SETFORMATW, 0, row.mask);
+            ask(picker, DTM_SETSYSTEMTIME, 0, &value);
+            SetFocus(picker);
+            user.press(third ? "Home Right Right" : "Home Right");
+            user.type(row.typed);
+            SetFocus(form.window);
+            EXPECT_EQ(text_of(picker), third ? row.in_third : row.in_second) << third;
+        }
     }
 }
 

@@ -132,19 +132,22 @@ TEST(Letters, LeaveNobodyOutWhenTheirRowsGo) {
 
 TEST(Letters, GoOnceToEachRowThatStays) {
     using table = decltype(customers::all);
-    const std::pair<void (*)(table&), std::string> cases[] = {
-        {[](table& all) { all.erase(all.begin() + 1); }, "Ada Mary "},
-        {[](table& all) { all.erase(all.begin(), all.begin() + 2); }, "Ada Mary "},
-        {[](table& all) {
-             all.insert(all.begin(), {u"Zoe", u"1.00"});
-         },
-         "Ada Grace Mary "},
-        {[](table& all) { std::ranges::reverse(all); }, "Ada Grace Mary "}};
-    for (const auto& [change, names] : cases) {
+    struct row {
+        void (*change)(table&);
+        std::string names;
+    };
+    const row cases[] = {{[](table& all) { all.erase(all.begin() + 1); }, "Ada Mary "},
+                         {[](table& all) { all.erase(all.begin(), all.begin() + 2); }, "Ada Mary "},
+                         {[](table& all) {
+                              all.insert(all.begin(), {u"Zoe", u"1.00"});
+                          },
+                          "Ada Grace Mary "},
+                         {[](table& all) { std::ranges::reverse(all); }, "Ada Grace Mary "}};
+    for (const row& each : cases) {
         const auto from = std::make_shared<customers>();
         bool has_changed = false;
         letter_printing printing(letter(), from, [&](band, const told_page&) {
-            if (!std::exchange(has_changed, true)) change(from->all);
+            if (!std::exchange(has_changed, true)) each.change(from->all);
             return true;
         });
         std::string pdf, found;
@@ -154,7 +157,7 @@ TEST(Letters, GoOnceToEachRowThatStays) {
             at += before.size();
             found += text.substr(at, text.find('\n', at) - at) + ' ';
         }
-        EXPECT_EQ(found, names);
+        EXPECT_EQ(found, each.names);
     }
 }
 

@@ -138,7 +138,8 @@ class assembler {
     }
 
     void add_call(const std::string& name) {
-        const ob_prototype& callee = find_member(name).prototype(session_);
+        const member called = find_member(name);
+        const ob_prototype& callee = called.prototype(session_);
         auto count = static_cast<std::uint16_t>(callee.argument_count());
         code_.insert(code_.end(), {op_push_func_class, callee.module_index, class_id_, op_class_call,
                                    callee.slot, count, 0, op_pop_n_times, count});
@@ -160,7 +161,8 @@ class assembler {
         ADD_FAILURE() << text;
     }
     void add_method_call(const std::string& name) {
-        const ob_prototype& callee = find_member(name).prototype(session_);
+        const member called = find_member(name);
+        const ob_prototype& callee = called.prototype(session_);
         auto count = static_cast<std::uint16_t>(callee.argument_count());
         code_.push_back(op_dotfunccall);
         add_wide(add_item(callee.slot, no_class, add_text(name.substr(name.find('.') + 1))));

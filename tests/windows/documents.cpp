@@ -86,6 +86,11 @@ TEST(Documents, AreChosenInDialogs) {
     EXPECT_EQ(run.call("insert_object"), "string 1 PDF false");
     run.call("copy_the_offer");
     EXPECT_EQ(choose("paste_special", "Alt+D"), "string 0 PDF true");
+    user.then([&] {
+        user.point_at(u"Source: offer.pdf");
+        user.press("Escape");
+    });
+    EXPECT_EQ(run.call("paste_special"), "string 1 PDF true");
     EXPECT_EQ(choose("insert_where_only_links_may_be", "Alt+N", u"note.txt"), "string 0 TXT true true");
     user.then([&] {
         user.then([&] {
@@ -99,13 +104,22 @@ TEST(Documents, AreChosenInDialogs) {
         user.press("Alt+L");
     });
     EXPECT_EQ(run.call("update_a_broken_link"), "string 0 PDF true true");
-    bool is_told = false;
-    user.then([&] {
-        is_told = user.find(u"Link Connection Invalid") != nullptr;
+    int times_told = 0;
+    const auto hear = [&] {
+        times_told += user.find(u"Link Connection Invalid") != nullptr;
         user.press("Escape");
-    });
+    };
+    user.then(hear);
     EXPECT_EQ(run.call("load_a_broken_link"), "string TXT");
-    EXPECT_TRUE(is_told);
+    user.click(GetDlgItem(user.find(u"Documents"), 1001));
+    user.then(hear);
+    user.press("F2");
+    // Told once each time, though the focus comes back from the message.
+    run.call("open_with_the_focus");
+    user.click(GetDlgItem(user.find(u"Documents"), 1000));
+    user.then(hear);
+    user.click(GetDlgItem(user.find(u"Documents"), 1001));
+    EXPECT_EQ(times_told, 3);
     user.then([&] { DestroyWindow(user.find(u"Documents")); });
     EXPECT_EQ(run.call("lose_the_form"), "integer 1");
 }

@@ -62,18 +62,22 @@ TEST(Forms, OpenInTheStateAndSizeThatTheScreenAllows) {
 TEST(Forms, ScrollWhatTheScreenHasNoRoomFor) {
     tests::user user;
     user.then([&] {
-        const HWND window = user.find(u"Settings"), ok = user.find(u"OK");
-        const auto shows = [&] {
-            RECT place{}, around{};
-            GetWindowRect(ok, &place);
-            GetWindowRect(window, &around);
-            return place.bottom < around.bottom;
+        const HWND window = user.find(u"Settings"), ok = user.find(u"OK"), bar = user.find(u"Ready");
+        const auto top_of = [](HWND of) {
+            RECT place{};
+            GetWindowRect(of, &place);
+            return place.top;
         };
+        const auto shows = [&] { return top_of(ok) < top_of(bar); };
+        const int lower_edge = top_of(bar);
         EXPECT_FALSE(shows());
         user.press("Tab");
         EXPECT_TRUE(shows()) << "keys lead there";
+        EXPECT_EQ(top_of(bar), lower_edge);
         user.press("Tab");
         EXPECT_FALSE(shows());
+        user.press("Enter");
+        EXPECT_LT(top_of(user.find(u"Last")), lower_edge) << "it was hidden when the window opened";
         user.wheel({window, {200, 300}}, -50);
         EXPECT_TRUE(shows());
         if (const char* const folder = std::getenv("OV_SHOW"))

@@ -10,6 +10,7 @@
 #include "com/registrationtext.h"
 #include "com/registry.h"
 #include "draw/painter.h"
+#include "editor.h"
 #include "embed/controlobject.h"
 #include "engine/routineexec.h"
 #include "gui/clipboard.h"
@@ -19,6 +20,7 @@
 #include "gui/menu.h"
 #include "gui/user.h"
 #include "objmgr/arrays.h"
+#include "objmgr/calls.h"
 #include "objmgr/linker.h"
 #include "objmgr/prototypes.h"
 #include "oledispatchers.h"
@@ -60,6 +62,7 @@ struct host_window : IROIControlSite {
 class OleHosts : public tests::registered_controls {
   protected:
     OleHosts() {
+        tests::home_with_editor();
         std::filesystem::current_path(folder());
         const ole_control_request wanted{.name = u"Letter", .site = &host};
         EXPECT_EQ(OVROI_ControlCreate(&wanted, &control), 0U);
@@ -371,12 +374,16 @@ TEST_F(OleHosts, FindTheHelpInTheTypeLibrary) {
     const auto type = std::make_shared<com::type_description>(com::type_description{.name = u"Gauge"});
     com::library_description told{.id = *com::id_of(id), .major = 1, .name = u"Gauges", .types = {type}};
     write_file("plain.tlb", com::write_introspection(told));
-    told.help_file = u"missing.txt";
+    told.help_file = u"gauge.txt";
     write_file("helped.tlb", com::write_introspection(told));
     EXPECT_EQ(answer_with(u"TypeLib", u""), -4150);
     EXPECT_EQ(answer_with(its_class, id), -4151);
     EXPECT_EQ(answer_with(library, (folder() / "plain.tlb").u16string()), -6141);
     EXPECT_EQ(answer_with(library, (folder() / "helped.tlb").u16string()), -6119) << "there is no such file";
+    write_file("gauge.txt", "help");
+    ASSERT_EQ(answer_with(library, (folder() / "helped.tlb").u16string()), 0);
+    user.wait_for([] { return read_file("gauge.txt") == "help and more!"; });
+    std::filesystem::remove("gauge.txt");  // which ends the editor
 
     user.then([this] {
         namespace shown = gui::tree_view;

@@ -66,7 +66,7 @@ class masked_kind final : public item_kind {
             if (made) DestroyWindow(made);
             return nullptr;
         }
-        if (changes == change::by_calendar && item.its_type != type::time)
+        if (changes == change::by_calendar)
             gui::edit_mask::set_calendar(made, gui::edit_mask::calendar_colours());
         return made;
     }

@@ -32,13 +32,16 @@ const item_kind& kind_of(const element& column, type its_type) {
     if (column.kind != kinds::column) return typed_items();
     const std::u16string_view wanted = column[property::edit];
     if (!column[property::child].empty() && (wanted.empty() || wanted == u"list")) return offered_items();
+    const bool has_calendar = its_type != type::time;
+    if (wanted == u"date" && !has_calendar) return masked_items();
 #define ITEM_KIND(word, made_by) \
     if (wanted == u## #word) return made_by();
 #include "gridlet/definition/itemkinds.def"
 #undef ITEM_KIND
     if (!column[property::values].empty()) return listed_items();
     if (its_type == type::boolean) return ticked_items();
-    return its_type >= type::date && its_type <= type::datetime ? dated_items() : typed_items();
+    if (its_type < type::date || its_type > type::datetime) return typed_items();
+    return has_calendar ? dated_items() : masked_items();
 }
 
 std::optional<std::u16string> item_kind::text(looks&, const element&, const value&) const { return {}; }

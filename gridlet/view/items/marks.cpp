@@ -10,7 +10,8 @@ namespace {
 using gui::theme::part;
 using gui::theme::state;
 
-constexpr std::int32_t choice_mark = 18;  // a radio button, before its text
+constexpr std::int32_t mark_size = 14;    // of a radio button
+constexpr std::int32_t choice_mark = 18;  // its room, before the text
 constexpr std::int32_t choice_gap = 8;    // behind the text
 
 value value_of(const placed_item& item) {
@@ -30,7 +31,10 @@ class ticked_kind final : public item_kind {
         const std::int32_t side =
             look.on_screen ? gui::theme::size_of(part::check_mark).width : side_on_paper;
         draw::rectangle box = item.at.area.shrunk(item.at.margin, 0);
-        if (item.at.align == draw::align::centre) box.left = (box.left + box.right - side) / 2;
+        if (item.at.align == draw::align::centre)
+            box.left = (box.left + box.right - side) / 2;
+        else if (item.at.from_right)
+            box.left = box.right - side;
         box.right = box.left + side;
         if (look.on_screen)
             gui::theme::paint(on, part::check_mark,
@@ -89,13 +93,20 @@ class marked_kind final : public item_kind {
         options.down = draw::level::middle;
         options.single = true;
         options.too_long = draw::shorten::end;
+        options.right_to_left = item.at.from_right;
+        if (item.at.from_right) options.across = draw::align::right;
         for (std::size_t i = 0; i < pairs.size(); ++i) {
-            const draw::rectangle& place = places[i];
+            draw::rectangle mark = places[i], text = places[i];
+            if (item.at.from_right) {
+                mark.left = mark.right - mark_size;
+                text.right -= choice_mark;
+            } else {
+                mark.right = mark.left + mark_size;
+                text.left += choice_mark;
+            }
             const state how = *look.on_screen | gui::theme::when(is_stored(pairs[i], now), state::checked);
-            gui::theme::paint(on, part::radio_mark, how,
-                              {place.left, place.top, place.left + 14, place.bottom});
-            on.write({place.left + choice_mark, place.top, place.right, place.bottom}, pairs[i].shown,
-                     *draw::find_font(item.at.font), look.ink, options);
+            gui::theme::paint(on, part::radio_mark, how, mark);
+            on.write(text, pairs[i].shown, *draw::find_font(item.at.font), look.ink, options);
         }
         return true;
     }
@@ -127,6 +138,10 @@ class marked_kind final : public item_kind {
         for (const value_pair& each : pairs) {
             const std::int32_t right = left + choice_mark + font->width(each.shown) + choice_gap;
             places.push_back({left, item.area.top, right, item.area.bottom});
+            if (item.from_right) {
+                const std::int32_t both = item.area.left + item.area.right;
+                places.back() = {both - right, item.area.top, both - left, item.area.bottom};
+            }
             left = right;
         }
         return places;

@@ -1,6 +1,8 @@
 // One execution, and the rows that it gives: a statement handle of ODBC with the buffers of its columns.
 #pragma once
 
+#include <optional>
+
 #include "shr/db/parameter.h"
 #include "shr/db/sqltext.h"
 

@@ -35,7 +35,9 @@ class document_site final : public component_site {
 // For the user, who gets no status.
 void work_on_object(const kept_control& control) {
     const held_control held = control->attached.get<held_control>();
-    if (held->run(embed::verb_primary) != ole::outcome::no_verbs) return;
+    const ole::outcome result = held->run(embed::verb_primary);
+    if (result == ole::outcome::verb_failed) return (void)held->check_link();  // he is told what it finds
+    if (result != ole::outcome::no_verbs) return;
     const std::u16string type = held->object()->short_type_name();
     gui::ask(control->window, shr::format(win::find_string(error::no_program_for_type).data(), type.c_str()),
              held->object()->name(), MB_OK | MB_ICONASTERISK);
@@ -87,9 +89,12 @@ const struct : control_family {
                 if (wparam == VK_F1 + 1 && trigger == oletrigger::item::oletriggerdoubleclick)
                     work_on_object(control);
                 break;
-            // Coming back from another program is no reason to go there again.
+            // Coming back from another program, or from a message about it, is no reason to go there again.
             case WM_SETFOCUS:
-                if (trigger == oletrigger::item::oletriggergetfocus && wparam) work_on_object(control);
+                if (trigger == oletrigger::item::oletriggergetfocus &&
+                    GetAncestor(reinterpret_cast<HWND>(wparam), GA_ROOT) ==
+                        GetAncestor(record.window, GA_ROOT))
+                    work_on_object(control);
                 break;
             case WM_LBUTTONDOWN:
                 if (const held_control held = record.attached.get<held_control>();

@@ -9,7 +9,6 @@
 // those classes. So whatever is loaded with a class, because its parts descend from it, is compared with it.
 #include <algorithm>
 #include <atomic>
-#include <ranges>
 #include <span>
 
 #include "groupformat.h"
@@ -115,7 +114,8 @@ std::uint64_t digest_of(COB_THIS* session, const ancestry& ancestry, std::uint32
                         std::size_t fields = all_fields) {
     std::uint32_t slot = ancestry.first_slot;
     digest all;
-    for (const class_place& each : std::views::reverse(ancestry.line)) {
+    for (auto at = ancestry.line.rbegin(); at != ancestry.line.rend(); ++at) {
+        const class_place& each = *at;
         const std::uint32_t own_end = std::min<std::uint32_t>(each.record()->ext->vtable_count, slots);
         for (; slot < own_end; ++slot)
             if (const slot_routine routine = routine_at(session, each, static_cast<std::uint16_t>(slot)))

@@ -58,11 +58,19 @@ void picker_control::begin_row() {
     const auto has_one = [this](date_field::kind part) {
         return std::ranges::count(fields_, part, &date_field::what) == 1;
     };
-    row_.is_whole = has_one(date_field::year) && has_one(date_field::month) && has_one(date_field::day) &&
-                    first - fields_.begin() == current_;
+    const bool has_all = has_one(date_field::year) && has_one(date_field::month) && has_one(date_field::day);
+    row_.is_whole = has_all && first - fields_.begin() == current_;
+    row_.is_inside = has_all && !row_.is_whole;
 }
 
-// People may write a date in another order than that of the fields. Its signs tell it, or its eight digits.
+// The field that follows those of the day.
+int picker_control::behind_day() const {
+    const auto last = std::ranges::find_if(fields_.rbegin(), fields_.rend(), is_part_of_day);
+    return next(static_cast<int>(fields_.rend() - last) - 1, 1);
+}
+
+// People may write a date in another order than that of the fields, or begin it in a later one, where they
+// have clicked. Its signs tell it, or its eight digits.
 void picker_control::take_whole_date(char16_t letter) {
     row_.letters += letter;
     const std::u16string_view letters = row_.letters;
@@ -71,12 +79,14 @@ void picker_control::take_whole_date(char16_t letter) {
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool has_whole_year =
         written == date_field::year || letters.find_last_not_of(u"0123456789") + 5 == letters.size();
-    shr_datetime read{}, value = value_;
-    if (written == date_field::fixed || written == own->what || !has_whole_year ||
+    shr_datetime read{}, value = row_.before;
+    if (written == date_field::fixed || (written == own->what && !row_.is_inside) || !has_whole_year ||
         shr_datetime_parse(&read, shr::date_as_plain(letters, by_).c_str(), shr_kind_date))
         return;
     put(day_of(read), value);
     row_.day = 0;
+    typed_.clear();
+    if (const int behind = behind_day(); behind != none) current_ = behind;
     enter(value);
 }
 
@@ -89,8 +99,7 @@ void picker_control::take_digits(std::u16string_view digits) {
     row_.is_odd =
         row_.is_odd || (year != row_.before.year + 1900 && !is_usual_year(year)) ||
         (digits.size() == 7 && typed_.empty() && its_year->letters > 2 && !tell_one_day(digits, fields_));
-    const auto last = std::ranges::find_if(fields_.rbegin(), fields_.rend(), is_part_of_day);
-    const int behind = next(static_cast<int>(fields_.rend() - last) - 1, 1);
+    const int behind = behind_day();
     const bool is_all = digits.size() == 8, is_short = its_year->letters < 3;
     const auto day = is_all ? day_of_digits(digits, fields_) : std::nullopt;
     shr_datetime value = row_.before;

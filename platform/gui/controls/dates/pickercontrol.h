@@ -49,6 +49,7 @@ class picker_control final : public control {
     void take_typed();
     void type(char16_t letter);
     void begin_row();
+    int behind_day() const;
     void take_whole_date(char16_t letter);
     void take_digits(std::u16string_view digits);
 
@@ -85,10 +86,11 @@ class picker_control final : public control {
         std::u16string letters;  // whatever the fields made of them
         int day = 0;
         shr_datetime before{};
-        bool is_whole = false;  // from its beginning on
-        bool is_odd = false;    // made a year that nobody means
-    } row_;                     // what has been typed without anything else in between
-    int pressed_ = 0;           // 1 or -1: a button that steps
+        bool is_whole = false;   // from its beginning on
+        bool is_inside = false;  // of a whole date, but from a later field on
+        bool is_odd = false;     // made a year that nobody means
+    } row_;                      // what has been typed without anything else in between
+    int pressed_ = 0;            // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
     date_picker::calendar_settings settings_;

@@ -153,6 +153,8 @@ void masked_edit::open() {
     shr_datetime day{};
     if (shr_datetime_parse_ex(&day, value().c_str(), shr_kind_date, 0)) shr_datetime_now(&day);
     const auto prepare = [this](HWND made) {
+        if (style_of(window()).extended_style & WS_EX_RTLREADING)
+            set_style(made, {style_of(made).style, style_of(made).extended_style | WS_EX_LAYOUTRTL});
         for (std::size_t which = 0; which < colours_->size(); ++which)
             if (const auto& colour = (*colours_)[which]) SendMessageW(made, MCM_SETCOLOR, which, *colour);
     };

@@ -125,6 +125,8 @@ end function
 public subroutine test_stored_files ()
     shown.saveas("form.ole")                           // => 0
     Right(shown.documentname, 9)                       // => /form.ole
+    shown.saveas("./form.ole")                         // => 0
+    shown.open("./form.ole")                           // => 0
     shown.insertfile("note.txt")                       // => 0
     other.open("form.ole")                             // => 0
     other.classshortname                               // => PDF
@@ -328,6 +330,10 @@ public function string load_a_broken_link ()
     Yield()
     return other.classshortname
 end function
+
+public subroutine open_with_the_focus ()
+    other.activation = oletriggergetfocus
+end subroutine
 
 public function string update_a_broken_link ()
     FileDelete("note.txt")

@@ -54,6 +54,17 @@ event constructor
     this.ImportString("Tea~t12~t2026-12-24~r~nInk~t7~t2026-12-29")
 end event
 
+type towns from gridlet within form
+    x = 1950, y = 1060, width = 880, height = 500
+end type
+
+event constructor
+    this.Create("gridlet style tree~ngroup town~nstring{9} town~nstring{1} sold values 'a' = 'Tea', 'b' = 'Ink' edit radio")
+    this.ImportString("Leeds~ta~r~nYork~tb")
+    this.GroupCalc()
+    this.Collapse(2, 1)
+end event
+
 type month from monthcalendar within form
     x = 30, y = 1060
 end type

@@ -16,3 +16,19 @@ end type
 event clicked
     Close(parent)
 end event
+
+type more from commandbutton within form
+    x = 40, y = 200, text = "More"
+end type
+
+event clicked
+    last.visible = true
+    last.SetFocus()
+end event
+
+type last from commandbutton within form
+    x = 40, y = 5900, text = "Last", visible = false
+end type
+
+type bar from statusbar within form
+end type
