@@ -502,6 +502,7 @@ TEST(AppServer, ChangedClassesCountForTheNextObject) {
     EXPECT_EQ(0, served.stop());
 }
 
+#ifndef __SANITIZE_ADDRESS__  // which ends the server itself when it gets no memory
 TEST(AppServer, AFaultIsAnsweredAsTheEnvironmentWants) {
     const temporary_folder folder;
     const std::string log = folder.path() / "log";
@@ -527,6 +528,7 @@ TEST(AppServer, AFaultIsAnsweredAsTheEnvironmentWants) {
         EXPECT_NE(text.npos, text.find("CreateInstance succeeded for narrow")) << text;
     }
 }
+#endif
 
 TEST(AppServer, TransactionsDoTheSameOverTheNetwork) {
     const auto lines = [] { return connection_lines(postgres_server::shared().new_database()); };
