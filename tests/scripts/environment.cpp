@@ -89,7 +89,9 @@ TEST(Libraries, FitThePartsThatTheyName) {
         {{{street, zip + street}}, "frame.area", "frame.area"},
         {{{"long hint", "long pages, hint"}}, "address.street", "address.street"},
         {{{"street from singlelineedit", "street from multilineedit"}}, "address.street", "address.street"},
-        {{{"long x, y", "long y, x"}}, "frame.place", ""}};
+        {{{"long x, y", "long y, x"}}, "frame.place", ""},
+        {{{"green, blue", "green, blue, black"}}, "", ""},
+        {{{"red, green", "red, yellow, green"}}, "", "colour"}};
     for (const auto& [change, inherited, made] : cases) {
         temporary_folder sources;
         const fs::path folder = sources.path() / "forms";

@@ -3,7 +3,7 @@
 // The digest takes in what has a number: the functions and events in the order of their slots, and the
 // fields, as the ancestors below the system classes declare them. An ancestor may have got more functions
 // since, as long as the class has none whose slots begin behind them. A class that is only used may have got
-// more fields, too.
+// more fields, too, and an enumeration more items.
 //
 // Code also names members of what it reaches through others, as in area.street.text, without ever asking for
 // those classes. So whatever is loaded with a class, because its parts descend from it, is compared with it.
@@ -79,6 +79,21 @@ void add_fields(digest& all, COB_THIS* session, const class_place& place, std::s
 
 bool is_of_system(const class_place& place) { return is_system_class(place.id); }
 bool has_tables(const class_place& place) { return place.record() && place.record()->ext; }
+bool is_enumeration(const class_place& place) {
+    return place.record() && place.record()->header->kind() == kind_enumeration;
+}
+
+// Code knows items by their values. Those from this one on have come later.
+std::uint64_t digest_of_items(const class_place& enumeration, std::int32_t end) {
+    const ob_class_entry& record = *enumeration.record();
+    digest all;
+    for (const ob_enum_item& each : std::span(record.enum_items, record.header->item_count)) {
+        if (each.value >= end) continue;
+        all.add(enumeration.group->types->enum_item_names.pool->text(each.name_offset));
+        all.add(static_cast<std::uint64_t>(each.value));
+    }
+    return all.value;
+}
 
 // The nearest ancestor of another entry; none when that is a system class.
 class_place foreign_ancestor(COB_THIS* session, const class_place& place) {
@@ -172,9 +187,14 @@ void add_used_classes(COB_THIS* session, const ob_group* group, std::span<const 
         const ob_class_id id =
             ob_global_class_search(session, group->pool->text(symbol.name_offset), &holder);
         const class_place used{id == no_class ? nullptr : find_group(session, holder), id};
-        if (!used.group || used.group == group || is_of_system(used) || !has_tables(used) ||
-            std::ranges::find(ancestors, used) != ancestors.end())
+        if (!used.group || used.group == group || is_of_system(used)) continue;
+        if (is_enumeration(used)) {
+            const std::uint16_t items = used.record()->header->item_count;
+            all.push_back({digest_of_items(used, items), static_cast<std::uint16_t>(i + 1), 0, 0,
+                           static_cast<std::uint16_t>(items + 1)});
             continue;
+        }
+        if (!has_tables(used) || std::ranges::find(ancestors, used) != ancestors.end()) continue;
         const std::uint16_t slots = used.record()->ext->vtable_count;
         const std::size_t fields = numbered_fields(used).size();
         all.push_back({whole_digest(session, {session, used}), static_cast<std::uint16_t>(i + 1), slots, 0,
@@ -247,7 +267,9 @@ bool fits_use(COB_THIS* session, ob_group* group, const class_inheritance& use, 
         return has_tables(place) && place.record()->ext->vtable_count >= use.slots;
     };
     if (!use.is_of_type()) {
-        if (has_slots(main) && has_members(session, main, use)) return true;
+        const bool fits = is_enumeration(main) ? digest_of_items(main, use.used_fields - 1) == use.digest
+                                               : has_slots(main) && has_members(session, main, use);
+        if (fits) return true;
         tell_misfit(session, group, told_name(main));
         return false;
     }
@@ -369,7 +391,7 @@ bool objmgr::fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t s
     while (each && each->class_id && !(each->used_fields && each->class_id == symbol + 1)) ++each;
     if (!each || !each->class_id) return true;
     const class_place used{find_group(session, found.group_id), found.symbol_id};
-    if (!used.group || !has_tables(used)) return true;
+    if (!used.group || !(has_tables(used) || is_enumeration(used))) return true;
     if (library_of(session, used.group) != library_of(session, group) &&
         !fits_use(session, group, *each, used))
         return false;

@@ -1,0 +1,3 @@
+global type colour from enumeration
+    red, green, blue
+end type
