@@ -46,7 +46,7 @@ std::string awaited_call::latest_in_ring(const std::string& instances) const {
     }
     if (!called || instances.starts_with(instance_)) return begin;
     if (is_in_chain(instances, instance_)) return {};  // in a ring without the caller
-    std::string latest(waits_for_stranger);  // unless there is an answer
+    std::string latest(waits_for_stranger);            // unless there is an answer
     static_cast<void>(orb::open_adapter()->invoke(
         called.get(), {.operation = std::string(ring_question),
                        .arguments = [&](orb::stream& to) { to.write_octets(instances + instance_); },
