@@ -12,6 +12,7 @@
 #include "com/registrationtext.h"
 #include "com/registry.h"
 #include "win/file.h"
+#include "win/signals.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 
@@ -148,6 +149,7 @@ int serve(const char* name) {
     if (!registered && FAILED(CLSIDFromProgID(prog_id.c_str(), &id)))
         return fail("there is no class " + std::string(name));
     if (registered) id = *registered;
+    win::outlive_readers();
     com::thread_use::begin();
     const libraries its(id);
     its.enter_folder();

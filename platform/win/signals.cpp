@@ -11,4 +11,14 @@ void keep_signals_away() {
     pthread_sigmask(SIG_SETMASK, &all, nullptr);
 }
 
+// What is ignored stays so in programs that are started by whatever way; a handler does not.
+void outlive_readers() {
+    struct sigaction now;
+    if (sigaction(SIGPIPE, nullptr, &now) != 0 || now.sa_handler != SIG_DFL) return;
+    struct sigaction action {};
+    action.sa_handler = [](int) {};
+    action.sa_flags = SA_RESTART | SA_ONSTACK;
+    sigaction(SIGPIPE, &action, nullptr);
+}
+
 }  // namespace win

@@ -15,6 +15,7 @@
 #include "shr/process.h"
 #include "tracing/recording.h"
 #include "win/module.h"
+#include "win/signals.h"
 #include "win/utf8.h"
 
 namespace {
@@ -55,9 +56,10 @@ void begin_large_page() {
     std::free(room);
 }
 
-void prepare_memory() {
+void prepare_process() {
     keep_freed_memory();
     begin_large_page();
+    win::outlive_readers();
 }
 
 int tell_no_memory() {
@@ -66,7 +68,7 @@ int tell_no_memory() {
 }
 
 int run_program(const char* program, int count, const char* const* arguments, bool is_profiled) try {
-    prepare_memory();
+    prepare_process();
     const std::optional<app::program_library> library = app::find_program(program);
     if (!library) return failed;
     app::own_heap heap;
@@ -108,7 +110,7 @@ int FN_ProfileProgram(const char* program, int count, const char* const* argumen
 }
 
 int FN_RunOwnProgram(int count, const char* const* arguments) try {
-    prepare_memory();
+    prepare_process();
     if (!libraries::open(win::module_path(nullptr).c_str(), SHR_LIB_READ)) {
         app::tell("This file holds no program");
         return failed;

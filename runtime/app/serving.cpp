@@ -21,6 +21,7 @@
 #include "programversions.h"
 #include "shr/watchedprogram.h"
 #include "win/module.h"
+#include "win/signals.h"
 #include "win/utf8.h"
 
 namespace {
@@ -205,5 +206,6 @@ int FN_ServeProgram(const char* program, int count, const char* const* options) 
         return watching.run();
     }
     unsetenv(serving_mark);
+    win::outlive_readers();
     return serve(program, std::move(wanted));
 }

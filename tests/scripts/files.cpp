@@ -27,9 +27,9 @@ void run_party(const std::string& name) {
 
 [[maybe_unused]] const bool registered = [] {
     for (const char* name :
-         {"lines_are_read", "zero_units_are_passed", "lines_are_written", "refusal_changes_nothing",
-          "namesake_counts_for_settings_only", "writers_lose_nothing", "full_disk_is_an_error",
-          "settings_keep_their_file", "xml_verdicts_agree", "xml_uses_no_network"})
+         {"lines_are_read", "readers_may_leave", "zero_units_are_passed", "lines_are_written",
+          "refusal_changes_nothing", "namesake_counts_for_settings_only", "writers_lose_nothing",
+          "full_disk_is_an_error", "settings_keep_their_file", "xml_verdicts_agree", "xml_uses_no_network"})
         register_test("FilesOfOthers", name, [name] { run_party(name); });
     return true;
 }();

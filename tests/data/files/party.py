@@ -77,6 +77,15 @@ def lines_are_read():
             same(answers(start("lines", "/dev/stdin", "short", "shared", locale=locale), data), cut, name, "pipe")
 
 
+def readers_may_leave():
+    os.mkfifo("pipe")
+    writer = start("write", "pipe", "replace", "x" * 60, 100000)
+    with open("pipe", "rb") as pipe:
+        pipe.readline()
+    written, _ = answers(writer)
+    assert int(written) < 100000
+
+
 def zero_units_are_passed():
     for name, mark in ("utf-16-le", b"\xff\xfe"), ("utf-16-be", b"\xfe\xff"):
         Path("f").write_bytes(mark + "a\0\0b\nc".encode(name) + b"!")
