@@ -53,6 +53,11 @@ std::shared_ptr<compound_file> compound_file::temporary(std::shared_ptr<shr::com
     return made;
 }
 
+bool compound_file::lies_at(const std::u16string& path) const {
+    const auto place = [](const std::u16string& each) { return win::without_links(win::native_path(each)); };
+    return !path_.empty() && win::is_plain_file(path) && place(path_) == place(path);
+}
+
 bool compound_file::save() {
     if (path_.empty()) changed_ = false;
     if (!changed_) return true;

@@ -33,7 +33,8 @@ class compound_file {
     // Without a file.
     static std::shared_ptr<compound_file> temporary(std::shared_ptr<shr::compound_member> root);
 
-    const std::u16string& path() const { return path_; }  // in full
+    // Whether it is there, by whatever way the path leads there.
+    bool lies_at(const std::u16string& path) const;
     const std::shared_ptr<shr::compound_member>& root() const { return root_; }
     bool is_writable() const { return writes(access_); }
     void has_changed() { changed_ = true; }

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <climits>
 #include <cstdlib>
 #include <ctime>
 #include <memory>
@@ -68,7 +69,17 @@ bool overwrite(file& opened, std::string_view bytes) {
 
 std::string without_links(const std::string& path) {
     const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
-    return real ? real.get() : path;
+    if (real) return real.get();
+    constexpr int most_links = 40;
+    std::string last = path;
+    char target[PATH_MAX];
+    for (int i = 0; i < most_links; ++i) {
+        const ssize_t length = readlink(last.c_str(), target, sizeof target);
+        if (length < 0) return last;
+        const std::string next(target, static_cast<std::size_t>(length));
+        last = next.starts_with('/') ? next : folder_of(last) + next;
+    }
+    return path;
 }
 
 int rename_to_new(const std::string& source, const std::string& target) {
@@ -181,7 +192,7 @@ bool rewrite(std::u16string_view path, file& opened, const contents_writer& writ
 bool save_file(std::u16string_view path, const contents_writer& write) {
     file former = CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING);
     if (!former && GetLastError() == ERROR_FILE_NOT_FOUND) {
-        const std::string target = native_path(path);
+        const std::string target = without_links(native_path(path));
         clear_abandoned(target);
         replacement made(target);
         return made && write(made.contents()) && made.settle() && made.put(false);

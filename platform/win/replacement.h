@@ -84,7 +84,7 @@ inline contents_writer writer_of(std::string_view bytes) {
     return save_file(path, writer_of(bytes));
 }
 
-// Where symbolic links lead; the path itself when there is no such file.
+// Where symbolic links lead, also to a file that is not there yet.
 std::string without_links(const std::string& path);
 
 // Fails with EEXIST when there is a target. Answers as rename does.

@@ -295,16 +295,10 @@ static embed::folder older_object_in(const std::u16string& path) {
     return bytes ? embed::read_older_object(*bytes) : nullptr;
 }
 
-// By whatever way the path leads there.
-static bool is_path_of(const embed::compound_file* file, const std::u16string& path) {
-    const auto place = [](const std::u16string& each) { return win::without_links(win::native_path(each)); };
-    return file && !file->path().empty() && place(file->path()) == place(path);
-}
-
 outcome control::open(std::u16string_view path, bool converts) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
     if (!full || !win::is_plain_file(*full)) return outcome::file_not_read;
-    if (home_ && is_path_of(home_->file.get(), *full)) return outcome::ok;
+    if (home_ && home_->file && home_->file->lies_at(*full)) return outcome::ok;
     SetLastError(0);
     auto where = std::make_unique<home>(*this);
     where->file = embed::compound_file::open(*full, access::read_write, 0);
@@ -342,7 +336,7 @@ outcome control::save_as(std::u16string_view path) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
     if (!full) return outcome::bad_member_name;
     // One that somebody has removed is made anew.
-    if (is_path_of(home_->file.get(), *full) && win::is_plain_file(*full)) return store();
+    if (home_->file && home_->file->lies_at(*full)) return store();
     auto where = std::make_unique<home>(*this);
     where->folder = home_->folder;
     if (home_->within) {

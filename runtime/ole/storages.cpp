@@ -128,6 +128,7 @@ int storage::save_as(std::u16string_view name, storage* within) {
         in = within->document_;
     } else {
         const std::optional<std::u16string> path = GetFullPathNameW(name);
+        if (path && !parent_ && may_write() && document_->lies_at(*path)) return save();
         copy->name.clear();
         in = path ? compound_file::create(*path, 0, copy) : nullptr;
         if (!in) return refused;

@@ -156,6 +156,20 @@ TEST_F(OleHosts, KeepDocuments) {
     EXPECT_NE(data->GetData(&text, &got), S_OK);
 }
 
+TEST_F(OleHosts, KeepDocumentsWhereLinksLead) {
+    write_file("note.txt", "Ada");
+    std::filesystem::create_symlink("made.txt", "link.txt");
+    std::filesystem::create_symlink("made.ole", "link.ole");
+    const ole_insertion note{.file = u"note.txt"};
+    const ole_save_request copy{.name = u"link.txt"}, stored{.name = u"link.ole"};
+    ASSERT_EQ(OVROI_ControlInsert(control, &note), 0U);
+    EXPECT_EQ(OVROI_ControlSaveAsDirect(control, &copy), 0U);
+    EXPECT_EQ(OVROI_ControlSaveAs(control, &stored), 0U);
+    EXPECT_EQ(read_file("made.txt"), "Ada");
+    EXPECT_TRUE(std::filesystem::is_symlink("link.ole"));
+    EXPECT_EQ(OVROI_ControlClear(control), 0U);
+}
+
 // As browsers copy one.
 TEST_F(OleHosts, TakeAPictureThatHasAnAddress) {
     const auto png = draw::write_picture(draw::picture({5, 3}, {255, 0, 0}));

@@ -76,6 +76,7 @@ public subroutine test_folders ()
     file.memberrename("Inner", "Other")                // => 0
     file.memberrename("Inner", "Next")                 // => -2
     file.saveas("copy.doc")                            // => 0
+    file.saveas("copy.doc")                            // => 0
     file.close()                                       // => 0
     file.open("copy.doc")                              // => 0
     folder.open("OTHER", storageread, storageexclusive, file)       // => 0
