@@ -61,6 +61,7 @@ bool compound_file::lies_at(const std::u16string& path) const {
 bool compound_file::save() {
     if (path_.empty()) changed_ = false;
     if (!changed_) return true;
+    if (!is_writable()) return false;
     struct stat now;
     if (stat(win::native_path(path_).c_str(), &now) != 0 || !is_same(now, seen_)) return false;
     if (!win::rewrite(path_, file_, contents()) || !hold()) return false;

@@ -295,13 +295,21 @@ static embed::folder older_object_in(const std::u16string& path) {
     return bytes ? embed::read_older_object(*bytes) : nullptr;
 }
 
+// One that nobody may write to can be read by several.
+static std::shared_ptr<embed::compound_file> open_file(const std::u16string& path) {
+    SetLastError(0);
+    auto opened = embed::compound_file::open(path, access::read_write, 0);
+    if (opened || GetLastError() != ERROR_ACCESS_DENIED) return opened;
+    SetLastError(0);
+    return embed::compound_file::open(path, access::read, FILE_SHARE_READ);
+}
+
 outcome control::open(std::u16string_view path, bool converts) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
     if (!full || !win::is_plain_file(*full)) return outcome::file_not_read;
     if (home_ && home_->file && home_->file->lies_at(*full)) return outcome::ok;
-    SetLastError(0);
     auto where = std::make_unique<home>(*this);
-    where->file = embed::compound_file::open(*full, access::read_write, 0);
+    where->file = open_file(*full);
     if (!where->file && GetLastError()) return outcome::storage_not_opened;
     if (embed::folder older = converts && !where->file ? older_object_in(*full) : nullptr)
         where->file = embed::compound_file::create(*full, 0, std::move(older));

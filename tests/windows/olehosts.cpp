@@ -3,6 +3,8 @@
 #include "olecontrolsite.h"
 #include "oleink.h"
 
+#include <sys/fsuid.h>
+
 #include "com/com.h"
 #include "com/dataobject.h"
 #include "com/description.h"
@@ -168,6 +170,19 @@ TEST_F(OleHosts, KeepDocumentsWhereLinksLead) {
     EXPECT_EQ(read_file("made.txt"), "Ada");
     EXPECT_TRUE(std::filesystem::is_symlink("link.ole"));
     EXPECT_EQ(OVROI_ControlClear(control), 0U);
+
+    // To a user who may only read it.
+    using std::filesystem::perms;
+    std::filesystem::permissions(folder(), perms(0755));
+    std::filesystem::permissions("made.ole", perms(0444));
+    const std::string bytes = read_file("made.ole");
+    const auto root = static_cast<uid_t>(setfsuid(65534));
+    const ole_open_request kept{.name = u"made.ole"};
+    EXPECT_EQ(OVROI_ControlOpen(control, &kept), 0U);
+    EXPECT_NE(OVROI_ControlSave(control), 0U);
+    setfsuid(root);
+    EXPECT_EQ(ask(OVROI_ControlHasBinary), 1U);
+    EXPECT_EQ(read_file("made.ole"), bytes);
 }
 
 // As browsers copy one.
