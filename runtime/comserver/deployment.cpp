@@ -115,8 +115,6 @@ std::int32_t write_type_library(const library_request& wanted, com::type_descrip
     library.types = {type,
                      std::make_shared<const com::type_description>(com::type_description{
                          *class_id, wanted.class_name, TKIND_COCLASS, {}, {{type, IMPLTYPEFLAG_FDEFAULT}}})};
-    if (!win::save_file(wanted.file, com::write_introspection(library))) return not_saved;
-
     const std::u16string version =
         u"TypeLib\\" + wanted.id + u'\\' + shr::digits(wanted.major) + u'.' + shr::digits(wanted.minor);
     char locale[9];
@@ -126,8 +124,10 @@ std::int32_t write_type_library(const library_request& wanted, com::type_descrip
     made.key(u"CLSID\\" + wanted.class_id + u"\\TypeLib").value(wanted.id);
     made.key(version).value(u"Type Library for " + wanted.description);
     made.key(version + u'\\' + win::from_utf8(locale) + u"\\Win32").value(wanted.file);
+    if (!made.is_sound()) return no_registration_file;
+    if (!win::save_file(wanted.file, com::write_introspection(library))) return not_saved;
     win::file file = CreateFileW(wanted.registration_file, GENERIC_WRITE, win::share_all, OPEN_EXISTING);
-    if (!file || !made.is_sound() || !file.set_appending(true)) return no_registration_file;
+    if (!file || !file.set_appending(true)) return no_registration_file;
     return file.write(made.bytes()) && file.close() ? 0 : not_written;
 }
 

@@ -158,13 +158,17 @@ TEST_F(ServedClasses, TellCompilersTheirMembers) {
     const std::string source = folder.path() / "client.c", library = folder.path() / "order.tlb";
     call(*application, u"LibraryList",
          {variant(std::u16string_view((folder.path() / "order.ovl").u16string()))}, DISPATCH_PROPERTYPUT);
-    EXPECT_EQ(call(*application, u"GenerateTypeLib",
-                   {variant(order_id), variant(u"order"), variant(u"Shop.Order"), variant(0), variant(1),
-                    variant(0), variant(u"An order"), variant(12), variant(u"order.html"), variant(order_id),
-                    variant(std::u16string_view(win::from_utf8(library))),
-                    variant(std::u16string_view(text.u16string()))})
-                  .lVal,
-              0);
+    const auto generate = [&](const char16_t* description) {
+        return call(*application, u"GenerateTypeLib",
+                    {variant(order_id), variant(u"order"), variant(u"Shop.Order"), variant(0), variant(1),
+                     variant(0), variant(description), variant(12), variant(u"order.html"), variant(order_id),
+                     variant(std::u16string_view(win::from_utf8(library))),
+                     variant(std::u16string_view(text.u16string()))})
+            .lVal;
+    };
+    EXPECT_EQ(generate(u"An order\nof tea"), -36);
+    EXPECT_FALSE(std::filesystem::exists(library));
+    EXPECT_EQ(generate(u"An order"), 0);
     EXPECT_EQ(
         run({"gdbus-codegen", "--output-directory", folder.path(), "--generate-c-code", "order", library}),
         "");
