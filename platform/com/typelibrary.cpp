@@ -140,6 +140,18 @@ std::u16string hexadecimal(std::uint32_t number) {
     return win::from_utf8({digits, std::to_chars(digits, std::end(digits), number, 16).ptr});
 }
 
+HRESULT load(const std::u16string& file, std::u16string_view help_folder, ITypeLib** library) {
+    *library = nullptr;
+    const auto text = win::read_file(file);
+    if (!text) return TYPE_E_CANTLOADLIBRARY;
+    auto read = read_introspection(*text);
+    if (!read) return TYPE_E_INVDATAREAD;
+    std::u16string& help = read->help_file;
+    if (!help.empty() && help[0] != u'/' && help[0] != u'\\') help.insert(0, help_folder);
+    *library = type_library(std::move(*read)).release();
+    return S_OK;
+}
+
 }  // namespace
 
 reference<ITypeLib> type_library(library_description library) {
@@ -148,16 +160,9 @@ reference<ITypeLib> type_library(library_description library) {
 
 }  // namespace com
 
-HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library) {
-    *library = nullptr;
-    const auto text = win::read_file(file);
-    if (!text) return TYPE_E_CANTLOADLIBRARY;
-    auto read = com::read_introspection(*text);
-    if (!read) return TYPE_E_INVDATAREAD;
-    *library = com::type_library(std::move(*read)).release();
-    return S_OK;
-}
+HRESULT LoadTypeLib(const char16_t* file, ITypeLib** library) { return com::load(file, {}, library); }
 
+// Whoever looks a library up does not know where its help lies, which is beside it.
 HRESULT LoadRegTypeLib(const GUID& library_id, std::uint16_t major, std::uint16_t minor, LCID locale,
                        ITypeLib** library) {
     *library = nullptr;
@@ -169,7 +174,9 @@ HRESULT LoadRegTypeLib(const GUID& library_id, std::uint16_t major, std::uint16_
     for (const LCID each : com::languages_for(locale))
         for (const char16_t* const system : {u"\\win64", u"\\win32"}) {
             const std::u16string file = com::registered_text(version + com::hexadecimal(each) + system);
-            if (!file.empty()) return LoadTypeLib(file.c_str(), library);
+            if (file.empty()) continue;
+            const std::size_t folder = file.find_last_of(u"/\\") + 1;
+            return com::load(file, std::u16string_view(file).substr(0, folder), library);
         }
     return TYPE_E_LIBNOTREGISTERED;
 }

@@ -404,15 +404,17 @@ TEST_F(OleHosts, FindTheHelpInTheTypeLibrary) {
     com::library_description told{.id = *com::id_of(id), .major = 1, .name = u"Gauges", .types = {type}};
     write_file("plain.tlb", com::write_introspection(told));
     told.help_file = u"gauge.txt";
-    write_file("helped.tlb", com::write_introspection(told));
+    std::filesystem::create_directory("helped");
+    write_file("helped/gauge.tlb", com::write_introspection(told));
     EXPECT_EQ(answer_with(u"TypeLib", u""), -4150);
     EXPECT_EQ(answer_with(its_class, id), -4151);
     EXPECT_EQ(answer_with(library, (folder() / "plain.tlb").u16string()), -6141);
-    EXPECT_EQ(answer_with(library, (folder() / "helped.tlb").u16string()), -6119) << "there is no such file";
-    write_file("gauge.txt", "help");
-    ASSERT_EQ(answer_with(library, (folder() / "helped.tlb").u16string()), 0);
-    user.wait_for([] { return read_file("gauge.txt") == "help and more!"; });
-    std::filesystem::remove("gauge.txt");  // which ends the editor
+    EXPECT_EQ(answer_with(library, (folder() / "helped/gauge.tlb").u16string()), -6119)
+        << "there is no such file";
+    write_file("helped/gauge.txt", "help");
+    ASSERT_EQ(answer_with(library, (folder() / "helped/gauge.tlb").u16string()), 0);
+    user.wait_for([] { return read_file("helped/gauge.txt") == "help and more!"; });
+    std::filesystem::remove("helped/gauge.txt");  // which ends the editor
 
     user.then([this] {
         namespace shown = gui::tree_view;
