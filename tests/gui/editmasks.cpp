@@ -4,6 +4,7 @@
 
 #include "form.h"
 #include "gui/accessible.h"
+#include "gui/clipboard.h"
 #include "gui/controls/edit/edit.h"
 
 namespace {
@@ -107,6 +108,17 @@ TEST(EditMasks, TakeWholeDatesInAnyField) {
     SendMessageW(edit, EM_SETSEL, 3, 3);
     user.type(u"05320520");
     EXPECT_EQ(edit_mask::value(edit), u"") << "nobody means such a year";
+    const std::tuple<const char16_t*, int, const char16_t*> pasted[]{{u"05032027", 3, u"05.03.2027"},
+                                                                     {u"31.12.2027", 6, u"31.12.2027"},
+                                                                     {u"2027-12-31", 0, u"31.12.2027"},
+                                                                     {u"5.2027", 3, u"02.05.2027"}};
+    for (const auto& [text, caret, made] : pasted) {
+        SetWindowTextW(edit, u"2026-01-02");
+        SendMessageW(edit, EM_SETSEL, static_cast<WPARAM>(caret), caret);
+        put_text_on_clipboard(text);
+        user.press("Ctrl+V");
+        EXPECT_EQ(text_of(edit), made);
+    }
 }
 
 TEST(EditMasks, HaveButtons) {
