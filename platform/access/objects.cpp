@@ -93,7 +93,7 @@ int state(request& r) {
                      {w.expandable, 9},
                      {w.expanded, 10},
                      {w.focusable, 11},
-                     {w.focused, 12},
+                     {r.self.is_focused(r.about), 12},
                      {w.modal, 16},
                      {w.text && w.several_lines, 17},
                      {w.pressed, 20},
@@ -191,9 +191,9 @@ int object_at_point(request& r) {
     if (r.what.place.contains(on_screen)) found = r.about;
     for (bool deeper = found.has_value(); deeper;) {
         deeper = false;
-        const auto whole = r.self.windows().ask(found->window, found->part);
+        const auto whole = r.self.ask(*found);
         for (const object& child : whole ? r.self.children(*found, *whole) : std::vector<object>()) {
-            const auto inner = r.self.windows().ask(child.window, child.part);
+            const auto inner = r.self.ask(child);
             if (!inner || !inner->place.contains(on_screen)) continue;
             found = child;
             deeper = true;
@@ -361,7 +361,7 @@ int answer(server& self, sd_bus_message* message) {
     if (!about) return 0;
     request made{self, message, *about, {}};
     if (about->window) {
-        auto what = self.windows().ask(about->window, about->part);
+        auto what = self.ask(*about);
         if (!what)
             return sd_bus_reply_method_errorf(message, SD_BUS_ERROR_UNKNOWN_OBJECT, "It is gone, or busy.");
         made.what = std::move(*what);

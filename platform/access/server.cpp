@@ -20,6 +20,8 @@ constexpr const char *objects = "/org/a11y/atspi/accessible", *root = "/org/a11y
                      *window_events = "org.a11y.atspi.Event.Window", *registry = "org.a11y.atspi.Registry",
                      *keys_of_registry = "/org/a11y/atspi/registry/deviceeventcontroller";
 constexpr int longest_list = 5'000;
+// The parts of a window with a menu bar are the items there. Readers find them in this part, the only one.
+constexpr int menu_bar = INT_MAX;
 
 struct message_owner {
     sd_bus_message* message = nullptr;
@@ -190,6 +192,28 @@ void server::offer_keys() {
     }
 }
 
+bool server::has_menu_bar(const object& one, const gui::accessible& what) const {
+    if (one.part || !what.parts || !what.columns.empty() || what.role == gui::accessible_role::menu)
+        return false;
+    const auto first = windows_.ask(one.window, 1);
+    return first && first->role == gui::accessible_role::menu_item;
+}
+
+std::optional<gui::accessible> server::ask(const object& one) const {
+    if (one.part != menu_bar) return windows_.ask(one.window, one.part);
+    const auto around = windows_.ask(one.window, 0);
+    if (!around || !has_menu_bar({one.window, 0}, *around)) return std::nullopt;
+    const auto first = windows_.ask(one.window, 1), last = windows_.ask(one.window, around->parts);
+    if (!first || !last) return std::nullopt;
+    gui::accessible bar;
+    bar.role = gui::accessible_role::menu_bar;
+    bar.place = {around->place.left, first->place.top, around->place.right, last->place.bottom};
+    bar.enabled = around->enabled;
+    bar.visible = around->visible;
+    bar.parts = around->parts;
+    return bar;
+}
+
 // What lies over a cell, to change it, belongs to the cell and not to the table.
 std::vector<HWND> server::windows_in(const object& one, const gui::accessible& what) const {
     const bool is_around =
@@ -198,40 +222,52 @@ std::vector<HWND> server::windows_in(const object& one, const gui::accessible& w
 }
 
 int server::count_children(const object& one, const gui::accessible& what) const {
-    return what.parts + static_cast<int>(windows_in(one, what).size());
+    const int parts = has_menu_bar(one, what) ? 1 : what.parts;
+    return parts + static_cast<int>(windows_in(one, what).size());
 }
 
 std::optional<object> server::child(const object& one, const gui::accessible& what, int place) const {
     if (place < 0) return std::nullopt;
-    if (place < what.parts) return object{one.window, place + 1};
+    const bool has_bar = has_menu_bar(one, what);
+    const int parts = has_bar ? 1 : what.parts;
+    if (place < parts) return object{one.window, has_bar ? menu_bar : place + 1};
     const std::vector<HWND> windows = windows_in(one, what);
-    const auto after_parts = static_cast<std::size_t>(place - what.parts);
+    const auto after_parts = static_cast<std::size_t>(place - parts);
     return after_parts < windows.size() ? std::optional(object{windows[after_parts], 0}) : std::nullopt;
 }
 
 std::vector<object> server::children(const object& one, const gui::accessible& what) const {
     std::vector<object> result;
-    for (int part = 1; part <= std::min(what.parts, longest_list); ++part)
-        result.push_back({one.window, part});
+    if (has_menu_bar(one, what))
+        result.push_back({one.window, menu_bar});
+    else
+        for (int part = 1; part <= std::min(what.parts, longest_list); ++part)
+            result.push_back({one.window, part});
     for (const HWND child : windows_in(one, what)) result.push_back({child, 0});
     return result;
 }
 
 object server::parent(const object& one) const {
-    if (one.part) return {one.window, 0};
+    if (one.part) {
+        const auto what = one.part == menu_bar ? std::nullopt : windows_.ask(one.window, one.part);
+        const bool is_item = what && what->role == gui::accessible_role::menu_item;
+        const auto its_window = is_item ? windows_.ask(one.window, 0) : std::nullopt;
+        return {one.window, its_window && has_menu_bar({one.window, 0}, *its_window) ? menu_bar : 0};
+    }
     const HWND around = windows_.parent(one.window);
     const auto what = around ? windows_.ask(around, 0) : std::nullopt;
     return {around, what && !what->columns.empty() ? what->current : 0};
 }
 
 int server::place_in_parent(const object& one) const {
-    if (one.part) return one.part - 1;
+    if (one.part) return one.part == menu_bar ? 0 : one.part - 1;
     const object around = parent(one);
     const auto what = around.window ? windows_.ask(around.window, around.part) : gui::accessible();
     if (!what) return -1;
     const std::vector<HWND> windows = windows_in(around, *what);
     const auto found = std::ranges::find(windows, one.window);
-    return found == windows.end() ? -1 : what->parts + static_cast<int>(found - windows.begin());
+    const int parts = has_menu_bar(around, *what) ? 1 : what->parts;
+    return found == windows.end() ? -1 : parts + static_cast<int>(found - windows.begin());
 }
 
 int server::append(sd_bus_message* to, const std::optional<object>& one) const {

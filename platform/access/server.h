@@ -34,6 +34,7 @@ class server final : public gui::reader {
     void offer(const gui::display_key&, gui::key_answer) override;
 
     gui::accessible_windows& windows() const { return windows_; }
+    std::optional<gui::accessible> ask(const object&) const;
     // Parts come first. A table may have millions, of which nobody can use a list.
     std::vector<object> children(const object&, const gui::accessible& what) const;
     int count_children(const object&, const gui::accessible& what) const;
@@ -41,12 +42,15 @@ class server final : public gui::reader {
     object parent(const object&) const;
     int place_in_parent(const object&) const;
     bool is_active(const object& one) const { return one.window && one == object{active_, 0}; }
+    // One at a time, whatever windows, rows and open menus say of themselves.
+    bool is_focused(const object& one) const { return one.window && one == focus_; }
     int append(sd_bus_message* to, const std::optional<object>&) const;  // as others name it
     const std::string& desktop_name() const { return desktop_name_; }
     const std::string& desktop_path() const { return desktop_path_; }
     int id = 0;  // the desktop's number for the program
 
   private:
+    bool has_menu_bar(const object&, const gui::accessible& what) const;
     std::vector<HWND> windows_in(const object&, const gui::accessible& what) const;
     bool join();  // false when the readers have no bus
     void run();

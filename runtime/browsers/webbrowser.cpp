@@ -53,6 +53,13 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM first,
                                 LPARAM second) const override {
         if (message == WM_DESTROY) end_page(record.session, record.object);
+        if (message == WM_KEYDOWN && wants_key(record, static_cast<std::uint32_t>(first))) {
+            // The page has it, so the window's buttons don't.
+            const kept_control kept(&record);
+            if (const FN_CTLDATA* const around = record.window_around())
+                FN_EvtFireHwnd(around->window, first, second, ovm_keydown);
+            if (!kept) return 0;
+        }
         return browsers::offer_key(record.window, message, first, second) ? std::optional<LRESULT>(0)
                                                                           : std::nullopt;
     }

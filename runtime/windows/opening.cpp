@@ -45,13 +45,18 @@ HWND choose_opener(const session_windows& windows, window_type type) {
     return windows.helper;
 }
 
-// No window begins larger than its screen, or its far edges could not be reached.
-draw::rectangle fit_on_screen(const draw::rectangle& wanted) {
+// No window begins larger than its screen, or its far edges could not be reached. One to which the program
+// has given no place of its own moves in.
+draw::rectangle fit_on_screen(const visible_fields& fields, const draw::rectangle& wanted) {
+    constexpr std::int32_t usual_x = 457, usual_y = 400;  // of the class
     const draw::rectangle room = gui::room_on_screen(wanted.corner());
     draw::rectangle place = wanted;
     if (place.width() > room.width()) place.left = room.left, place.right = room.right;
     if (place.height() > room.height()) place.top = room.top, place.bottom = room.bottom;
-    return place;
+    const bool moves_across = fields.number(attribute::x) == usual_x,
+               moves_down = fields.number(attribute::y) == usual_y;
+    return place.moved(moves_across ? std::min(room.right - place.right, 0) : 0,
+                       moves_down ? std::min(room.bottom - place.bottom, 0) : 0);
 }
 
 HWND make_window(const kept_control& record, HWND opener) {
@@ -61,8 +66,9 @@ HWND make_window(const kept_control& record, HWND opener) {
     if (record->session->rtdata->plug_in && record->as_window->kind == window_kind::child)
         styles.style = (styles.style & ~caption_and_border) | WS_BORDER;
     const draw::rectangle wanted = controls::place_of(fields),
-                          place =
-                              record->as_window->kind == window_kind::child ? wanted : fit_on_screen(wanted);
+                          place = record->as_window->kind == window_kind::child
+                                      ? wanted
+                                      : fit_on_screen(fields, wanted);
     windows::window_request request{record.get()};
     const HWND made = CreateWindowExW(
         styles.extended_style, windows::class_of_window(record->as_window->type),

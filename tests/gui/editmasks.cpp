@@ -4,6 +4,7 @@
 
 #include "form.h"
 #include "gui/accessible.h"
+#include "gui/clipboard.h"
 #include "gui/controls/edit/edit.h"
 
 namespace {
@@ -81,6 +82,15 @@ TEST(EditMasks, TakeWholeDatesInAnyField) {
         {date, u"dd.mm.yyyy", u"2026-01-02", 3, u"5.2031", u"02.05.2031"},
         {date, u"yyyy-mm-dd", u"2026-01-02", 8, u"2025-12-31", u"2025-12-31"},
         {time, u"hh:mm", u"08:30", 3, u"17:45", u"17:45"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 3, u"05032027", u"05.03.2027"},
+        {date, u"dd.mm.yyyy", u"2026-01-31", 3, u"04032027", u"04.03.2027"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 6, u"17032027", u"17.03.2027"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 0, u"20270317", u"17.03.2027"},
+        {date, u"mm/dd/yyyy", u"2026-01-02", 3, u"052020271", u"05/20/2027"},
+        {date, u"dd.mm.yy", u"2026-01-02", 3, u"05032027", u"05.03.27"},
+        {date, u"dd.mm.yyyy", u"2026-01-02", 6, u"20272028", u"02.01.2027"},
+        {datetime, u"dd.mm.yyyy hh:mm", u"2026-01-02 18:30", 3, u"0320271745", u"02.03.2027 17:45"},
+        {datetime, u"dd.mm.yyyy hh:mm", u"2026-01-02 18:30", 3, u"050320271745", u"05.03.2027 17:45"},
     };
     for (const auto& each : cases) {
         form form;
@@ -90,6 +100,24 @@ TEST(EditMasks, TakeWholeDatesInAnyField) {
         SendMessageW(edit, EM_SETSEL, static_cast<WPARAM>(each.caret), each.caret);
         user.type(each.typed);
         EXPECT_EQ(text_of(edit), each.text) << testing::PrintToString(each.typed);
+    }
+    form form;
+    user user;
+    const HWND edit = add_mask(form, {10, 10, 200, 32}, date, u"dd.mm.yyyy", u"2026-01-02");
+    SetFocus(edit);
+    SendMessageW(edit, EM_SETSEL, 3, 3);
+    user.type(u"05320520");
+    EXPECT_EQ(edit_mask::value(edit), u"") << "nobody means such a year";
+    const std::tuple<const char16_t*, int, const char16_t*> pasted[]{{u"05032027", 3, u"05.03.2027"},
+                                                                     {u"31.12.2027", 6, u"31.12.2027"},
+                                                                     {u"2027-12-31", 0, u"31.12.2027"},
+                                                                     {u"5.2027", 3, u"02.05.2027"}};
+    for (const auto& [text, caret, made] : pasted) {
+        SetWindowTextW(edit, u"2026-01-02");
+        SendMessageW(edit, EM_SETSEL, static_cast<WPARAM>(caret), caret);
+        put_text_on_clipboard(text);
+        user.press("Ctrl+V");
+        EXPECT_EQ(text_of(edit), made);
     }
 }
 

@@ -105,6 +105,7 @@ TEST(Menus, EveryWayLeadsToAnItem) {
     user.click(form.at(u"File"));
     EXPECT_EQ(form.open(), 1);
     EXPECT_EQ(ask_window(open_menus()[0]).number, form.file->number());
+    EXPECT_EQ(ask_window(open_menus()[0]).name, u"File");
     EXPECT_EQ(open_item(u"Save").number, 12u);
     user.click(form.at(u"Save"));
     EXPECT_EQ(form.take(), "opens 1 chosen 12 ");

@@ -147,6 +147,20 @@ TEST(WebPages, AnswerScripts) {
     script_program("windows/webpages").run();
 }
 
+TEST(WebPages, TellTheWindowOfKeys) {
+    tests::user user;
+    const tests::fake_engine engine;
+    user.then([&] {
+        const HWND window = user.find(u"Keys"), page = GetDlgItem(window, 1000);
+        SetFocus(page);
+        user.press("X F5 Enter");
+        EXPECT_EQ(tests::text_of(window), u"KeysXF5Enter") << "and no button is pressed";
+        user.press("Escape");
+        EXPECT_FALSE(IsWindow(window)) << "its script closes it";
+    });
+    EXPECT_EQ(tests::run("windows/pagekeys"), 0);
+}
+
 // One after the other, since the engine takes a while to start.
 TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
     const std::string here = this->here(),

@@ -104,6 +104,23 @@ TEST(Forms, BeginAtTheRightWhereTheyAreReadSo) {
 }
 
 // Each time another one of the events that the control gets meanwhile.
+TEST(Forms, BeginOnTheScreenUnlessTheProgramPlacesThem) {
+    tests::user user;
+    user.then([&] {
+        const int screen = GetSystemMetrics(SM_CXSCREEN);
+        for (const auto& [title, sticks_out] : {std::pair(u"Placed", true), {u"Free", false}}) {
+            const HWND window = user.find(title);
+            RECT place;
+            GetWindowRect(window, &place);
+            EXPECT_EQ(place.right > screen, sticks_out) << place.right;
+            EXPECT_LE(place.bottom, GetSystemMetrics(SM_CYSCREEN));
+            EXPECT_GE(std::min(place.left, place.top), 0);
+            SendMessageW(window, WM_CLOSE, 0, 0);
+        }
+    });
+    EXPECT_EQ(tests::run("windows/edges"), 0);
+}
+
 TEST(Forms, LoseControlsThatAreBeingMade) { EXPECT_EQ(tests::run("windows/unmade"), 6); }
 
 TEST(Forms, GetTheFocusBackWhereItWas) {

@@ -51,6 +51,11 @@ void expect_names(COB_THIS* session) {
 
 }  // namespace
 
+TEST(Fonts, HaveASizeThatCanBeDrawn) {
+    for (const std::int32_t size : {-30'000, 30'000, INT32_MIN, INT32_MAX})
+        EXPECT_LT(windows::find_font({}, size)->height(), 2000) << size;
+}
+
 TEST(Pictures, AreFoundByNameAndSharedWhileHeld) {
     const script_program program("windows/pictures");
     ASSERT_TRUE(program);

@@ -4,12 +4,14 @@
 #include <systemd/sd-bus.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <thread>
 
 #include "desktop.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/gui.h"
+#include "gui/menu.h"
 #include "gui/ribbon/workingbar.h"
 
 namespace {
@@ -200,6 +202,33 @@ class listener {
         }
         return std::nullopt;
     }
+    thing parent(const thing& of) {
+        sd_bus_message* answer = nullptr;
+        const char *program = "", *path = "";
+        if (sd_bus_get_property(bus_, of.program.c_str(), of.path.c_str(), "org.a11y.atspi.Accessible",
+                                "Parent", nullptr, &answer, "(so)") >= 0)
+            sd_bus_message_read(answer, "(so)", &program, &path);
+        const thing result{program, path};
+        sd_bus_message_unref(answer);
+        return result;
+    }
+    // The names of all that says so of itself.
+    std::vector<std::string> focused(const thing& around) {
+        std::vector<std::string> result;
+        for (const thing& one : children(around)) {
+            sd_bus_message* answer = nullptr;
+            std::uint32_t state = 0;
+            if (sd_bus_call_method(bus_, one.program.c_str(), one.path.c_str(), "org.a11y.atspi.Accessible",
+                                   "GetState", nullptr, &answer, "") >= 0) {
+                sd_bus_message_enter_container(answer, 'a', "u");
+                sd_bus_message_read(answer, "u", &state);
+            }
+            sd_bus_message_unref(answer);
+            if (state & 1U << 12) result.push_back(name(one));
+            std::ranges::copy(focused(one), std::back_inserter(result));
+        }
+        return result;
+    }
     const std::string& heard() {
         while (sd_bus_process(bus_, nullptr) > 0) {
         }
@@ -238,6 +267,10 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
         ClientToScreen(field_or_box, &middle);
         return std::to_string(middle.x) + " " + std::to_string(middle.y);
     };
+    const auto file = std::make_shared<gui::menu>(), bar = std::make_shared<gui::menu>();
+    file->insert(-1, {.text = u"&Save", .command = 1});
+    bar->insert(-1, {.text = u"&File", .command = 2, .below = file});
+    gui::set_menu_bar(window, bar);
     const std::string place = middle_of(field), place_of_list = middle_of(towns);
 
     std::atomic<bool> done{false};
@@ -271,6 +304,21 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
                 reader.heard();
                 return reader.name(reader.focus()) == "York";
             })) << "the row that is chosen in the open list";
+
+            run("xdotool key Escape key alt+f");
+            EXPECT_TRUE(eventually([&] {
+                reader.heard();
+                return reader.name(reader.focus()) == "Save";
+            }));
+            EXPECT_EQ(reader.focused(desktop), std::vector<std::string>{"Save"});
+            run("xdotool key Escape key Escape");
+            listener::thing around;
+            EXPECT_TRUE(eventually([&] {
+                around = reader.parent(reader.find(desktop, "File").value_or(desktop));
+                return reader.ask(around, accessible, "GetRoleName") == "menu bar";
+            }));
+            EXPECT_EQ(reader.children(around).size(), 1u);
+            EXPECT_EQ(reader.name(reader.parent(around)), "Form");
         }
         done = true;
         PostMessageW(window, 0, 0, 0);  // lets the loop below look

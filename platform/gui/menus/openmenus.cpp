@@ -19,6 +19,14 @@ const menu_item* item_in(const menu& in, int place) {
                : nullptr;
 }
 
+// For screen readers: what people have chosen to open it.
+std::u16string name_in(const menu& around, const std::shared_ptr<menu>& opened) {
+    const auto opener = std::ranges::find(around.items(), opened, &menu_item::below);
+    std::u16string name = opener == around.items().end() ? u"" : std::u16string(text_of(*opener).name);
+    std::erase(name, u'&');
+    return name;
+}
+
 }  // namespace
 
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
@@ -102,8 +110,11 @@ bool open_menus::open(const std::shared_ptr<menu>& shown, int position, const me
     const std::size_t before = levels_.size();
     if (!tell(WM_INITMENUPOPUP, shown->number(), position) || levels_.size() != before) return false;
     shown->fill();
-    const HWND window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"openmenu", u"", WS_POPUP, 0, 0, 0,
-                                        0, top_of(owner_), nullptr, nullptr, nullptr);
+    const open_menu* const last = level(deepest());
+    const auto around = last ? last->shown() : bar_ ? bar_->shown() : nullptr;
+    const std::u16string name = around ? name_in(*around, shown) : u"";
+    const HWND window = CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"openmenu", name.c_str(), WS_POPUP,
+                                        0, 0, 0, 0, top_of(owner_), nullptr, nullptr, nullptr);
     auto* const made = control_of<open_menu>(window);
     if (!made) return false;
     levels_.push_back(window);

@@ -1,4 +1,6 @@
 // Colours and fonts as scripts name them.
+#include <algorithm>
+
 #include "gui/theme/theme.h"
 #include "windows/resources/resources.h"
 
@@ -6,6 +8,9 @@ std::uint32_t FN_ResGetColor(std::uint32_t colour) { return gui::theme::colour_o
 
 std::shared_ptr<const draw::font> windows::find_font(draw::font_request request, std::int32_t size) {
     constexpr std::int32_t pixels_to_the_inch = 96, points_to_the_inch = 72;
+    // Each letter is kept as a picture, which at 30,000 pixels would take hundreds of megabytes.
+    constexpr std::int32_t largest = 1000;
+    size = std::clamp(size, -largest, largest);
     // A size above 0 is the height of a line in pixels.
     request.pixels =
         size < 0 ? (-size * pixels_to_the_inch + points_to_the_inch / 2) / points_to_the_inch : -size;

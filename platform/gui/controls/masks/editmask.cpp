@@ -4,6 +4,7 @@
 
 #include "gui/controls/common.h"
 #include "gui/controls/dates/calendar.h"
+#include "gui/controls/dates/datefields.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/keys.h"
@@ -16,6 +17,10 @@ namespace {
 using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF16;
+
+bool can_be_date_without_signs(std::u16string_view text) {
+    return text.size() >= 8 && text.find_first_not_of(u"0123456789") == text.npos;
+}
 
 class masked_edit final : public edit_control {
   public:
@@ -53,6 +58,9 @@ class masked_edit final : public edit_control {
     }
     masked_text erased() const;
     masked_text typed(std::u16string_view letters);
+    masked_text pasted(std::u16string_view text) const;
+    std::optional<int> year_in(const std::u16string& text) const;
+    std::optional<masked_text> whole_date(const masked_text& by_fields) const;
     void finish();
     void step(int by);
     bool press_key(std::uintptr_t key);
@@ -118,16 +126,48 @@ masked_text masked_edit::typed(std::u16string_view letters) {
     if (has_fields) in_a_row_.letters += letters;
     in_a_row_.made = in_a_row_.is_whole ? mask_->replaced(text, 0, text.size(), in_a_row_.letters)
                                         : mask_->replaced(text, begin(), end(), letters);
+    if (const auto whole = in_a_row_.is_whole ? std::nullopt : whole_date(in_a_row_.made)) {
+        in_a_row_.is_whole = true;
+        in_a_row_.made = *whole;
+    }
     return in_a_row_.made;
+}
+
+std::optional<int> masked_edit::year_in(const std::u16string& text) const {
+    shr_datetime date{};
+    if (shr_datetime_parse_ex(&date, mask_->begun_value(text).c_str(), shr_kind_date, 0)) return {};
+    return date.year + 1900;
+}
+
+// Eight digits without signs are one, too, where from field to field they have no room or make a year that
+// nobody means. They stand there without a value when they make no date at all.
+std::optional<masked_text> masked_edit::whole_date(const masked_text& by_fields) const {
+    const std::u16string& typed = in_a_row_.letters;
+    if (kind_ == mask_kind::time || !can_be_date_without_signs(typed)) return {};
+    const std::optional<int> year = year_in(by_fields.text);
+    const bool is_odd = year && !is_usual_year(*year),
+               has_room = by_fields.text != own_text() || by_fields.caret != begin();
+    if (has_room && !is_odd) return {};
+    masked_text whole = mask_->replaced(own_text(), 0, own_text().size(), typed);
+    const std::optional<int> its_year = year_in(whole.text);
+    return is_odd || (its_year && is_usual_year(*its_year)) ? std::optional(std::move(whole)) : std::nullopt;
+}
+
+// A whole date goes into all fields, wherever the caret stands.
+masked_text masked_edit::pasted(std::u16string_view text) const {
+    const bool has_date = kind_ == mask_kind::date || kind_ == mask_kind::datetime;
+    if (has_date && (can_be_date_without_signs(text) || std::ranges::count_if(text, parts_dates) > 1)) {
+        masked_text whole = mask_->replaced(own_text(), 0, own_text().size(), text);
+        if (const auto year = year_in(whole.text); year && is_usual_year(*year)) return whole;
+    }
+    return mask_->replaced(own_text(), begin(), end(), text);
 }
 
 void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
     // What can't stand here doesn't take the place of what was chosen.
     if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
         return;
-    const masked_text made = text.empty()        ? erased()
-                             : how == by::typing ? typed(text)
-                                                 : mask_->replaced(own_text(), begin(), end(), text);
+    const masked_text made = text.empty() ? erased() : how == by::typing ? typed(text) : pasted(text);
     if (made.text.size() > std::max(limit(), own_text().size())) {
         tell_parent(EN_MAXTEXT);
         return;
