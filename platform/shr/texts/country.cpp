@@ -194,12 +194,13 @@ const country* find_country(std::string_view name) {
     static auto& all = *new std::map<std::string, std::unique_ptr<known_country>>;
     const std::lock_guard locked(lock);
     const auto [found, is_new] = all.try_emplace(locale);
-    if (is_new && icu_library()) locale = with_usual_language(locale);
-    if (is_new && icu_library() && knows_language(locale)) {
-        auto made = std::make_unique<known_country>();
+    if (is_new && icu_library()) {
+        locale = with_usual_language(locale);
+        const bool is_known = knows_language(locale);
         // Our digits and our calendar, whatever else people have there.
         locale += "@calendar=gregorian;numbers=latn";
-        if (ask_for_signs(locale, made->its)) {
+        auto made = std::make_unique<known_country>();
+        if (is_known && ask_for_signs(locale, made->its)) {
             ask_for_dates(locale, *made);
             found->second = std::move(made);
         }
