@@ -252,8 +252,8 @@ class script_compiler {
     // Gives the number of operands.
     std::uint16_t emit_into(std::span<const sql_target> targets, sql::record& record);
     const local* declare_cursor(const sql_statement& each);
-    const local* find_cursor(const name* word);
-    const sql_statement* find_inherited(const name* word);
+    const local* find_cursor(const sql_statement& used);
+    const sql_statement* find_inherited(const sql_statement& used);
     const local* find_declared(const sql_statement& each);
     void emit_declared(const local& declared);
 

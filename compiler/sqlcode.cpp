@@ -102,28 +102,34 @@ std::uint16_t script_compiler::emit_into(std::span<const sql_target> targets, sq
 
 // One that the class or an ancestor declares gets a variable where it is used. All of them mean the same to
 // the runtime.
-const script_compiler::local* script_compiler::find_cursor(const name* word) {
-    if (const local* found = find_local(word)) return found->declared ? found : nullptr;
+const script_compiler::local* script_compiler::find_cursor(const sql_statement& used) {
+    if (const local* found = find_local(used.declared)) return found->declared ? found : nullptr;
     for (sql_statement* each : owner_.source->cursors)
-        if (each->declared == word) return declare_cursor(*each);
-    const sql_statement* inherited = find_inherited(word);
+        if (each->declared == used.declared) return declare_cursor(*each);
+    const sql_statement* inherited = find_inherited(used);
     return inherited ? declare_cursor(*inherited) : nullptr;
 }
 
-const sql_statement* script_compiler::find_inherited(const name* word) {
-    auto known = std::ranges::find(owner_.inherited_cursors, word, &sql_statement::declared);
+const sql_statement* script_compiler::find_inherited(const sql_statement& used) {
+    auto known = std::ranges::find(owner_.inherited_cursors, used.declared, &sql_statement::declared);
     if (known != owner_.inherited_cursors.end()) return *known;
-    const auto [declared, class_id] = find_inherited_cursor(unit_, owner_, word);
+    const auto [declared, class_id] = find_inherited_cursor(unit_, owner_, used.declared);
     if (!declared) return nullptr;
     name_scope theirs(unit_, class_id);
     const routine head{};
     declared_script none{&head, {}, {}};
+    // It may name what only its own entry sees, such as shared variables. Its lines are none of this entry.
+    report told = std::exchange(unit_.errors, {});
     script_compiler(unit_, owner_, none, theirs).compile_declared(*declared);
+    std::swap(told, unit_.errors);
+    if (!told.is_empty())
+        fail(used.line, message::member_hidden,
+             {text_of(unit_, {class_id}) + u'.' + std::u16string(used.declared->text)});
     return owner_.inherited_cursors.emplace_back(declared);
 }
 
 const script_compiler::local* script_compiler::find_declared(const sql_statement& each) {
-    const local* found = find_cursor(each.declared);
+    const local* found = find_cursor(each);
     if (!found) return fail(each.line, message::not_a_cursor, {each.declared->text}), nullptr;
     bool has_values = each.descriptor || (!each.inputs.empty() && each.text.empty());
     if (has_values && !found->declared->staging_area)
@@ -158,7 +164,7 @@ void script_compiler::compile_sql(sql_statement& each) {
         case sql_verb::declare_procedure: compile_declared(each); return void(declare_cursor(each));
         case sql_verb::open: return compile_open(each);
         case sql_verb::execute:
-            return each.declared && find_cursor(each.declared) ? compile_open(each) : compile_prepared(each);
+            return each.declared && find_cursor(each) ? compile_open(each) : compile_prepared(each);
         case sql_verb::fetch: return compile_fetch(each);
         case sql_verb::close:
             if (const local* found = find_declared(each)) emit_declared(*found);

@@ -50,6 +50,9 @@ class crosstab_maker {
             const value item = item_at(column_place, start);
             columns.emplace(key_of(item), made.of.elements.size());
             made.of.elements.push_back(value_column(*column, item, made.of));
+            // Texts look the same everywhere, and are not owned.
+            if (!item.is_null && item.type != type::text && item.type != type::blob)
+                made.headings.emplace(made.of.elements.back().name, item);
         }
 
         if (!group_by({wanted.row, wanted.column})) return false;
@@ -183,6 +186,16 @@ class crosstab_maker {
 bool make_crosstab(crosstab_source& from, host* session, bool only_computing, const shr::country& seen_in,
                    crosstab_source& made) {
     return from.of.crosstab && crosstab_maker(from, session, only_computing, seen_in).make(made);
+}
+
+void change_headings(const crosstab_source& from, definition& shown, const shr::country& before,
+                     const shr::country& seen_in) {
+    const element* const column = from.of.crosstab ? from.of.find(from.of.crosstab->column) : nullptr;
+    if (!column) return;
+    for (const auto& [name, item] : from.headings)
+        if (element* const headed = shown.find(name);
+            headed && (*headed)[property::label] == shown_text(*column, item, before))
+            headed->set[property::label] = shown_text(*column, item, seen_in);
 }
 
 }  // namespace gridlet

@@ -26,6 +26,7 @@ std::int32_t object::show_crosstab() {
         keep(property::sort, made.of.whole);
     take_definition(std::move(made.of));
     data_->rows = std::move(made.rows);
+    crosstab_->headings = std::move(made.headings);
     keep_current_row();
     return row_count();
 }

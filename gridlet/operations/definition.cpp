@@ -57,7 +57,9 @@ std::u16string object::modify(std::u16string_view lines) {
 std::int32_t object::set_culture_format(std::u16string_view name) {
     const shr::country* const found = name.empty() ? nullptr : shr::find_country(win::to_utf8(name));
     if (!name.empty() && !found) return answer::failed;
+    const shr::country& before = country();
     country_ = found;
+    if (crosstab_ && is_movable()) change_headings(*crosstab_, definition_, before, country());
     for (const element& each : definition_.elements)
         if (const auto child = find_gridlet(children_.find(each))) child->set_culture_format(name);
     definition_has_changed();

@@ -325,7 +325,9 @@ void remote_page::take(const std::string& method, const json& what) {
                          {"Security.certificateError", &remote_page::certificate_is_wrong},
                          {"Inspector.targetCrashed", &remote_page::crashed}};
     const auto found = std::ranges::find(rows, method, &row::method);
-    if (found != std::end(rows) && is_used_) (this->*found->taker)(what);
+    if (found == std::end(rows)) return;
+    // The page that a window begins with may be the one whose script calls the program.
+    if (is_used_ || found->taker == &remote_page::can_run_scripts) (this->*found->taker)(what);
 }
 
 void remote_page::progress(int percent) {

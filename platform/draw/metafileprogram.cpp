@@ -4,6 +4,7 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+#include <limits>
 #include <mutex>
 
 #include "shr/watchedprogram.h"
@@ -47,6 +48,8 @@ bool ask(const shr::watched_program& drawing, std::span<const std::byte> file,
         !receive(drawing, std::as_writable_bytes(std::span(&area, 1))))
         return false;
     if (area.empty()) return true;
+    // The file may have taken the program over.
+    if (std::int64_t{area.width} * area.height > most_pixels) return false;
     made = std::make_shared<picture>(area);
     return receive(drawing, std::as_writable_bytes(made->pixels()));
 }
@@ -54,6 +57,7 @@ bool ask(const shr::watched_program& drawing, std::span<const std::byte> file,
 }  // namespace
 
 std::shared_ptr<picture> ask_for_metafile(std::span<const std::byte> file) {
+    if (file.size() > std::numeric_limits<metafile_length>::max()) return nullptr;
     // They stay, since other threads may draw while the process ends.
     static std::mutex& asking = *new std::mutex;
     static program& kept = *new program;

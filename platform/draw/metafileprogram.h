@@ -16,6 +16,9 @@ namespace draw {
 
 using metafile_length = std::uint32_t;
 
+// A damaged or hostile file may tell any size. This is more than any screen or printed page shows.
+constexpr std::int64_t most_pixels = 100'000'000;
+
 // Asks that program. Null when it can't draw this one, or not in time.
 std::shared_ptr<picture> ask_for_metafile(std::span<const std::byte> file);
 

@@ -18,9 +18,8 @@ namespace {
 
 using bytes = std::span<const std::byte>;
 
-// A damaged or hostile file may tell any size. The first is more than any screen or printed page shows, the
-// second more than the best packed format holds.
-constexpr std::int64_t most_pixels = 100'000'000, most_in_a_byte = 10'000;
+// More than the best packed format holds.
+constexpr std::int64_t most_in_a_byte = 10'000;
 
 std::int64_t most_in(bytes file) {
     return std::min(most_pixels, static_cast<std::int64_t>(file.size()) * most_in_a_byte);

@@ -190,6 +190,12 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
            "global type heir from base\nend type\n"
            "type lost from nonvisualobject within part\nend type\n"}},
          "heir.sru:3 part is no type of this entry\n"},
+        {{{"base.sru",
+           "shared long least\nglobal type base from nonvisualobject\ntransaction db\n"
+           "declare rows cursor for\nselect id from people where id >= :least using db;\nend type\n"},
+          {"heir.sru",
+           "global type heir from base\nend type\nsubroutine f ()\nopen rows;\nend subroutine\n"}},
+         "heir.sru:4 base.rows is not accessible from here\n"},
         {{{"my prog.sru", "global type my_prog from nonvisualobject\nend type\n"}},
          "my prog.sru:1 No type can be called my prog, with a blank or another sign: the file needs another "
          "name\n"},

@@ -1,6 +1,7 @@
 #include "pictures.h"
 
 #include <gtest/gtest.h>
+#include <sys/mman.h>
 
 #include <climits>
 #include <thread>
@@ -229,6 +230,17 @@ TEST(Pictures, MetafilesAreDrawn) {
 TEST(Pictures, MetafilesThatNeedLongAreNone) {
     EXPECT_FALSE(read_picture(drawn_metafile(100'000, 400)));
     EXPECT_TRUE(read_picture(drawn_metafile()));
+}
+
+TEST(Pictures, MetafilesOfMoreThanFourGigabytesAreNone) {
+    const std::vector<std::byte> drawn = drawn_metafile();
+    const std::size_t length = (std::size_t{1} << 32) + drawn.size();
+    void* const room =
+        mmap(nullptr, length, PROT_READ | PROT_WRITE, MAP_PRIVATE | MAP_ANONYMOUS | MAP_NORESERVE, -1, 0);
+    ASSERT_NE(room, MAP_FAILED);
+    std::ranges::copy(drawn, static_cast<std::byte*>(room));
+    EXPECT_FALSE(read_picture({static_cast<const std::byte*>(room), length}));
+    munmap(room, length);
 }
 
 // A file that ends early or lies about itself gives no picture, or one, but no crash.

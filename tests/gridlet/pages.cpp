@@ -271,6 +271,25 @@ TEST(GridletCrosstab, HasAColumnForEachValue) {
     EXPECT_EQ(cells(u"crosstab customer by city sum(amount)"), "Ada|10.00|5.00");
 }
 
+TEST(GridletCrosstab, HasItsHeadingsInTheCountrySet) {
+    auto db = std::make_shared<shr::db::connection>();
+    ASSERT_TRUE(db->open({u":memory:"}));
+    opened it(
+        u"retrieve\nselect 'Rom' city, 1.5 rate, 3 amount union select 'Rom', 2.5, 4\nend retrieve\n"
+        u"string city\ndouble rate\nlong amount\ncrosstab city by rate amount\n");
+    it.it->use_connection([&] { return db; });
+    EXPECT_EQ(it.it->retrieve({}), 1);
+    EXPECT_EQ(narrow(it.it->modify(u"rate_2_5 label 'High'")), "");
+    const auto headings = [&] {
+        return narrow(it.it->describe(u"rate_1_5 label") + u" " + it.it->describe(u"rate_2_5 label"));
+    };
+    EXPECT_EQ(headings(), "1.5 High");
+    EXPECT_EQ(it.it->set_culture_format(u"de-DE"), 1);
+    EXPECT_EQ(headings(), "1,5 High");
+    EXPECT_EQ(it.it->set_culture_format({}), 1);
+    EXPECT_EQ(headings(), "1.5 High");
+}
+
 // The title, the page number and the graph, and what a script has said of order and filter.
 TEST(GridletCrosstab, KeepsWhatStandsAroundIt) {
     auto db = std::make_shared<shr::db::connection>();

@@ -109,6 +109,17 @@ TEST(Countries, WriteAndReadTheirNumbersAndDates) {
     EXPECT_FALSE(shr::find_country("xx_YY"));
 }
 
+TEST(Countries, AreFoundByNamesThatTheirLanguagesHadBefore) {
+    const std::pair<const char*, const char*> rows[] = {
+        {"iw_IL", "he_IL"}, {"in_ID", "id_ID"},      {"ji", "yi"},
+        {"no_NO", "nb_NO"}, {"sh_RS", "sr_Latn_RS"}, {"tl_PH", "fil_PH"}};
+    for (const auto& [before, usual] : rows) {
+        const country* const its = shr::find_country(before);
+        ASSERT_TRUE(its) << before;
+        EXPECT_EQ(date_through(u"[longdate]", *its), date_through(u"[longdate]", *shr::find_country(usual)));
+    }
+}
+
 // Some languages have two.
 TEST(Countries, WriteInTheScriptOfTheLocale) {
     EXPECT_EQ(date_through(u"mmmm", *shr::find_country("sr_RS.UTF-8")), u"март");

@@ -328,6 +328,15 @@ TEST_F(RealWebPages, ReachPaperFilesAndTheMailProgram) {
     EXPECT_EQ(run("windows/browser", "/more"), 0);
 }
 
+TEST_F(RealWebPages, HearAScriptThatComesBeforeAnyPage) {
+    tests::user user;
+    user.then([&] {
+        reader(user).expect("first=1|");
+        user.close(u"Pages");
+    });
+    EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", "javascript:orvant('first', 1)"}}), 0);
+}
+
 TEST_F(RealWebPages, KnowKeysAndClicksAsInABrowser) {
     tests::user user;
     user.then([&] {

@@ -2,6 +2,7 @@
 
 #include <unicode/udat.h>
 #include <unicode/unum.h>
+#include <unicode/ures.h>
 
 #include <algorithm>
 #include <deque>
@@ -12,6 +13,7 @@
 #include "shr/ansi.h"
 #include "shr/icu.h"
 #include "shr/textview.h"
+#include "win/icu.h"
 
 namespace shr {
 
@@ -41,14 +43,31 @@ std::u16string text_by(Function* write, Arguments... arguments) {
     return U_SUCCESS(status) ? std::u16string(text, static_cast<std::size_t>(length)) : std::u16string();
 }
 
+// Languages may come with a name that they had before, such as iw for he.
+std::string with_usual_language(const std::string& locale) {
+    char tag[ULOC_FULLNAME_CAPACITY];
+    UErrorCode status = U_ZERO_ERROR;
+    const std::int32_t length =
+        ICU(uloc_toLanguageTag)(locale.c_str(), tag, static_cast<std::int32_t>(sizeof tag), true, &status);
+    return U_SUCCESS(status) ? std::string(tag, static_cast<std::size_t>(length)) : locale;
+}
+
 // ICU answers for a language that it doesn't know as for the user's own.
+bool knows_language(const std::string& locale) {
+    UErrorCode status = U_ZERO_ERROR;
+    UResourceBundle* const texts = ICU(ures_open)(nullptr, locale.c_str(), &status);
+    const bool is_own = U_SUCCESS(status) && status != U_USING_DEFAULT_WARNING;
+    const bool has_language =
+        is_own && ICU(ures_getLocaleByType)(texts, ULOC_VALID_LOCALE, &status) != std::string_view("root");
+    ICU(ures_close)(texts);
+    return has_language;
+}
+
 bool ask_for_signs(const std::string& locale, country& to) {
     UErrorCode status = U_ZERO_ERROR;
     UNumberFormat* const numbers =
         ICU_FUNCTION(unum_open)(UNUM_DECIMAL, nullptr, 0, locale.c_str(), nullptr, &status);
     if (U_FAILURE(status)) return false;
-    const std::string_view found = ICU_FUNCTION(unum_getLocaleByType)(numbers, ULOC_VALID_LOCALE, &status);
-    const bool is_known = found.substr(0, found.find('_')) == locale.substr(0, locale.find_first_of("_@"));
     const auto sign = [&](UNumberFormatSymbol which) {
         return text_by(ICU_FUNCTION(unum_getSymbol), numbers, which);
     };
@@ -56,7 +75,7 @@ bool ask_for_signs(const std::string& locale, country& to) {
     if (const std::u16string group = sign(UNUM_GROUPING_SEPARATOR_SYMBOL); !group.empty())
         to.group = group[0] == u'.' || is_any_blank(group[0]) ? hard_space : group[0];
     ICU_FUNCTION(unum_close)(numbers);
-    return is_known;
+    return true;
 }
 
 // ICU's patterns have the letters of masks, but for the day of the week and the length of the year.
@@ -176,10 +195,12 @@ const country* find_country(std::string_view name) {
     const std::lock_guard locked(lock);
     const auto [found, is_new] = all.try_emplace(locale);
     if (is_new && icu_library()) {
-        auto made = std::make_unique<known_country>();
+        locale = with_usual_language(locale);
+        const bool is_known = knows_language(locale);
         // Our digits and our calendar, whatever else people have there.
         locale += "@calendar=gregorian;numbers=latn";
-        if (ask_for_signs(locale, made->its)) {
+        auto made = std::make_unique<known_country>();
+        if (is_known && ask_for_signs(locale, made->its)) {
             ask_for_dates(locale, *made);
             found->second = std::move(made);
         }
