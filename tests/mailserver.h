@@ -151,6 +151,9 @@ service submission-login {
   inet_listener submission {
     port = SMTP
   }
+  inet_listener submissions {
+    port = 0
+  }
 }
 submission_relay_host = 127.0.0.1
 submission_relay_port = RELAY
