@@ -102,10 +102,8 @@ draw::rectangle work_space(FN_CTLDATA& record) {
     GetClientRect(record.window, &inner);
     const bool is_frame = record.as_window && record.as_window->is_frame();
     const toolbar_room room = is_frame ? toolbars::room_in(record) : toolbar_room{};
-    const bool overlaps = room.left || room.top || room.right || room.bottom ||
-                          (is_frame && std::ranges::any_of(record.parts, [](const FN_CTLDATA* each) {
-                               return each->class_id() != mdiclient::id;
-                           }));
+    const bool overlaps =
+        room.left || room.top || room.right || room.bottom || toolbars::is_laid_out_by_script(record);
     if (overlaps)
         corner = {room.left, room.top};
     else

@@ -249,14 +249,6 @@ void move_inside(const kept_control& window, ToolBarSet& set, const toolbar_room
     if (IsZoomed(handle)) tell_size(handle);
 }
 
-// A frame with more than its sheets' area leaves it to its scripts where that is.
-bool is_laid_out_by_script(const FN_CTLDATA& window) {
-    return window.as_window->is_frame() && window.as_window->opened &&
-           std::ranges::any_of(window.parts, [](const FN_CTLDATA* each) {
-               return each->class_id() != system_type::mdiclient::id;
-           });
-}
-
 void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& before) {
     if (set.window && before != set.room) {
         if (set.window->as_window->is_frame())
@@ -264,7 +256,8 @@ void follow_room(const kept_set& alive, ToolBarSet& set, const toolbar_room& bef
         else
             move_inside(kept_control(set.window), set, before);
         if (alive) controls::tell_new_size(*set.window);
-        if (alive && is_laid_out_by_script(*set.window)) tell_size(set.window->window);
+        if (alive && set.window->as_window->opened && toolbars::is_laid_out_by_script(*set.window))
+            tell_size(set.window->window);
     }
     if (!alive || set.leaves_content || set.area || GetParent(set.content) != set.frame) return;
     const draw::rectangle inside = inside_of(set);
@@ -352,6 +345,13 @@ void arrange(ToolBarSet& set) {
 }
 
 }  // namespace toolbars
+
+bool toolbars::is_laid_out_by_script(const FN_CTLDATA& window) {
+    return window.as_window && window.as_window->is_frame() &&
+           std::ranges::any_of(window.parts, [](const FN_CTLDATA* each) {
+               return each->class_id() != system_type::mdiclient::id;
+           });
+}
 
 toolbar_room toolbars::room_in(FN_CTLDATA& window) {
     const ToolBarSet* const set = window.as_window && !uses_frame(window) ? set_of(window) : nullptr;

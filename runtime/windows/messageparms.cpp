@@ -42,7 +42,7 @@ OB_OBJECT* object_in(const value_record& value) {
 // What a window has answered. Scripts that run until its opener goes on, such as that of "systemerror", may
 // hand each other something, too.
 struct kept_answer {
-    bool is_there = false, is_null = false;
+    bool is_null = false;
     std::u16string text;
     double number = 0;
     std::optional<objmgr::object_in_use> object;
@@ -64,7 +64,6 @@ void windows::set_message_parameters(COB_THIS* session, const value_record& valu
 
 void windows::keep_answer(const kept_control& window, const value_record& value) {
     auto& kept = window->attached.get<kept_answer>();
-    kept.is_there = true;
     kept.is_null = value.is_null();
     if (kept.is_null) return;
     kept.text = text_in(window->session, value);
@@ -74,7 +73,7 @@ void windows::keep_answer(const kept_control& window, const value_record& value)
 
 void windows::give_answer(const kept_control& window) {
     auto* const kept = window->attached.find<kept_answer>();
-    if (!kept || !kept->is_there) return;
+    if (!kept) return;
     const objmgr::object_in_use message(window->session, app::message_object(window->session));
     if (message && kept->is_null)
         set_null(window->session, message);

@@ -104,8 +104,10 @@ OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count
         windows::set_message_parameters(session, *argument);
         is_closed = windows::ask_to_close(handle);
         // Scripts that have run meanwhile may have handed each other something, too.
-        if (is_closed) windows::set_message_parameters(session, *argument);
-        if (is_closed) windows::keep_answer(window, *argument);
+        if (is_closed) {
+            windows::set_message_parameters(session, *argument);
+            windows::keep_answer(window, *argument);
+        }
     }
     return give_number<type_int>(session, is_closed ? 1 : -1, given.has_null());
 }

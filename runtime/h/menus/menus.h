@@ -71,6 +71,8 @@ struct toolbar_room {
 };
 namespace toolbars {
 toolbar_room room_in(FN_CTLDATA& window);
+// A frame with more than its sheets' area leaves it to its scripts where that is.
+bool is_laid_out_by_script(const FN_CTLDATA& window);
 // A frame shows the toolbars of this sheet, or only its own ones when it is the frame itself.
 void show_those_of(FN_CTLDATA& window);
 }  // namespace toolbars
