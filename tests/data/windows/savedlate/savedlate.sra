@@ -1,0 +1,10 @@
+// What is told of a document that has just been saved in its own program.
+global type savedlate from application
+end type
+
+event open
+    desk other
+    form it
+    Open(other)
+    Open(it)
+end event
