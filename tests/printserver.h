@@ -66,7 +66,7 @@ class print_server {
             _exit(127);
         }
         const std::string add =
-            "PATH=$PATH:/usr/sbin; lpadmin -p office -E -v keep:/ -m raw 2>/dev/null && lpadmin -d office";
+            "/usr/sbin/lpadmin -p office -E -v keep:/ -m raw 2>/dev/null && /usr/sbin/lpadmin -d office";
         for (int tries = 0; tries < 600 && std::system(add.c_str()) != 0; ++tries)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }

@@ -271,8 +271,7 @@ void program::take(const std::string& session, const std::string& method, const 
         auto page = page_where(
             [&](const remote_page& each) { return each.has_frame(what.at("frameId").get<std::string>()); });
         if (!page) {
-            if (std::exchange(frame_has_downloaded_, true))
-                return call({}, "Browser.cancelDownload", {{"guid", what.at("guid")}}, {});
+            if (std::exchange(frame_has_downloaded_, true)) return downloads_.refuse(what);
             page = page_where([&](const remote_page& each) { return &each == in_use_; });
         }
         if (page) downloads_.begun(page, what);

@@ -8,6 +8,7 @@
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cerrno>
 #include <climits>
@@ -243,12 +244,16 @@ bool save_file(std::u16string_view path, const contents_writer& write) {
 
 void clear_abandoned(const std::string& path) {
     static std::mutex lock;
-    static std::set<std::pair<dev_t, ino_t>> clear;  // reading a large folder takes long
+    static std::set<std::array<std::uint64_t, 5>> clear;  // reading a large folder takes long
     const std::string folder = folder_of(path);
-    struct stat place;
-    if (stat(folder.c_str(), &place) != 0) return;
+    struct statx found;
+    if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &found) != 0) return;
+    // Numbers come again when a folder has gone.
+    const std::array<std::uint64_t, 5> place{found.stx_dev_major, found.stx_dev_minor, found.stx_ino,
+                                             static_cast<std::uint64_t>(found.stx_btime.tv_sec),
+                                             found.stx_btime.tv_nsec};
     const std::lock_guard held(lock);
-    if (clear.contains({place.st_dev, place.st_ino})) return;
+    if (clear.contains(place)) return;
     const auto names = names_in(folder);
     bool may_be_left = false;
     for (const std::string& name : names.value_or(std::vector<std::string>())) {
@@ -261,7 +266,7 @@ void clear_abandoned(const std::string& path) {
         if (!is_young && flock(left.descriptor(), LOCK_EX | LOCK_NB) == 0) unlink(whole.c_str());
         may_be_left |= is_young;
     }
-    if (!may_be_left) clear.insert({place.st_dev, place.st_ino});
+    if (!may_be_left) clear.insert(place);
 }
 
 }  // namespace win

@@ -65,7 +65,7 @@ TEST(Storages, StayTheirOwnersWhileOthersLook) {
     ASSERT_TRUE(owner);
     std::atomic<bool> ends = false;
     std::thread reader([&] {
-        while (!ends) CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
+        while (!ends) const win::file read = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
     });
     for (int i = 0; i < 300; ++i) {
         put_stream(*owner->root(), u"count", std::to_string(i));

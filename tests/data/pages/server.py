@@ -41,8 +41,8 @@ FILLED = """<title>{0}</title>
  onmouseleave='document.title = "left"'>
 <div style='left: 0; top: 0'></div><div style='right: 0; bottom: 0'></div>
 """
-# Another server for the engine, whose frame wants the place of the page, and to save a file every 50 ms.
-HOST = """<title>Host</title><iframe style='width: 400px; height: 200px' src='http://127.0.0.1:{0}/thief'></iframe>
+# Another server, whose frame wants the place of the page, and to save a file every 50 ms.
+HOST = """<title>Host</title><iframe style='width: 400px; height: 200px' src='http://localhost:{0}/thief'></iframe>
 """
 THIEF = """<body>Free files<script>
 open('/stolen')
@@ -86,7 +86,7 @@ class Pages(http.server.BaseHTTPRequestHandler):
             page = FILLED.format(path, *path.split('/')[2:])
         else:
             plain = f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
-            host = HOST.format(self.server.server_port)
+            host = HOST.format(other)
             page = {'/': FIRST, '/more': MORE, '/keys': KEYS, '/host': host, '/thief': THIEF}.get(path, plain)
         self.answer(len(page), ('Content-Type', 'text/html; charset=utf-8'))
         self.wfile.write(page.encode())
@@ -116,4 +116,5 @@ subprocess.run(['openssl', 'req', '-x509', '-newkey', 'ec', '-pkeyopt', 'ec_para
                 '-subj', '/CN=localhost', '-keyout', key, '-out', key + '.crt'], check=True, stderr=subprocess.DEVNULL)
 with open(key, 'a') as both:
     both.write(open(key + '.crt').read())
+other = serve()
 print(serve(), serve(key), flush=True)

@@ -2,6 +2,7 @@ global type form from window
     title = "Late"
     width = 2600, height = 1400
     string told
+    desk other
 end type
 
 public subroutine tell (string what)
@@ -9,6 +10,7 @@ public subroutine tell (string what)
 end subroutine
 
 event open
+    Open(other)
     note.SetData("text/plain", "Ada")
 end event
 
@@ -17,7 +19,7 @@ event closequery
     int file = FileOpen("told.txt", filestream, filewrite)
     FileWriteEx(file, Blob(told, encodingutf8))
     FileClose(file)
-    Close(desk)
+    Close(other)
 end event
 
 type note from olecontrol within form

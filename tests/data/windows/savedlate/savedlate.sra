@@ -3,8 +3,6 @@ global type savedlate from application
 end type
 
 event open
-    desk other
     form it
-    Open(other)
     Open(it)
 end event
