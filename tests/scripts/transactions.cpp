@@ -59,7 +59,7 @@ TEST(Transactions, OpenDatabasesInTurkish) {
         const temporary_folder locales;
         const std::string made = locales.path() / "tr_TR.UTF-8";
         ASSERT_EQ(std::system(("localedef -i tr_TR -f UTF-8 " + made).c_str()), 0);
-        setenv("LOCPATH", locales.path().c_str(), 1);
+        setenv("LOCPATH", (locales.path().string() + ":/usr/lib/locale").c_str(), 1);
         start_again("tr_TR.UTF-8");
         unsetenv("LOCPATH");
         return;

@@ -1,5 +1,6 @@
 #include "shr/db/link.h"
 
+#include <clocale>
 #include <filesystem>
 
 #include "shr/db/cursor.h"
@@ -41,9 +42,12 @@ SQLRETURN connect_by_driver(SQLHDBC handle, const connect_text& made) {
 SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
     static const int told = win::sqlite().auto_extension(reinterpret_cast<void (*)()>(refuse_extensions));
     if (told != SQLITE_OK) return SQL_ERROR;
+    const std::string letters = std::setlocale(LC_CTYPE, nullptr);
     is_connecting = true;
     const SQLRETURN result = connect_by_driver(handle, made);
     is_connecting = false;
+    // The driver of PostgreSQL chooses that of the environment for the whole process.
+    if (letters != std::setlocale(LC_CTYPE, nullptr)) std::setlocale(LC_CTYPE, letters.c_str());
     return result;
 }
 
