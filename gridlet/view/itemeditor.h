@@ -30,7 +30,8 @@ class item_editor {
     std::u16string text() const { return kind_->text_in(window_, form_); }
     // False for what somebody has typed and not found in its list.
     bool is_offered() const { return kind_->is_offered(window_); }
-    void set_text(const std::u16string& text);
+    void set_text(const std::u16string& text);      // all of it selected
+    void replace_text(const std::u16string& text);  // the caret stays behind the same letter, or at the end
     // Over the item; one that wants more stays in the room.
     void place(draw::rectangle item, const draw::rectangle& room);
     draw::rectangle area() const;  // of the view

@@ -22,9 +22,13 @@ class child_list final : public view_control {
     void drop_below(HWND field, std::int32_t row);
     std::int32_t chosen() { return has_choice_ && !is_lost() ? shown()->get_row() : 0; }
     void move(std::uintptr_t key);
-    void find(char16_t letter);
+    void find(char16_t letter, gui::typed_letters& typed);
+    void note_found() { found_ = chosen(); }  // after these two
     // The letters that nothing there begins with; empty after a choice.
     const std::u16string& missed() const { return missed_; }
+    // For whoever has left without a choice: what was found by key counts, what the pointer has only passed
+    // doesn't. False when there is nothing to take.
+    bool settle();
 
   protected:
     gui::theme::state state_of_row(const band_place& band) override;
@@ -37,13 +41,14 @@ class child_list final : public view_control {
     void point_at(draw::point place);
     bool press(draw::point place);  // false outside
     void close(bool take);
+    void leave();
 
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
-    gui::typed_letters typed_;
     std::u16string missed_;
     draw::point pointer_{-1, -1};
     bool has_choice_ = false;
+    std::int32_t found_ = 0;  // the row that was found by key
 };
 
 class child_field final : public gui::control {
@@ -55,6 +60,7 @@ class child_field final : public gui::control {
     void offer(std::shared_ptr<object> child);
     bool has_missed() const { return has_missed_; }
     void close(bool take);
+    void leave();
 
   protected:
     void paint(draw::painter& on) override;
@@ -68,6 +74,7 @@ class child_field final : public gui::control {
     bool press_key(std::uintptr_t key);
 
     std::shared_ptr<object> child_;
+    gui::typed_letters typed_;  // go on when something else has closed the list
     HWND list_ = nullptr;
     bool has_missed_ = false;  // its text is what somebody has typed and not found
 };
