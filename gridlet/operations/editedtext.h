@@ -32,6 +32,7 @@ class edited_text {
     // About the text that was refused last, or the rows of an import.
     const std::u16string& message() const { return message_; }
     void tell(std::u16string message) { message_ = std::move(message); }
+    bool is_pending() const { return is_there(); }  // typed, and not accepted yet
     // Why the text was refused, as long as it stands there; empty when a script has told it.
     std::u16string refusal() const { return is_there() ? edited_->refusal : u""; }
 

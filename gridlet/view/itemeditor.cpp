@@ -129,6 +129,12 @@ void item_editor::set_text(const std::u16string& text) {
     is_at_work_ = false;
 }
 
+bool item_editor::is_untouched() const {
+    std::uint32_t begin = 0, end = 0;
+    SendMessageW(window_, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    return !is_list() && !begin && static_cast<int>(end) >= GetWindowTextLengthW(window_);
+}
+
 void item_editor::replace_text(const std::u16string& text) {
     std::uint32_t begin = 0, end = 0;
     const int length = GetWindowTextLengthW(window_);
@@ -141,8 +147,11 @@ void item_editor::replace_text(const std::u16string& text) {
     SendMessageW(window_, EM_SETSEL, static_cast<WPARAM>(place), place);
 }
 
-editor_event item_editor::event_of(std::uint16_t code) const {
-    const editor_event event = kind_->event_of(code);
+editor_event item_editor::event_of(std::uint16_t code) {
+    editor_event event = kind_->event_of(code);
+    if (is_list() && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) is_left_ = code == CBN_SELENDCANCEL;
+    // Who comes back may go on with the search.
+    if (event == editor_event::chosen && is_left_) event = editor_event::typed;
     const bool is_own = is_at_work_ && (event == editor_event::typed || event == editor_event::chosen);
     return is_own ? editor_event::nothing : event;
 }

@@ -269,7 +269,8 @@ void view_control::look_again() {
     if (const std::u16string refusal = of_->edited().refusal(); std::exchange(refusal_, refusal) != refusal)
         invalidate();
     if (!editor_) return;
-    if (!edits_current_item() || gui::has_gone_on(window())) return end_edit();
+    const bool has_ended = gui::has_gone_on(window()) && !of_->edited().is_pending();
+    if (!edits_current_item() || has_ended) return end_edit();
     // What somebody types stays as it is written, also when it has been accepted.
     if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
         if (!of_->edited().means(editor_.text())) editor_.replace_text(text);
@@ -369,7 +370,9 @@ void view_control::set_item_text(const std::u16string& text) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    if (of_->accept_text() >= 0 && !is_lost() && gui::has_gone_on(window())) end_edit();
+    if (of_->accept_text() >= 0 && !is_lost() && editor_ &&
+        (gui::has_gone_on(window()) || editor_.is_untouched()))
+        end_edit();
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }

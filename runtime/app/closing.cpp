@@ -80,7 +80,8 @@ LRESULT close_window(const kept_control& window) {
 }
 
 LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
-    gui::take_typed();  // the script shall see it; a refusal is heard later
+    // The script shall see it; a refusal is heard later.
+    if (IsChild(window->window, GetFocus())) gui::take_typed();
     if (!window) return 1;
     if (script_refuses(window)) return 0;
     if (window && gridlet_refuses(window)) return 0;

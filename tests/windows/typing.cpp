@@ -55,7 +55,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         const char* ends = "Enter";
     };
     constexpr column columns[] = {{1, u"12.50"},       {2, u"1234.50"}, {3, u"14:35"}, {4, u"2027-03-05"},
-                                  {5, u"a long note"}, {6, u"o"},       {7, u"Bea"}};
+                                  {5, u"a long note"}, {6, u"ope"},     {7, u"Bea"}};
     constexpr const char16_t* all[] = {
         u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
         u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
@@ -71,8 +71,8 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             at.type(into.typed, first, what);
             user.press("Enter");
             const std::u16string stored = at.stored();
-            // The current row is the next one by now, and some of these change how many there are.
-            const std::size_t begin = stored.find(u' ') + 1;
+            // Another row may be the current one by now, and some of these change how many there are.
+            const std::size_t begin = stored.starts_with(u"elsewhere ") ? 10 : 0;
             return stored.substr(begin, stored.rfind(u'|') - begin);
         };
         for (const column& each : columns) {

@@ -1,7 +1,6 @@
 #include "childfield.h"
 
 #include "gui/accessible.h"
-#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
@@ -199,7 +198,7 @@ void child_field::open() {
     if (!gone()) invalidate();
 }
 
-void child_field::close(bool take) {
+void child_field::end_list(bool take, std::uint16_t told) {
     const child_list* const shown = list();
     const std::int32_t row = take && shown ? list()->chosen() : 0;
     const HWND closed = std::exchange(list_, nullptr);
@@ -210,7 +209,8 @@ void child_field::close(bool take) {
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
-    tell_parent(CBN_CLOSEUP);
+    tell_parent(told);
+    if (!gone()) tell_parent(CBN_CLOSEUP);
     if (gone() || text.empty() || text == gui::kept_text(window())) return;
     SetWindowTextW(window(), text.c_str());
     tell_parent(CBN_SELCHANGE);
@@ -219,7 +219,7 @@ void child_field::close(bool take) {
 void child_field::leave() {
     bool takes = false;
     if (list()) gui::keep_control(list_, [&] { takes = list()->settle(); });
-    close(takes);
+    end_list(takes, CBN_SELENDCANCEL);
 }
 
 bool child_field::press_key(std::uintptr_t key) {

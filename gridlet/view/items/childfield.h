@@ -7,6 +7,7 @@
 #pragma once
 
 #include "gridlet/view/viewcontrol.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/typeahead.h"
 
@@ -59,7 +60,7 @@ class child_field final : public gui::control {
 
     void offer(std::shared_ptr<object> child);
     bool has_missed() const { return has_missed_; }
-    void close(bool take);
+    void close(bool take) { end_list(take, take ? CBN_SELENDOK : CBN_SELENDCANCEL); }
     void leave();
 
   protected:
@@ -71,6 +72,7 @@ class child_field final : public gui::control {
     std::int32_t row_of_text();  // 0 for none
     std::u16string shown_text();
     void open();
+    void end_list(bool take, std::uint16_t told);
     bool press_key(std::uintptr_t key);
 
     std::shared_ptr<object> child_;

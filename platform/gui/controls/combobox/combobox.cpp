@@ -181,10 +181,10 @@ void combo_control::open() {
 
 void combo_control::close(bool take) {
     if (rows()) rows()->end_search();
-    end_list(take);
+    end_list(take, take ? CBN_SELENDOK : CBN_SELENDCANCEL);
 }
 
-void combo_control::end_list(bool take) {
+void combo_control::end_list(bool take, std::uint16_t told) {
     if (!std::exchange(open_, false)) return;
     if (GetCapture() == list_) ReleaseCapture();
     ShowWindow(list_, SW_HIDE);
@@ -193,7 +193,7 @@ void combo_control::end_list(bool take) {
     const bool changes = take && now != none && now != old;
     if (!changes) rows()->look_at(old);
     invalidate();
-    tell_parent(take ? CBN_SELENDOK : CBN_SELENDCANCEL);
+    tell_parent(told);
     if (!gone()) tell_parent(CBN_CLOSEUP);
     if (gone() || !changes) return;
     show_chosen();
@@ -202,9 +202,9 @@ void combo_control::end_list(bool take) {
 
 // A row that was found by key counts, one that the pointer has only passed doesn't. Who comes back may go on
 // with the search.
-void combo_control::leave() {
+void combo_control::leave(std::uint16_t told) {
     if (open_ && found_ != none && rows()) rows()->look_at(found_);
-    end_list(found_ != none);
+    end_list(found_ != none, found_ == none ? CBN_SELENDCANCEL : told);
 }
 
 void combo_control::row_taken() {
@@ -287,7 +287,7 @@ void combo_control::tell_focus() {
     const bool now = lies_in(window(), GetFocus());
     if (std::exchange(told_focus_, now) == now) return;
     invalidate();
-    if (!now) leave();
+    if (!now) leave(CBN_SELENDOK);
     if (!gone()) tell_parent(now ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }
 

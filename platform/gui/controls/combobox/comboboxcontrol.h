@@ -49,7 +49,8 @@ class combo_control final : public control {
     HWND list() const { return list_; }
     bool is_open() const { return open_; }
     void close(bool take);
-    void leave();      // by something else than a choice
+    // By something else than a choice: what programs are told, when a row was found.
+    void leave(std::uint16_t told = CBN_SELENDCANCEL);
     void row_taken();  // by the user, in a list that is always open
 
   protected:
@@ -73,7 +74,7 @@ class combo_control final : public control {
     HWND make_list();
     void arrange();
     void open();
-    void end_list(bool take);
+    void end_list(bool take, std::uint16_t told);
     draw::rectangle place_of_open_list() const;
     void show_chosen();  // in the edit
     std::u16string edit_text() const;

@@ -51,53 +51,53 @@ end type
 
 event change
     blob report
-    choose case this.text
-        case "begin"
+    case this.text
+        when "begin"
             parent.begin()
-        case "accept"
+        when "accept"
             rows.AcceptText()
-        case "save"
+        when "save"
             rows.Update()
-        case "sort"
+        when "sort"
             rows.SetSort("price desc")
             rows.Sort()
-        case "filter"
+        when "filter"
             rows.Filter()
-        case "export"
+        when "export"
             rows.GetFullState(report)
-        case "other sort"
+        when "other sort"
             others.SetSort("note desc")
             others.Sort()
-        case "other filter"
+        when "other filter"
             others.SetFilter("id <> 1")
             others.Filter()
-        case "other item"
+        when "other item"
             others.SetItem(2, "note", others.GetItemString(2, "note"))
-        case "insert above"
+        when "insert above"
             rows.InsertRow(1)
-        case "delete above"
+        when "delete above"
             rows.DeleteRow(1)
-        case "other inserts"
+        when "other inserts"
             others.InsertRow(1)
-        case "other deletes"
+        when "other deletes"
             others.DeleteRow(1)
-        case "move"
+        when "move"
             rows.RowsMove(1, 1, mainrows, rows, 9, mainrows)
-        case "other moves"
+        when "other moves"
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
-        case "itemchange inserts"
+        when "itemchange inserts"
             inserts = not inserts
-        case "message"
+        when "message"
             MessageBox("Well", "Well?")
-        case "window"
+        when "window"
             aside it
             Open(it)
-        case "disable"
+        when "disable"
             parent.enabled = false
             parent.enabled = true
-        case "tell"
+        when "tell"
             log.text = parent.stored()
-    end choose
+    end case
 end event
 
 type log from statictext within form

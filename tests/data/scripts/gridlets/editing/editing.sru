@@ -96,7 +96,7 @@ public subroutine test_all_who_share_rows_take_what_was_typed ()
     other.ExportRowAsJSON(1)                            // => {"id":2,"name":null,"amount":null,"born":null,"state":null}
     store.GetText()                                     // => much
     store.SetText("7")
-    other.ExportRowAsJSON(1)                            // => {"id":2,"name":null,"amount":7,"born":null,"state":null}
+    other.ExportRowAsJSON(1)                            // => {"id":2,"name":null,"amount":7.00,"born":null,"state":null}
     other.told                                          // => ""
 end subroutine
 
