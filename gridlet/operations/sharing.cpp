@@ -52,7 +52,7 @@ std::shared_ptr<object> object::who_refuses_text() {
 }
 
 bool object::take_texts() {
-    (void)who_refuses_text();
+    (void)who_refuses_text();  // it stays where it is
     return !has_ended();
 }
 

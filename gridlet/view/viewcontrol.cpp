@@ -292,7 +292,7 @@ bool view_control::edits_current_item() {
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
     if (is_lost()) return;
-    (void)of_->accept_text();
+    (void)of_->accept_text();  // what is refused stays there, with the reason
     if (!is_lost()) look_again();
 }
 
