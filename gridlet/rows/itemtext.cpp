@@ -64,6 +64,11 @@ bool read_item(std::u16string_view text, type to, value& item) {
     return shr_dec_from_string(&item.decimal, copy.c_str()) && convert_exactly(item, to);
 }
 
+bool read_item(std::u16string_view text, type to, const shr::country& there, value& item) {
+    const bool has_date = to == type::date || to == type::datetime || to == type::time;
+    return read_item(has_date ? std::u16string_view(shr::date_as_plain(text, there)) : text, to, item);
+}
+
 std::u16string comparable_text(value item) {
     const bool has_places = is_number(item.type) && convert(item, type::decimal);
     if (item.type == type::date) (void)convert(item, type::datetime);  // every date can be one
