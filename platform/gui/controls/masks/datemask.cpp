@@ -220,6 +220,28 @@ std::optional<masked_text> date_mask::without_signs(std::u16string_view typed) c
     return place_mask::replaced(made.text, made.caret, made.caret, typed.substr(digits));
 }
 
+// The digits of one part of a signed date, from the beginning of the text.
+void date_mask::take_part(masked_text& made, date_field::kind part, std::u16string_view& with) const {
+    const span place = places_of(part);
+    std::u16string_view digits = with.substr(0, leading_digits(with));
+    made.caret = place.begin;
+    const bool is_whole_year = part == date_field::year && length_of(part) == 2 &&
+                               (has_short_year() || (digits.size() == 4 && short_year(digits).size() == 2));
+    if (is_whole_year) {
+        with.remove_prefix(digits.size());
+        digits = short_year(digits);
+    }
+    std::size_t taken = 0;
+    if (part != date_field::year && digits.size() == 2 && !is_possible(part, digits)) {
+        made.text.replace(place.begin, 2, digits);  // it stands there without a value
+        taken = 2;
+        made.caret = place.end;
+    }
+    for (; taken < digits.size() && made.caret < place.end; ++taken)
+        if (const std::size_t behind = put(made.text, made.caret, digits[taken])) made.caret = behind;
+    if (!is_whole_year) with.remove_prefix(taken);
+}
+
 masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
     std::array<date_field::kind, 3> order{};
@@ -232,25 +254,8 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     std::size_t end = 0;
     for (const date_field::kind each : order) end = std::max(end, places_of(each).end);
     for (const date_field::kind each : order) {
+        take_part(made, each, with);
         const span place = places_of(each);
-        made.caret = place.begin;
-        std::u16string_view digits = with.substr(0, leading_digits(with));
-        const bool is_whole_year =
-            each == date_field::year && length_of(each) == 2 &&
-            (has_short_year() || (digits.size() == 4 && short_year(digits).size() == 2));
-        if (is_whole_year) {
-            with.remove_prefix(digits.size());
-            digits = short_year(digits);
-        }
-        std::size_t taken = 0;
-        if (each != date_field::year && digits.size() == 2 && !is_possible(each, digits)) {
-            made.text.replace(place.begin, 2, digits);  // it stands there without a value
-            taken = 2;
-            made.caret = place.end;
-        }
-        for (; taken < digits.size() && made.caret < place.end; ++taken)
-            if (const std::size_t behind = put(made.text, made.caret, digits[taken])) made.caret = behind;
-        if (!is_whole_year) with.remove_prefix(taken);
         if (each == order.back() && made.caret == place.end) made.caret = skip_fixed(end);
         if (with.empty()) return made;
         if (each != order.back() && parts_dates(with[0])) with.remove_prefix(1);

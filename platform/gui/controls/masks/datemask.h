@@ -87,6 +87,7 @@ class date_mask final : public place_mask {
     // Of digits alone eight are a day, which may begin with the year, and fewer go on from field to field.
     // What makes no date that people mean stands there as it was typed, and has no value.
     std::optional<masked_text> without_signs(std::u16string_view typed) const;
+    void take_part(masked_text& made, date_field::kind part, std::u16string_view& with) const;
     std::u16string text_with(const shr_datetime& value) const;
     // Nothing while a field is empty.
     std::optional<shr_datetime> whole(const std::u16string& text,
