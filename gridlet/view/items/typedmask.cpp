@@ -67,9 +67,16 @@ gui::mask_kind mask_kind_of(type its_type) {
 
 std::u16string mask_to_type(const typed_form& form) {
     const gui::mask_kind kind = mask_kind_of(form.its_type);
-    if (gui::make_text_mask(kind, form.format, *form.there)) return form.format;
     const bool has_date = kind == gui::mask_kind::date || kind == gui::mask_kind::datetime;
-    return has_date ? gui::mask_in_numbers(form.format, *form.there) : std::u16string();
+    const bool can_be_typed = gui::make_text_mask(kind, form.format, *form.there) != nullptr;
+    // Two digits would make 2049 of 1949 when somebody changes the day.
+    const bool hides_century =
+        has_date && std::ranges::any_of(gui::fields_of_mask(form.format, *form.there), [](const auto& each) {
+            return each.what == gui::date_field::year && each.letters < 3;
+        });
+    if (can_be_typed && !hides_century) return form.format;
+    std::u16string whole = has_date ? gui::mask_in_numbers(form.format, *form.there) : std::u16string();
+    return whole.empty() && can_be_typed ? form.format : whole;
 }
 
 std::u16string text_behind(const typed_form& form, std::u16string_view written) {
