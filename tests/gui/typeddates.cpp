@@ -24,8 +24,9 @@ std::u16string plain(const some_day& of) {
     return shr::digits(of.year) + u'-' + two(of.month) + u'-' + two(of.day);
 }
 
-// As people of the mask's country write it, and as programs do.
-std::vector<std::u16string> written(const some_day& of, std::u16string_view mask) {
+// As people of the mask's country write it, and as programs do. Of digits alone those behind a year may be
+// the time.
+std::vector<std::u16string> written(const some_day& of, std::u16string_view mask, bool from_first) {
     std::vector<std::u16string> all{
         plain(of), shr::digits(of.year) + u'-' + shr::digits(of.month) + u'-' + shr::digits(of.day)};
     const std::u16string year = shr::digits(of.year), short_year = two(of.year % 100);
@@ -39,6 +40,7 @@ std::vector<std::u16string> written(const some_day& of, std::u16string_view mask
         all.push_back(shr::digits(one) + sign + shr::digits(other) + sign + year);
         if (mask[0] != u'y') all.push_back(shr::digits(one) + sign + shr::digits(other) + sign + short_year);
     }
+    if (!from_first && mask.size() > 10) return all;
     all.push_back(year + two(of.month) + two(of.day));
     if (mask[0] == u'y') return all;
     all.push_back(two(first) + two(second) + year);
@@ -52,12 +54,12 @@ class typing {
   public:
     some_day any() { return {1951 + next(98), 1 + next(12), 1 + next(28)}; }
     // Each way to write a date in each of them over another one.
-    void try_all(const char16_t* mask, const std::function<void(const some_day&)>& begin,
+    void try_all(const char16_t* mask, bool from_first, const std::function<void(const some_day&)>& begin,
                  const std::function<std::u16string()>& read) {
         for (int turn = 0; turn < 25; ++turn) {
             before = any();
             meant = any();
-            for (const std::u16string& each : written(meant, mask)) {
+            for (const std::u16string& each : written(meant, mask, from_first)) {
                 begin(before);
                 user_.type(each);
                 const std::u16string got = read();
@@ -98,7 +100,7 @@ TEST(TypedDates, InPickers) {
         for (const char* const start : {"Home", "Home Right", "Home Right Right", "Home Right Ctrl+A"}) {
             SCOPED_TRACE(start);
             typing.try_all(
-                mask,
+                mask, std::string_view(start) == "Home",
                 [&](const some_day& before) {
                     const shr_datetime value = moment(before.year, before.month, before.day, 8, 30);
                     ask(picker, DTM_SETSYSTEMTIME, 0, &value);
@@ -131,7 +133,7 @@ TEST(TypedDates, InMasks) {
         for (int caret = -1; caret < 10; ++caret) {
             SCOPED_TRACE(caret);
             typing.try_all(
-                mask,
+                mask, caret < 1,
                 [&](const some_day& before) {
                     SetWindowTextW(edit, (plain(before) + (has_time ? u" 08:30:00" : u"")).c_str());
                     SetFocus(edit);
@@ -140,7 +142,7 @@ TEST(TypedDates, InMasks) {
                 read);
         }
         typing.try_all(
-            mask, [&](const some_day&) { SetWindowTextW(edit, u""), SetFocus(edit); }, read);
+            mask, true, [&](const some_day&) { SetWindowTextW(edit, u""), SetFocus(edit); }, read);
     }
 }
 

@@ -27,8 +27,9 @@ void picker_control::type(char16_t letter) {
     const masked_text before = row_.read.made;
     row_.letters += letter;
     read_row();
-    // Behind the last field a digit begins that one anew.
-    if (is_digit && before.caret == typing_->empty().size() && row_.read.made.text == before.text) {
+    // Behind a whole date another one begins.
+    if (is_digit && row_.letters.size() > 8 && row_.read.made.caret == before.caret &&
+        row_.read.made.text == before.text) {
         row_.letters.pop_back();
         end_typed();
         if (gone()) return;

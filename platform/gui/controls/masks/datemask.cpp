@@ -55,7 +55,9 @@ std::unique_ptr<date_mask> date_mask::of_picker(std::vector<date_field> fields, 
     const auto last = std::ranges::find_if(fields.rbegin(), fields.rend(), is_typed);
     if (last != fields.rend() && last->what == date_field::year && last->letters < 3)
         last->letters = short_or_whole;
-    return std::make_unique<date_mask>(kind, std::move(fields), by);
+    auto made = std::make_unique<date_mask>(kind, std::move(fields), by);
+    made->is_of_picker_ = true;
+    return made;
 }
 
 int date_mask::field_at(std::size_t caret) const {
@@ -131,10 +133,19 @@ date_mask::typed_row date_mask::read_fields(const std::u16string& before, std::s
                                             std::u16string_view letters) const {
     typed_row row{{before, from}};
     masked_text& made = row.made;
-    span anew{0, 0};  // the field whose first digit has been typed
+    span anew{0, 0};        // the field whose first digit has been typed
+    bool is_ended = false;  // a sign stands behind the last field
     for (const char16_t letter : letters) {
-        const std::size_t next = skip_fixed(made.caret);
         const bool is_digit = shr::is_digit(letter);
+        if (is_of_picker_ && is_digit && (made.caret >= places_.size() || is_ended)) {
+            is_ended = false;
+            const std::optional<int> year = year_in(made.text);
+            if (year && !is_near_year(*year)) row.fits = false;
+            row.repeats = true;
+            const span last = places_of(field_at(made.caret));
+            made = place_mask::replaced(made.text, last.begin, last.end, {});
+        }
+        const std::size_t next = skip_fixed(made.caret);
         if (is_digit && next < places_.size()) {
             const span place = places_of(places_[next].field);
             if (next == place.begin) anew = place;
@@ -144,7 +155,9 @@ date_mask::typed_row date_mask::read_fields(const std::u16string& before, std::s
                       made.text.begin() + static_cast<std::ptrdiff_t>(anew.end), empty_place);
         }
         masked_text with = place_mask::replaced(made.text, made.caret, made.caret, {&letter, 1});
-        if (is_digit && with.caret == made.caret && with.text == made.text) row.fits = false;
+        const bool has_no_place = with.caret == made.caret && with.text == made.text;
+        if (is_digit && has_no_place) row.fits = false;
+        is_ended = !is_digit && has_no_place && made.caret > anew.begin && made.caret < anew.end;
         made = std::move(with);
     }
     return row;
@@ -174,13 +187,18 @@ bool date_mask::write_day(std::u16string_view letters, std::size_t from, const t
         return digits < 3 && (is_from_first || has_two);
     }
     if (!is_part_of_day(*std::ranges::find_if(fields_, is_typed))) return false;
-    if (is_from_first) return digits > 5;
+    if (is_from_first && !(by_fields.repeats && by_fields.fits)) return digits > 5;
     if (digits < 8) return false;
-    const auto its_year = std::ranges::find(fields_, date_field::year, &date_field::what);
-    const std::optional<int> year =
-        number_in(by_fields.made.text, static_cast<int>(its_year - fields_.begin()));
-    if (year && !is_near_year(*year)) return true;
-    return !by_fields.fits && day_of_digits(letters.substr(0, 8), fields_);
+    const bool is_day = day_of_digits(letters.substr(0, 8), fields_).has_value();
+    const std::optional<int> year = year_in(by_fields.made.text);
+    const bool is_odd = year && !is_near_year(*year);
+    if (is_odd && !is_of_picker_) return true;
+    return is_day && (is_from_first || is_odd || by_fields.repeats || !by_fields.fits);
+}
+
+std::optional<int> date_mask::year_in(const std::u16string& text) const {
+    const auto field = std::ranges::find(fields_, date_field::year, &date_field::what);
+    return field == fields_.end() ? std::nullopt : number_in(text, static_cast<int>(field - fields_.begin()));
 }
 
 std::array<date_field::kind, 3> date_mask::written_order(std::u16string_view typed) const {

@@ -21,7 +21,8 @@ class date_mask final : public place_mask {
     date_mask(int kind, std::vector<date_field> fields, const shr::country& by);
 
     static bool can_be_typed(const std::vector<date_field>& fields);
-    // With the same fields, where names are typed as numbers, and days of the week not at all.
+    // With the same fields, where names are typed as numbers, and days of the week not at all. Behind the
+    // last one a digit begins that anew.
     static std::unique_ptr<date_mask> of_picker(std::vector<date_field> fields, const shr::country& by);
 
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
@@ -40,7 +41,8 @@ class date_mask final : public place_mask {
 
     struct typed_row {
         masked_text made;
-        bool fits = true;  // each digit has found its place
+        bool fits = true;      // each digit has found its place
+        bool repeats = false;  // a picker's last field has been written anew
     };
     // Typed over a text of the mask, which may have empty places.
     typed_row read(const std::u16string& before, std::size_t from, std::u16string_view letters) const;
@@ -81,6 +83,7 @@ class date_mask final : public place_mask {
     // Whether the letters are a whole date, whatever field they began in.
     bool write_day(std::u16string_view letters, std::size_t from, const typed_row& by_fields) const;
     typed_row read_fields(const std::u16string& before, std::size_t from, std::u16string_view letters) const;
+    std::optional<int> year_in(const std::u16string& text) const;
     std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;
     // The fields of a date in the order in which somebody has written it; none without signs.
     std::array<date_field::kind, 3> written_order(std::u16string_view typed) const;
@@ -96,7 +99,7 @@ class date_mask final : public place_mask {
     int kind_;
     std::vector<date_field> fields_;
     const shr::country& by_;
-    bool halves_ = false;
+    bool halves_ = false, is_of_picker_ = false;
 };
 
 }  // namespace gui
