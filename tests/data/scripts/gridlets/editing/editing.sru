@@ -65,7 +65,7 @@ public subroutine test_dates_are_read_as_in_the_country ()
     bills.ImportString("12/31/2026")                    // => long -1
     bills.SetCultureFormat("en-US")                     // => integer 1
     bills.ImportString("05/03/2026~t12/31/2026")        // => long 1
-    bills.ExportJson()                                  // => [{"due":"2026-03-05","paid":"2026-03-05T14:07:00"},{"due":"2026-05-03","paid":"2026-12-31T00:00:00"}]
+    bills.ExportJson()                                  // => [{"due":"2026-03-05","paid":"2026-03-05 14:07:00"},{"due":"2026-05-03","paid":"2026-12-31 00:00:00"}]
 end subroutine
 
 public subroutine test_what_was_typed_counts_before_rows_move ()
