@@ -137,6 +137,8 @@ class declaration {
             // One that only an ancestor has would not get the part.
             if (find(type.outer)) outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
             if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
+            if (type.ancestor.outer && type.ancestor.word == type.word)
+                ancestor = latest_part(type, outer, ancestor);
         }
         name_inherited_types(unit_, entry_, ancestor);
         std::uint32_t error;
@@ -149,6 +151,23 @@ class declaration {
         enter(type, made, system_class);
         holder = unit_.group;
         classes_.push_back({&type, made, system_class, ob_get_class_entry(session_, &holder, made), {}});
+    }
+
+    // What the nearest ancestor has made of the part, which may descend from the one that is named.
+    ob_class_id latest_part(const type_declaration& type, ob_class_id outer, ob_class_id named) {
+        ob_group* group = unit_.group;
+        while (is_group_class(outer)) {
+            const ob_class_entry* record = ob_get_class_entry(session_, &group, outer);
+            if (!record || !record->ext) break;
+            const ob_class_id part =
+                group == unit_.group ? no_class : ob_type_reference(session_, group, type.word->c_str());
+            if (part != no_class) {
+                const ob_class_id latest = promote(unit_, group, part);
+                return relation_of(unit_, latest, named) == object_relation::fits ? latest : named;
+            }
+            outer = record->ext->ancestor;
+        }
+        return named;
     }
 
     // What is global is searched in the application, and in the entry of its name.

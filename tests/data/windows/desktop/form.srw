@@ -12,6 +12,7 @@ end subroutine
 type pick from commandbutton within form
     x = 40, y = 40
     text = "Pick"
+    string kept[]
 end type
 
 event clicked
@@ -22,7 +23,11 @@ event clicked
     parent.is("current folder", GetCurrentDirectory() + "/" + file, path)
     parent.is("open", String(GetFileOpenName("Open", path, files)), "1")
     parent.is("opened files", String(UpperBound(files)) + files[1] + files[2], "2one.txttwo.txt")
+    files[4] = "more"
+    parent.is("a new item", String(Len(files[3])), "0")
     parent.is("their folder", path, GetCurrentDirectory())
+    kept[2] = ""
+    parent.is("open one", String(GetFileOpenName("Open", path, kept[2])) + kept[2], "1one.txt")
     parent.is("declined", String(GetFileOpenName("Open", path, file)), "0")
     parent.is("kept", file, "letter.txt")
     parent.is("folder", String(GetFolder("Folder", path)), "1")
