@@ -10,6 +10,9 @@ constexpr std::pair<const char*, const char*> uses[] = {
     {"nonvisualobject", "return String(net(10))"},
     {"nonvisualobject", "return String(stock)"},
     {"nonvisualobject", "stock = 5\n return String(stock)"},
+    {"nonvisualobject", "price = 2.567\n return String(price)"},
+    {"nonvisualobject",
+     "ripe now = ripe.green\n now = asked(now)\n if now = ripe.red then return 'red'\n return 'green'"},
     {"nonvisualobject", "motto += '!'\n return motto"},
     {"nonvisualobject", "return String(sizes[2])"},
     {"nonvisualobject", "point a, b\n a.x = 1\n b = a\n b.x = 2\n return String(a.x)"},
@@ -17,6 +20,7 @@ constexpr std::pair<const char*, const char*> uses[] = {
     {"nonvisualobject\n point spot", "spot.y = 3\n return String(spot.y)"},
     {"nonvisualobject", "house = create account\n house.home.city = 'Rome'\n return house.told(2)"},
     {"nonvisualobject", "account a = create account\n a.home.street = 'Main'\n return a.home.street"},
+    {"nonvisualobject", "account a = create account\n a.balance = 2.567\n return String(a.balance)"},
     {"account", "home.city = 'Rome'\n return told(2) + home.city"},
     {"nonvisualobject", "ticker made = create ticker\n made.interval = 5\n return String(made.interval)"},
     {"ticker", "interval = 5\n return String(interval)"}};
@@ -78,6 +82,12 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
         {{"account from nonvisualobject", "account from transaction"}},
         {{"ticker from timing", "ticker from transaction"}},
         {{"string street, city", "string city, street"}},
+        {{"address from structure", "address from nonvisualobject"}},
+        {{"decimal{2} price", "decimal{4} price"}},
+        {{"decimal{2} balance", "decimal{4} balance"}},
+        {{"decimal{2} price", "constant decimal{2} price"}},
+        {{"green, red", "red, green"}},
+        {{"ripe asked (ripe it)", "ripe asked (readonly ripe it)"}},
         {{"told (long times)", "told (int times)"}}};
     for (const auto& change : changes) {
         SCOPED_TRACE(change.begin()->second);

@@ -41,6 +41,11 @@ void add_variable(digest& all, COB_THIS* session, ob_group* group, const value_r
     all.add_type(session, group, declared.type);
 }
 
+// Code rounds what it assigns to a decimal.
+std::uint64_t places_of(const value_record& declared) {
+    return declared.type == type_decimal ? declared.detail() + 1 : 0;
+}
+
 // Only fields with a number count.
 std::vector<const ob_lookup_entry*> numbered_fields(const class_place& place) {
     std::vector<const ob_lookup_entry*> found;
@@ -113,12 +118,17 @@ std::uint64_t digest_of_items(const class_place& enumeration, std::int32_t end) 
     return all.value;
 }
 
-std::uint64_t digest_of_kind(COB_THIS* session, const class_place& place) {
+std::uint64_t digest_of_kind(COB_THIS* session, const class_place& place, std::size_t fields) {
     const ob_type_header& header = *place.record()->header;
     digest all;
     all.add(header.kind());
     all.add(header.is_autoinstantiated());
-    if (has_tables(place)) all.add(ancestry(session, place).system_class);
+    if (!has_tables(place)) return all.value;
+    const ancestry whole(session, place);
+    all.add(whole.system_class);
+    for (auto each = whole.line.rbegin(); each != whole.line.rend(); ++each)
+        for (const ob_lookup_entry* field : numbered_fields(*each))
+            if (fields && fields--) all.add(places_of(field->value));
     return all.value;
 }
 
@@ -130,6 +140,8 @@ std::uint64_t digest_of_symbol(COB_THIS* session, const ob_glbsym_entry& found, 
         const ob_lookup_entry* variable = group->shared_variables.entry(found.symbol_id);
         if (!variable) return 0;
         add_variable(all, session, group, variable->value);
+        all.add(places_of(variable->value));
+        all.add(variable->attributes & field_attribute::constant);
         return all.value;
     }
     const class_place holder{group, found.type};

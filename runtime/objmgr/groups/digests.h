@@ -36,9 +36,9 @@ std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members);
 // Code knows items by their values. Those from this one on have come later.
 std::uint64_t digest_of_items(const class_place& enumeration, std::int32_t end);
 
-// What a class is, whatever its members are: which system class it descends from, and whether variables hold
-// its objects themselves.
-std::uint64_t digest_of_kind(COB_THIS* session, const class_place& place);
+// What the digest of a class leaves out: which system class it descends from, whether variables hold its
+// objects themselves, and the places of its decimals, as far as the first fields go.
+std::uint64_t digest_of_kind(COB_THIS* session, const class_place& place, std::size_t fields = all_fields);
 // Arguments and result of a global function, or the type of a global variable. 0 when there is none.
 std::uint64_t digest_of_symbol(COB_THIS* session, const ob_glbsym_entry& found, const char16_t* name);
 

@@ -73,9 +73,10 @@ const foreign_declaration* declaration_of(const ob_group* group, std::uint16_t i
     return each->id ? each : nullptr;
 }
 
-bool is_of_same_kind(COB_THIS* session, const ob_group* group, std::uint16_t id, const class_place& place) {
+bool is_of_same_kind(COB_THIS* session, const ob_group* group, std::uint16_t id, const class_place& place,
+                     std::size_t fields = all_fields) {
     const foreign_declaration* compiled = declaration_of(group, id);
-    return !compiled || digest_of_kind(session, place) == compiled->digest;
+    return !compiled || digest_of_kind(session, place, fields) == compiled->digest;
 }
 
 bool fits_ancestor(COB_THIS* session, ob_group* group, const class_inheritance& compiled,
@@ -117,23 +118,24 @@ void renumber(COB_THIS* session, const class_place& named, ob_group* there) {
     if (found != no_class && found != number) std::atomic_ref(number).store(found, std::memory_order_relaxed);
 }
 
-bool has_members(COB_THIS* session, const class_place& main, const class_inheritance& use) {
-    const ancestry whole(session, main);
-    const std::size_t inherited = whole.field_count() - count_fields(main);
-    return digest_of(session, whole, use.slots, inherited + use.used_fields - 1) == use.digest;
-}
-
 bool has_slots(const class_place& place, const class_inheritance& use) {
     return has_tables(place) && place.record()->ext->vtable_count >= use.slots;
 }
 
 bool fits_main(COB_THIS* session, const ob_group* group, const class_inheritance& use,
                const class_place& main) {
-    const bool fits = is_enumeration(main) ? digest_of_items(main, use.used_fields - 1) == use.digest
-                                           : has_slots(main, use) && has_members(session, main, use);
-    if (fits && is_of_same_kind(session, group, use.class_id, main)) return true;
-    tell_misfit(session, group, told_name(main));
-    return false;
+    bool fits = false;
+    if (is_enumeration(main)) {
+        fits = digest_of_items(main, use.used_fields - 1) == use.digest &&
+               is_of_same_kind(session, group, use.class_id, main);
+    } else if (has_slots(main, use)) {
+        const ancestry whole(session, main);
+        const std::size_t fields = whole.field_count() - count_fields(main) + use.used_fields - 1;
+        fits = digest_of(session, whole, use.slots, fields) == use.digest &&
+               is_of_same_kind(session, group, use.class_id, main, fields);
+    }
+    if (!fits) tell_misfit(session, group, told_name(main));
+    return fits;
 }
 
 bool fits_type(COB_THIS* session, ob_group* group, const class_inheritance& use, const class_place& main) {
@@ -142,8 +144,9 @@ bool fits_type(COB_THIS* session, ob_group* group, const class_inheritance& use,
     class_place type{main.group, named.record()->header->item_count};
     if (resolve(session, type) == 1 && has_slots(type, use)) {
         const ancestry whole(session, type);
-        if (digest_of_type(whole, digest_of(session, whole, use.slots, use.used_fields - 1u)) == use.digest &&
-            is_of_same_kind(session, group, use.class_id, type))
+        const std::size_t fields = use.used_fields - 1u;
+        if (digest_of_type(whole, digest_of(session, whole, use.slots, fields)) == use.digest &&
+            is_of_same_kind(session, group, use.class_id, type, fields))
             return true;
     }
     tell_misfit(session, group, told_name(main).append(u".").append(plain_type_name(named)));
