@@ -61,7 +61,7 @@ public subroutine test_text_of_an_any_where_nothing_else_decides ()
     any given = 5
     long times = 2
     taken(given, times)                      // => long
-    taken(given, 2.5)                        // => string
     given = "a"
+    taken(given, 2.5)                        // => string
     taken(given)                             // => string
 end subroutine
