@@ -86,17 +86,18 @@ class declaration {
                 ob_type_reference(session_, session_->system_typedef_group, type.word->c_str()) != no_class);
     }
 
+    bool has_source(const std::u16string& entry) const {
+        const ob_liblist_entry* library = session_->group_table[unit_.group->id].library;
+        std::uint64_t start;
+        return library && !ob_read_entry_header(session_, library->name, entry.c_str(), &start);
+    }
+
     void tell_missing_ancestor(const type_declaration& type) {
         const std::u16string ancestor(type.ancestor.word->text);
         if (type.ancestor.word == type.word) return fail(type.line, message::own_ancestor, {ancestor});
-        const ob_liblist_entry* library = session_->group_table[unit_.group->id].library;
-        auto has_source = [&](const char16_t* extension) {
-            std::uint64_t start;
-            return library &&
-                   !ob_read_entry_header(session_, library->name, (ancestor + extension).c_str(), &start);
-        };
+        auto has_type = [&](const char16_t* extension) { return has_source(ancestor + extension); };
         bool is_written = find(type.ancestor.word) ||
-                          std::ranges::any_of(std::array{u".sru", u".srs", u".srw", u".srm"}, has_source);
+                          std::ranges::any_of(std::array{u".sru", u".srs", u".srw", u".srm"}, has_type);
         fail(type.line, is_written ? message::ancestor_failed : message::ancestor_unknown,
              {ancestor, type.word->text});
     }
@@ -109,6 +110,9 @@ class declaration {
     }
 
     void declare_enumeration(const type_declaration& type) {
+        // Where an item is named, it would be a call of the function.
+        if (type.is_global && has_source(std::u16string(type.word->text) + u".srf"))
+            return fail(type.line, message::declared_twice, {type.word->text});
         std::uint32_t error;
         ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type,
                                            kind_enumeration, no_class, no_class, 0, &error);

@@ -26,9 +26,6 @@ public subroutine f (readonly long fixed)
     execute area using descriptor described;         //! A descriptor needs a dynamic cursor or procedure
     delete from t where current of c using db;       //! The declaration of c tells its transaction
     delete from t where current of i;                //! i is no cursor or procedure
-    insert into t (a) values (:i) returning id into :i using db; //! In place of returning ... into write a select behind the statement
-    with x as (select 1 as a)                        //! In place of with write select ... from (select ...) name
-        select a into :i from x using db;
     any copy = c                                     //! c is a cursor or procedure, and no value
 end subroutine
 

@@ -2,7 +2,15 @@
 global type form from window
     title = "Desktop"
     width = 2000, height = 1200
+    event told ovm_custom01
 end type
+
+// Sends another message, and still knows its own.
+event told
+    Send(Handle(share), 1025, 7, 8)
+    is("message", String(message.number) + " " + String(message.wordparm) + " " + String(message.longparm), "1024 5 6")
+    is("its window", String(message.handle = Handle(this)), "true")
+end event
 
 public subroutine is (string what, string got, string wanted)
     if got = wanted then return
@@ -37,9 +45,15 @@ end event
 type share from commandbutton within form
     x = 40, y = 160
     text = "Share"
+    event heard ovm_custom02
 end type
 
+event heard
+    parent.is("inner message", String(message.number) + String(message.handle = Handle(this)), "1025true")
+end event
+
 event clicked
+    Send(Handle(parent), 1024, 5, 6)
     long nothing, colour = 255, own[]
     parent.is("clipboard", ClipboardSys("grün~r~nrot"), "before")
     parent.is("its new text", ClipboardSys(), "grün~r~nrot")
