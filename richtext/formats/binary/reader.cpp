@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "win/allowance.h"
+
 namespace rich_text {
 
 namespace binary {
@@ -176,6 +178,7 @@ void reader::end_paragraph(std::size_t mark) {
 }  // namespace binary
 
 std::optional<contents> read_binary(std::string_view bytes, const reading& how) {
+    const win::opened_allowance opened(bytes.size());
     binary::file file;
     if (!file.open(bytes)) return {};
     return binary::reader(file, how).read();
