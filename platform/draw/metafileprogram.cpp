@@ -59,6 +59,7 @@ class waiting_programs {
   public:
     program take() {
         const std::scoped_lock lock(lock_);
+        std::erase_if(all_, [](const program& each) { return each->wait(0).has_value(); });
         if (all_.empty()) return nullptr;
         program last = std::move(all_.back());
         all_.pop_back();
@@ -85,7 +86,7 @@ std::shared_ptr<picture> draw_elsewhere(drawing_task task, std::int64_t most_wor
     static waiting_programs& waiting = *new waiting_programs;
     while (time > 0) {
         program drawing = waiting.take();
-        if (!drawing || drawing->wait(0))
+        if (!drawing)
             drawing = shr::watched_program::start(
                 {{win::program_file(program_name)}, {}, "/", {STDIN_FILENO, STDOUT_FILENO}});
         if (!drawing) break;

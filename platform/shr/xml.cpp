@@ -14,6 +14,7 @@
 #include <memory>
 #include <optional>
 
+#include "shr/schemawork.h"
 #include "shr/xmllibrary.h"
 #include "win/allowance.h"
 #include "win/error.h"
@@ -135,8 +136,8 @@ class checker {
     static void declare_element(void* parser, const xmlChar* name, int type, xmlElementContent* content) {
         constexpr std::int64_t most = 500;
         const std::int64_t optional = count_optional(content);
-        if (optional > most || !win::allow_work(optional * optional * optional / 10))
-            return refuse(parser, u"The grammar of an element is too long.");
+        if (optional > most || !win::allow_work(optional * optional * optional))
+            return refuse(parser, too_long_grammar);
         XML(xmlSAX2ElementDecl)(parser, name, type, content);
     }
 
@@ -199,6 +200,7 @@ class checker {
 
     static void note_error(void* self, xmlError* error) {
         auto& that = *static_cast<checker*>(self);
+        if (that.is_silent_) return;
         const bool counts = error->domain == XML_FROM_NAMESPACE
                                 ? that.how_.checks_namespaces
                                 : error->level == XML_ERR_FATAL || that.is_validating_;
@@ -208,12 +210,24 @@ class checker {
                   error->line, error->int2);
     }
 
+    // Other files than schemas are none of its mistakes.
+    bool may_use(std::string_view file) {
+        is_silent_ = true;
+        const std::int64_t work = work_of_schema(file);
+        is_silent_ = false;
+        return win::allow_work(work);
+    }
+
     // Until the document is validated, outside entities are empty.
     std::optional<std::string> fetch(const char* address) {
         if (!is_validating_) return "";
         const std::optional<std::u16string> path = how_.may_read_files ? path_of(address) : std::nullopt;
         std::optional<std::string> bytes = path ? read_file(*path) : std::nullopt;
         if (bytes) win::add_to_allowance(bytes->size());
+        if (bytes && !may_use(*bytes)) {
+            note(too_long_grammar);
+            bytes.reset();
+        }
         (bytes ? has_read_file_ : has_missed_file_) = true;
         if (!bytes) note(u"\"" + path.value_or(win::from_utf8(address)) + u"\" can't be read.");
         return bytes;
@@ -234,6 +248,7 @@ class checker {
     }
 
     static constexpr std::u16string_view too_many_attributes = u"An element has too many attributes.";
+    static constexpr std::u16string_view too_long_grammar = u"The grammar of an element is too long.";
     static inline thread_local checker* current_ = nullptr;
     static inline xmlExternalEntityLoader other_loader_ = nullptr;
 
@@ -242,8 +257,8 @@ class checker {
     options how_;
     owner<xmlDoc> document_{nullptr, XML(xmlFreeDoc)};
     verdict mistake_;
-    bool is_refused_ = false, is_validating_ = false, has_own_entities_ = false, has_read_file_ = false,
-         has_missed_file_ = false;
+    bool is_silent_ = false, is_refused_ = false, is_validating_ = false, has_own_entities_ = false,
+         has_read_file_ = false, has_missed_file_ = false;
 };
 
 }  // namespace

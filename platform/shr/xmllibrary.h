@@ -26,7 +26,7 @@ class text_in_pieces {
     bool has_more() const { return !rest_.empty(); }
 
   private:
-    static constexpr int most_attributes = 15'000;
+    static constexpr int most_attributes = 16'000;  // 10,000 fit, since their room is doubled
 
     std::string_view rest_;
     const int& room_;

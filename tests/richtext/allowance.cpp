@@ -12,7 +12,7 @@
 #include "richtext/layout/layout.h"
 #include "shr/archive.h"
 #include "shr/base64.h"
-#include "shr/mail.h"
+#include "shr/compound.h"
 #include "shr/xml.h"
 #include "win/utf8.h"
 
@@ -94,6 +94,24 @@ void unpack(const std::string& tar) {
                               (folder.path() / "out").u16string());
 }
 
+// An old office document whose text is this, in 8 bits.
+std::string document_of(std::string_view text) {
+    const auto root = shr::read_compound(read_file(test_data("/richtext/office.doc")));
+    std::string &main = root->find(u"WordDocument")->bytes, &table = root->find(u"1Table")->bytes;
+    const auto number = [](std::size_t value) {
+        const auto four = static_cast<std::uint32_t>(value);
+        return std::string(reinterpret_cast<const char*>(&four), sizeof four);
+    };
+    constexpr std::size_t length_of_text = 76, place_of_pieces = 154 + 33 * 8, in_8_bits = 0x40000000;
+    const std::string pieces = "\2" + number(16) + number(0) + number(text.size()) + "xx" +
+                               number(main.size() * 2 | in_8_bits) + "xx";
+    main.replace(length_of_text, 4, number(text.size()));
+    main.replace(place_of_pieces, 8, number(table.size()) + number(pieces.size()));
+    main += text;
+    table += pieces;
+    return *shr::write_compound(*root);
+}
+
 // Of this process, since its beginning or since the last call.
 std::int64_t most_megabytes() {
     const std::string told = read_file("/proc/self/status");
@@ -159,6 +177,13 @@ const struct {
      }},
     {"cells that reach far down",
      [] { show("<table>" + times(4 * thousand, "<tr>" + times(5, "<td rowspan=60000>a")) + "</table>"); }},
+    {"fields that never end",
+     [] {
+         EXPECT_EQ(read_document(document_of("seen"))->of(band::body)[0]->text, u"seen");
+         (void)read_document(document_of(times(400 * thousand,
+                                               "\x13"
+                                               "a")));
+     }},
     {"long rows", [] { show("<table>" + times(10, "<tr>" + times(thousand, "<td>a")) + "</table>"); }},
     {"one cell with many paragraphs",
      [] { show("<table><tr><td>" + times(50 * thousand, "<p>a") + "</table>"); }},
