@@ -6,9 +6,9 @@ namespace win {
 
 namespace {
 
-// Three seconds of work, and one picture as large as any may be. A scanned page of white paper has 200 pixels
+// Two seconds of work, and one picture as large as any may be. A scanned page of white paper has 200 pixels
 // for each byte.
-constexpr std::int64_t least_work = 300'000'000, least_memory = 400'000'000, for_each_byte = 250;
+constexpr std::int64_t least_work = 200'000'000, least_memory = 400'000'000, for_each_byte = 250;
 
 thread_local constinit allowance* open = nullptr;
 

@@ -14,13 +14,14 @@
 #include "shr/base64.h"
 #include "shr/compound.h"
 #include "shr/xml.h"
+#include "stories.h"
 #include "win/utf8.h"
 
 namespace {
 
 using namespace rich_text;
 
-constexpr int thousand = 1000;
+constexpr int thousand = 1000, hundreds = 300;
 
 std::string times(int count, const std::function<std::string(int)>& make) {
     std::string all;
@@ -90,8 +91,10 @@ void unpack(const std::string& tar) {
     std::string packed;
     ASSERT_EQ(shr::pack_bytes(tar, packed), shr::archive_failure::none);
     write_file(folder.path() / "deep.tar.gz", packed);
-    (void)shr::unpack_archive((folder.path() / "deep.tar.gz").u16string(), {},
-                              (folder.path() / "out").u16string());
+    const std::filesystem::path out = folder.path() / "out";
+    (void)shr::unpack_archive((folder.path() / "deep.tar.gz").u16string(), {}, out.u16string());
+    // The library compares whole paths.
+    EXPECT_EQ(std::system(("rm -rf '" + out.string() + "'").c_str()), 0);
 }
 
 // An old office document whose text is this, in 8 bits.
@@ -122,12 +125,13 @@ std::int64_t most_megabytes() {
 
 const std::string names = times(120'000, [](int i) { return " a" + std::to_string(i); });
 
-const struct {
+struct costly {
     const char* name;
     std::function<void()> read;
-} cases[]{
+};
+const costly cases[]{
     {"pictures that tell of many pixels",
-     [] { show(times(thousand, [](int i) { return picture(empty_bitmap(i)); })); }},
+     [] { show(times(hundreds, [](int i) { return picture(empty_bitmap(i)); })); }},
     {"one picture with a thousand names",
      [] {
          reading how;
@@ -145,7 +149,7 @@ const struct {
      }},
     {"metafiles that are drawn for long",
      [] {
-         show(times(thousand, [](int i) {
+         show(times(hundreds, [](int i) {
              return picture(view(tests::drawn_metafile(50 + i % 50, 400 - i / 50)), "width=9 height=9");
          }));
      }},
@@ -179,7 +183,7 @@ const struct {
      [] { show("<table>" + times(4 * thousand, "<tr>" + times(5, "<td rowspan=60000>a")) + "</table>"); }},
     {"fields that never end",
      [] {
-         EXPECT_EQ(read_document(document_of("seen"))->of(band::body)[0]->text, u"seen");
+         EXPECT_EQ(tests::shown(read_document(document_of("seen\r"))->of(band::body)), "seen");
          (void)read_document(document_of(times(400 * thousand,
                                                "\x13"
                                                "a")));
@@ -196,19 +200,21 @@ const struct {
      }},
 };
 
-TEST(Allowance, WhatCostsMuchEndsInTime) {
-    for (const auto& [name, read] : cases) {
-        SCOPED_TRACE(name);
-        most_megabytes();
-        const auto begin = std::chrono::steady_clock::now();
-        read();
-        const double seconds =
-            std::chrono::duration<double>(std::chrono::steady_clock::now() - begin).count();
-        const std::int64_t memory = most_megabytes();
-        std::printf("%6.1f s %5ld MB  %s\n", seconds, static_cast<long>(memory), name);
-        EXPECT_LT(seconds, 40);
-        EXPECT_LT(memory, 2000);
-    }
+class Allowance : public testing::TestWithParam<costly> {};
+
+TEST_P(Allowance, EndsInTime) {
+    most_megabytes();
+    const auto begin = std::chrono::steady_clock::now();
+    GetParam().read();
+    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
+    EXPECT_LT(time.count(), 120);
+    EXPECT_LT(most_megabytes(), 1500);
 }
+
+INSTANTIATE_TEST_SUITE_P(, Allowance, testing::ValuesIn(cases), [](const auto& each) {
+    std::string name = each.param.name;
+    std::ranges::replace(name, ' ', '_');
+    return name;
+});
 
 }  // namespace

@@ -99,10 +99,10 @@ class unpacker {
             const int above = folder_ ? folder_.descriptor() : root_.descriptor();
             const bool is_made = mkdirat(above, part.c_str(), 0777) == 0;
             if (!is_made && errno != EEXIST) return folder_ = {}, false;
-            // A few bytes of an archive may tell thousands of folders.
-            constexpr std::int64_t work_for_folder = 5000;
+            // A few bytes of an archive may tell thousands of folders, each in the one before.
+            constexpr std::int64_t work_for_letter = 50;
             if (is_made) made_.insert(path.substr(0, end));
-            if (is_made && !(win::allow_work(work_for_folder) && win::allow_memory(path.size())))
+            if (is_made && !(win::allow_work(work_for_letter * end) && win::allow_memory(end)))
                 return folder_ = {}, false;
             win::file next(openat(above, part.c_str(), folder_flags | O_NOFOLLOW), false);
             folder_ = std::move(next);

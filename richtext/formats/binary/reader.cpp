@@ -21,7 +21,7 @@ reader::reader(const file& from, const reading& how)
       styles_(from, how.usual),
       lists_(from),
       shape_pictures_(from),
-      letters_left_(from.text().size() * 2),
+      letters_left_(from.text().size() * 2 + 10'000),
       picture_bytes_left_((from.main().size() + from.data().size()) * 2) {
     done_.page = how.page;
     find_notes(table::note_places, table::note_texts, section::notes);
