@@ -183,7 +183,7 @@ const costly cases[]{
      [] { show("<table>" + times(4 * thousand, "<tr>" + times(5, "<td rowspan=60000>a")) + "</table>"); }},
     {"fields that never end",
      [] {
-         EXPECT_EQ(tests::shown(read_document(document_of("seen\r"))->of(band::body)), "seen");
+         EXPECT_EQ(tests::shown(read_document(document_of("seen\r"))->of(band::body)), "<11pt>seen");
          (void)read_document(document_of(times(400 * thousand,
                                                "\x13"
                                                "a")));
