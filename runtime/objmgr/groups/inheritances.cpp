@@ -35,7 +35,8 @@ class_place foreign_ancestor(COB_THIS* session, const class_place& place) {
 }
 
 struct misfit {
-    std::u16string text, told;
+    std::u16string text;
+    std::u16string told;  // by the last error that gave it as its reason
 };
 
 void tell_misfit(COB_THIS* session, const ob_group* group, std::u16string_view other) {
