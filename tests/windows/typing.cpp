@@ -107,6 +107,70 @@ TEST(Typing, GoesOnToTheItemThatWasNext) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto prices = [&](std::u16string_view what) {
+            at.happens(u"begin");
+            SetFocus(at.at(rows));
+            user.press("Home Right");
+            at.type(u"12.50", 2, what);
+            at.happens(u"prices");
+            return tests::text_of(at.at(log_text));
+        };
+        EXPECT_EQ(prices(u"other hides"), u"50.00 90.00 (12.00) ");
+        at.happens(u"other filter");
+        EXPECT_EQ(prices(u"other deletes it"), u"50.00 90.00 ");
+        user.press("Up Home Right");
+        user.type(u"3");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, BeginsAnewInANewWindowAndGoesOnInAnOldOne) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        SetWindowTextW(at.at(order), u"window");
+        const HWND aside = user.find(u"Aside"), price = GetWindow(aside, GW_CHILD);
+        user.type(u"9,99");
+        EXPECT_EQ(tests::text_of(price), u"9,99");
+        user.click({at.window(), {5, 5}});
+        user.click({aside, {5, 5}});
+        user.type(u"5");
+        EXPECT_EQ(tests::text_of(price), u"9,995");
+        user.close(aside);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const std::pair<const char16_t*, const char16_t*> cases[] = {{u"Bea", u"19"}, {u"Adam", u"18"}};
+        for (const auto& [typed, stored] : cases) {
+            at.happens(u"begin");
+            SetFocus(at.at(rows));
+            user.press("End");
+            user.type(typed);
+            user.click(at.at(line));  // which closes the list
+            user.click(at.at(line));
+            EXPECT_EQ(GetFocus(), at.at(line));
+            const std::u16string all = at.stored();  // the owner stands before the number of rows
+            EXPECT_EQ(all.substr(all.rfind(u'|') - 2, 2), stored);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, GoesOnInEachControlWhateverHappens) {
     struct control {
         int id;

@@ -36,6 +36,18 @@ public function string stored ()
     return result + "|" + String(rows.GetItemNumber(row, "owner")) + "|" + String(rows.RowCount())
 end function
 
+public function string prices ()
+    string result
+    long row
+    for row = 1 to rows.RowCount()
+        result += String(rows.GetItemDecimal(row, "price")) + " "
+    end for
+    for row = 1 to rows.FilteredCount()
+        result += "(" + String(rows.GetItemDecimal(row, "price", filteredrows)) + ") "
+    end for
+    return result
+end function
+
 type rows from gridlet within form
     x = 40, y = 40, width = 3200, height = 500
     gridletname = "rows"
@@ -87,6 +99,13 @@ event change
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
         when "itemchange inserts"
             inserts = not inserts
+        when "other hides"
+            others.SetFilter("id <> 2")
+            others.Filter()
+        when "other deletes it"
+            others.DeleteRow(2)
+        when "prices"
+            log.text = parent.prices()
         when "message"
             MessageBox("Well", "Well?")
         when "window"
