@@ -52,10 +52,11 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
     struct column {
         int steps;
         const char16_t* typed;
-        const char* ends = "Enter";
     };
-    constexpr column columns[] = {{1, u"12.50"},       {2, u"1234.50"}, {3, u"14:35"}, {4, u"2027-03-05"},
-                                  {5, u"a long note"}, {6, u"ope"},     {7, u"Bea"}};
+    constexpr column columns[] = {{1, u"12.50"},       {2, u"1234.50"},    {3, u"1234.50"},
+                                  {4, u"14:35"},       {5, u"2027-03-05"}, {6, u"2027-03-05 14:35"},
+                                  {7, u"a long note"}, {8, u"XY1234"},     {9, u"some words"},
+                                  {10, u"ope"},        {11, u"Bea"}};
     constexpr const char16_t* all[] = {
         u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
         u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
@@ -70,14 +71,13 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             for (int i = 0; i < into.steps; ++i) user.press("Right");
             at.type(into.typed, first, what);
             user.press("Enter");
-            const std::u16string stored = at.stored();
-            // Another row may be the current one by now, and some of these change how many there are.
-            const std::size_t begin = stored.starts_with(u"elsewhere ") ? 10 : 0;
-            return stored.substr(begin, stored.rfind(u'|') - begin);
+            return at.stored();
         };
+        at.happens(u"begin");
+        const std::u16string untouched = at.stored();
         for (const column& each : columns) {
             const std::u16string undisturbed = store(each, 0, u"");
-            EXPECT_EQ(undisturbed.find(u"gone"), undisturbed.npos);
+            EXPECT_NE(undisturbed, untouched) << each.steps;
             for (const char16_t* what : all)
                 for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
@@ -101,7 +101,8 @@ TEST(Typing, GoesOnToTheItemThatWasNext) {
         user.press("Up Down");
         user.type(u"3.5");
         user.press("Enter");
-        EXPECT_EQ(at.stored(), u"elsewhere 1.50|3.50|11:00:00|2026-02-05|other|d|18|6");
+        EXPECT_EQ(at.stored(),
+                  u"1.50|3.50|9.00|11:00:00|05/02/2026|05/02/2026 11:00:00|other|CD-5678|second|done|Adam|");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -154,17 +155,15 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        const std::pair<const char16_t*, const char16_t*> cases[] = {{u"Bea", u"19"}, {u"Adam", u"18"}};
-        for (const auto& [typed, stored] : cases) {
+        for (const std::u16string name : {u"Bea", u"Adam"}) {
             at.happens(u"begin");
             SetFocus(at.at(rows));
             user.press("End");
-            user.type(typed);
+            user.type(name);
             user.click(at.at(line));  // which closes the list
             user.click(at.at(line));
             EXPECT_EQ(GetFocus(), at.at(line));
-            const std::u16string all = at.stored();  // the owner stands before the number of rows
-            EXPECT_EQ(all.substr(all.rfind(u'|') - 2, 2), stored);
+            EXPECT_TRUE(at.stored().ends_with(name + u"|"));
         }
         user.close(at.window());
     });

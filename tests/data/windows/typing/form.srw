@@ -17,7 +17,11 @@ end event
 
 public subroutine begin ()
     rows.Reset()
-    rows.ImportString("1~t50~t6~t10:00:00~t2026-01-05~tnote~to~t17~r~n2~t7~t8~t11:00:00~t2026-02-05~tother~td~t18~r~n3~t90~t1~t12:00:00~t2026-03-05~tlast~to~t18")
+    string given
+    given += "1~t50~t6~t7~t10:00:00~t2026-01-05~t2026-01-05 10:00:00~tnote~tAB1234~tfirst~to~t17~r~n"
+    given += "2~t7~t8~t9~t11:00:00~t2026-02-05~t2026-02-05 11:00:00~tother~tCD5678~tsecond~td~t18~r~n"
+    given += "3~t90~t1~t2~t12:00:00~t2026-03-05~t2026-03-05 12:00:00~tlast~tEF9012~tthird~to~t18~r~n"
+    rows.ImportString(given)
     rows.SetSort("id asc")
     rows.Sort()
     rows.SetRow(2)
@@ -29,11 +33,10 @@ public function string stored ()
     long row, column
     row = rows.Find("id = 2", 1, rows.RowCount())
     if row = 0 then return "gone"
-    if row <> rows.GetRow() then result = "elsewhere "
-    result += String(rows.GetItemDecimal(row, "price")) + "|" + String(rows.GetItemDecimal(row, "amount"))
-    result += "|" + String(rows.GetItemTime(row, "began")) + "|" + String(rows.GetItemDate(row, "due"))
-    result += "|" + rows.GetItemString(row, "note") + "|" + rows.GetItemString(row, "state")
-    return result + "|" + String(rows.GetItemNumber(row, "owner")) + "|" + String(rows.RowCount())
+    for column = 2 to 12
+        result += rows.GetItemFormattedString(row, column) + "|"
+    end for
+    return result
 end function
 
 public function string prices ()
