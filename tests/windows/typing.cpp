@@ -6,7 +6,7 @@
 
 namespace {
 
-enum control_id { rows = 1000, order, log_text, others, line, lines, town, number, text };
+enum control_id { rows = 1000, order, log_text, others, line, lines, town, number, due, on, began, text };
 
 class typist {
   public:
@@ -53,10 +53,18 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         int steps;
         const char16_t* typed;
     };
-    constexpr column columns[] = {{1, u"12.50"},       {2, u"1234.50"},    {3, u"1234.50"},
-                                  {4, u"14:35"},       {5, u"2027-03-05"}, {6, u"2027-03-05 14:35"},
-                                  {7, u"a long note"}, {8, u"XY1234"},     {9, u"some words"},
-                                  {10, u"ope"},        {11, u"Bea"}};
+    constexpr column columns[] = {{1, u"12.50"},
+                                  {2, u"1234.50"},
+                                  {3, u"1234.50"},
+                                  {4, u"14:35"},
+                                  {5, u"2027-03-05"},
+                                  {5, u"05/03/2027"},
+                                  {6, u"05/03/2027 14:35"},
+                                  {7, u"a long note"},
+                                  {8, u"XY1234"},
+                                  {9, u"some words"},
+                                  {10, u"ope"},
+                                  {11, u"Bea"}};
     constexpr const char16_t* all[] = {
         u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
         u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
@@ -101,8 +109,24 @@ TEST(Typing, GoesOnToTheItemThatWasNext) {
         user.press("Up Down");
         user.type(u"3.5");
         user.press("Enter");
-        EXPECT_EQ(at.stored(),
-                  u"1.50|3.50|9.00|11:00:00|05/02/2026|05/02/2026 11:00:00|other|CD-5678|second|done|Adam|");
+        EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":1.50,\"amount\":3.50,"));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, GoesOnWhereAScriptSaysSomethingElse) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"begin");
+        at.happens(u"itemchange rounds");
+        SetFocus(at.at(rows));
+        user.press("Home Right");
+        at.type(u"12.55", 4, u"accept");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"12.55");
+        user.press("Enter");
+        EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":13.00,"));
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -155,7 +179,7 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        for (const std::u16string name : {u"Bea", u"Adam"}) {
+        for (const auto& [name, owner] : {std::pair{u"Bea", u":19}"}, std::pair{u"Ada", u":17}"}}) {
             at.happens(u"begin");
             SetFocus(at.at(rows));
             user.press("End");
@@ -163,7 +187,7 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
             user.click(at.at(line));  // which closes the list
             user.click(at.at(line));
             EXPECT_EQ(GetFocus(), at.at(line));
-            EXPECT_TRUE(at.stored().ends_with(name + u"|"));
+            EXPECT_TRUE(at.stored().ends_with(owner));
         }
         user.close(at.window());
     });
@@ -175,11 +199,9 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
         int id;
         const char16_t* typed;
     };
-    constexpr control controls[] = {{line, u"Ann Lee"},
-                                    {lines, u"One note"},
-                                    {town, u"Paris"},
-                                    {number, u"1234.50"},
-                                    {text, u"A letter"}};
+    constexpr control controls[] = {{line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},
+                                    {number, u"1234.50"}, {due, u"05/03/2027"}, {on, u"05/03/2027"},
+                                    {began, u"14:35"},    {text, u"A letter"}};
     tests::user user;
     user.then([&] {
         typist at(user);

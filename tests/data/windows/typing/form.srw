@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 2200
     menuname = "m_form"
     string saved
-    boolean inserts
+    boolean inserts, rounds
 end type
 
 event open
@@ -29,14 +29,10 @@ end subroutine
 
 // Of the row that people type into, wherever it is.
 public function string stored ()
-    string result
-    long row, column
+    long row
     row = rows.Find("id = 2", 1, rows.RowCount())
     if row = 0 then return "gone"
-    for column = 2 to 12
-        result += rows.GetItemFormattedString(row, column) + "|"
-    end for
-    return result
+    return rows.ExportRowAsJSON(row)
 end function
 
 public function string prices ()
@@ -58,6 +54,10 @@ end type
 
 event itemchange
     if inserts then InsertRow(1)
+    if rounds then
+        SetItem(row, "price", Round(Dec(data), 0))
+        return 2
+    end if
 end event
 
 type order from singlelineedit within form
@@ -109,6 +109,8 @@ event change
             others.DeleteRow(2)
         when "prices"
             log.text = parent.prices()
+        when "itemchange rounds"
+            rounds = not rounds
         when "message"
             MessageBox("Well", "Well?")
         when "window"
@@ -149,6 +151,22 @@ type number from editmask within form
     x = 2500, y = 1500, width = 600, height = 90
     mask = "#,##0.00"
     maskdatatype = masknumeric
+end type
+
+type due from datepicker within form
+    x = 1800, y = 1900, width = 600, height = 90
+end type
+
+type on from editmask within form
+    x = 2500, y = 1900, width = 600, height = 90
+    maskdatatype = maskdate
+    mask = "dd/mm/yyyy"
+end type
+
+type began from editmask within form
+    x = 2500, y = 2000, width = 600, height = 90
+    maskdatatype = masktime
+    mask = "hh:mm"
 end type
 
 type text from richtextedit within form
