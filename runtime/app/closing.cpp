@@ -82,6 +82,7 @@ LRESULT close_window(const kept_control& window) {
 LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
     // The script shall see it; a refusal is heard later.
     if (IsChild(window->window, GetFocus())) gui::take_typed();
+    if (window) windows::tell_saved_documents(*window);
     if (!window) return 1;
     if (script_refuses(window)) return 0;
     if (window && gridlet_refuses(window)) return 0;
