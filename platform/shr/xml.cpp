@@ -118,6 +118,8 @@ class checker {
     static void begin_element(void* parser, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
                               int namespaces, const xmlChar** spaces, int attributes, int defaulted,
                               const xmlChar** values) {
+        constexpr int most = 10'000;
+        if (attributes > most) return refuse(parser, too_many_attributes);
         std::int64_t length = 0;
         for (int each = 0; each < attributes; ++each) length += values[each * 5 + 4] - values[each * 5 + 3];
         if (!win::allow_memory(length)) return refuse(parser, u"The attributes are too long.");

@@ -223,6 +223,15 @@ TEST(Pictures, MetafilesOfMoreThanFourGigabytesAreNone) {
     munmap(room, length);
 }
 
+TEST(Pictures, IconsTakeNoMoreThanOnePicture) {
+    const std::vector<std::byte> large = write_picture(picture({3000, 3000}, red));
+    std::vector<entry> entries;
+    for (int side = 1; side <= 60; ++side) entries.push_back({side, large});
+    const auto icon = read_picture(icon_file(1, entries));
+    ASSERT_TRUE(icon);
+    EXPECT_LT(icon->other_sizes().size(), 12U);
+}
+
 // A file that ends early or lies about itself gives no picture, or one, but no crash.
 TEST(Pictures, DamagedFilesAreRefused) {
     const std::vector<std::byte> icon = icon_file(1, {{16, plain_entry(16, red)}});
