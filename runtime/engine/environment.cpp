@@ -9,6 +9,7 @@
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
+#include "engine/waitingscript.h"
 #include "objmgr/objects.h"
 #include "objmgr/rtdata.h"
 #include "shr/ansi.h"
@@ -58,6 +59,7 @@ std::uint32_t rt_start_run(COB_THIS* session) {
     rt_reset_breakpoint_hits(session);
     ob_run_start_prepare(session);
     session->stop_requested = session->close_event_ran = 0;
+    session->run->is_given_up = false;
     return 1;
 }
 
@@ -75,7 +77,9 @@ std::uint32_t rt_stop_run(COB_THIS* session) {
 std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
     if (session->run->in_close_event) return 0;
     FN_RtTerminate(session, 1);
+    session->run->is_given_up = true;
     if (close && session->appl_object) {
+        const engine::event_nesting nesting(session);  // an error of the event is told when it ends
         const rt_call_target application{0, session->appl_object, target_object, 0};
         session->stop_requested = 0;
         session->close_event_ran = 1;
