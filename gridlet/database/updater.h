@@ -6,6 +6,7 @@
 // compared here. What was written is read back, so that the next update knows what the table holds.
 #pragma once
 
+#include <deque>
 #include <list>
 
 #include "access.h"
@@ -95,7 +96,7 @@ class updater {
     shr::db::statement writing_, reading_;  // texts that are the same for many rows
     std::vector<value> written_keys_;       // of the row that is being changed, as the table has them
     std::list<std::u16string> written_texts_;
-    std::vector<made_item> made_;
+    std::deque<made_item> made_;
     std::vector<opened_document*> documents_;  // that were written
     std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;
 };

@@ -62,6 +62,7 @@ HRESULT context::end(bool commits) {
     for (COB_THIS* const each : sessions) {
         server_host::record& host = server_host::of_hosted(each);
         host.is_in_transaction = host.is_aborted = false;
+        host.vote(true, false);
         sql::leave_common_transaction(each);
     }
     // What their scripts do now is work of their own.

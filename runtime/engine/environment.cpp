@@ -9,7 +9,6 @@
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
-#include "engine/waitingscript.h"
 #include "objmgr/objects.h"
 #include "objmgr/rtdata.h"
 #include "shr/ansi.h"
@@ -79,11 +78,12 @@ std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
     FN_RtTerminate(session, 1);
     session->run->is_given_up = true;
     if (close && session->appl_object) {
-        const engine::event_nesting nesting(session);  // an error of the event is told when it ends
         const rt_call_target application{0, session->appl_object, target_object, 0};
         session->stop_requested = 0;
         session->close_event_ran = 1;
         rtRoutineExec(session, &application, nullptr, 0, system_type::application::slot::close, 1, 0);
+        session->stop_requested = 0;
+        rt_report_unhandled_exception(session);  // nobody goes on who could catch it
     }
     session->close_event_ran = session->stop_requested = 1;
     return 0;

@@ -195,8 +195,9 @@ void tell_lost_work(COB_THIS* session, const outcome& refused) {
 }
 
 // In the transaction of a host the connection goes on without its object, until that ends.
-bool stays_for_host(rtdb_transaction& record) {
-    if (record.is_borrowed || !server_host::of(record.session).is_in_transaction) return false;
+bool stays_for_host(rtdb_transaction& record, sql::ending why) {
+    const bool is_lost = why == sql::ending::left_behind && is_half_done(record);
+    if (is_lost || record.is_borrowed || !server_host::of(record.session).is_in_transaction) return false;
     record.cursors.clear();
     record.object = nullptr;
     return true;
@@ -206,7 +207,7 @@ std::int32_t stop(COB_THIS* session, OB_OBJECT* transaction, sql::ending why) {
     if (!transaction) return rt_error(session, error::null_object);
     const sql::transaction record = sql::resolve(session, transaction);
     if (!record) return 1;
-    if (stays_for_host(*record))
+    if (stays_for_host(*record, why))
         sql::report_to(transaction, {});
     else
         sql::report(*record, disconnect(*record, why), u"DISCONNECT");
@@ -327,7 +328,7 @@ const object_backing& transactions() {
         // Its destroy event may have left it connected.
         void ends(COB_THIS* session, OB_OBJECT* object) const override {
             rtdb_transaction* record = record_of(session, object);
-            if (!record || (record->connection && stays_for_host(*record))) return;
+            if (!record || (record->connection && stays_for_host(*record, sql::ending::left_behind))) return;
             record->object = nullptr;
             if (record->connection) (void)disconnect(*record, sql::ending::left_behind);  // nobody to tell
             std::erase_if(databases_of(session)->records,

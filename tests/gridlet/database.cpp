@@ -448,7 +448,7 @@ TEST_P(GridletDatabase, FindsRowsByTheKeysThatTheTableHas) {
 }
 
 TEST_P(GridletDatabase, InsertsByTheRulesOfAView) {
-    if (!GetParam()) return;
+    if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
     run(u"create view names as select id, customer from orders");
     run(u"create rule names_insert as on insert to names do instead "
         u"insert into orders (id, customer) values (new.id, upper(new.customer))");

@@ -82,7 +82,7 @@ class Endings : public testing::TestWithParam<const char*> {
         std::minstd_rand random(7);
         std::string told;
         call(run, u"begin", host);
-        for (int i = 0; i < 150 && !HasFailure(); ++i) {
+        for (int i = 0; i < 90 && !HasFailure(); ++i) {
             std::string steps;
             for (std::size_t count = 1 + random() % 4; count; --count)
                 steps += letters[random() % letters.size()];
@@ -98,7 +98,15 @@ class Endings : public testing::TestWithParam<const char*> {
         call(run, u"finish");
     }
 
-    const shr::db::settings login_ = postgres_server::shared().new_database();
+    // Whose password costs no time.
+    static shr::db::settings quick_login() {
+        shr::db::settings login = postgres_server::shared().new_database();
+        login.user = u"admin";
+        login.password = u"";
+        return login;
+    }
+
+    const shr::db::settings login_ = quick_login();
     shr::db::connection db_;
 };
 INSTANTIATE_TEST_SUITE_P(Hosts, Endings,

@@ -9,6 +9,7 @@
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objmgr/serverhost.h"
+#include "program.h"
 #include "script.h"
 
 namespace {
@@ -127,7 +128,7 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
 // A query may call a function that writes. Whatever fails of it, nothing of that stays.
 TEST(Transactions, KeepNothingOfAQueryWhoseRowIsRefused) {
     const shr::db::settings login = postgres_server::shared().new_database();
-    script_program("transactions/booking.sru", {{"@CONNECTION@", connection_lines(login)}}).run();
+    script_program("transactions/booking.sra", {{"@CONNECTION@", connection_lines(login)}}).run();
 }
 
 TEST(Transactions, ABorrowedConnectionStaysOpen) {
@@ -236,10 +237,10 @@ TEST(Transactions, OfHostedComponentsEndTogether) {
         EXPECT_EQ(each->call("stop"), "string 105");
         EXPECT_EQ(each->call("work"), "string ok");
     }
-    EXPECT_EQ(sql::commit_all(sessions), sql::common_end::committed);
+    EXPECT_EQ(sql::end_together(sessions, true), sql::common_end::committed);
     EXPECT_EQ(one.call("work_wrongly"), "string ok");
     EXPECT_EQ(other.call("work"), "string ok");
-    EXPECT_EQ(sql::commit_all(sessions), sql::common_end::rolled_back);
+    EXPECT_EQ(sql::end_together(sessions, true), sql::common_end::rolled_back);
     EXPECT_EQ(one.call("count_rows"), "long 1");
     EXPECT_EQ(other.call("count_rows"), "long 1");
 }

@@ -30,6 +30,7 @@ public subroutine begin (string kind)
             link.drivernameset("AppServer")
             link.locationnameset("iiop://0:0")
             link.applicationnameset("books")
+            link.useridset("root")
             link.connecttoserver()
             link.createinstance(book)
             getcontextservice("CORBACurrent", current)
@@ -40,8 +41,10 @@ end subroutine
 // Its errors are caught here, but for what was posted.
 public subroutine work (string steps)
     if host = "posted" then
+        long before = book.called()
         book.post work(steps)
-        book.wait_for_it()
+        while book.called() = before
+        end while
         return
     end if
     try

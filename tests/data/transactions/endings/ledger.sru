@@ -1,9 +1,11 @@
 // Works as it is told, a letter for each step.
 global type ledger from nonvisualobject
+    long calls
 end type
 
 public subroutine work (string steps)
     int at
+    calls++
     @CONNECTION@
     connect;
     for at = 1 to Len(steps)
@@ -11,9 +13,9 @@ public subroutine work (string steps)
     end for
 end subroutine
 
-// Behind what was posted before.
-public subroutine wait_for_it ()
-end subroutine
+public function long called ()
+    return calls
+end function
 
 private subroutine take (string letter)
     case letter

@@ -1,5 +1,5 @@
 // Queries that write.
-global type booking from nonvisualobject
+global type booking from application
 end type
 
 public subroutine test_refused_rows ()

@@ -1,5 +1,5 @@
 // New rows lose the keys that a rollback has taken from them: somebody else may have these by then.
-global type rollbacks from nonvisualobject
+global type rollbacks from application
 end type
 
 public subroutine test_keys_of_new_rows ()
