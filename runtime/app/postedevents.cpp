@@ -101,7 +101,7 @@ class posted_event final : public posted_request {
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {
-        if (!session->run->is_given_up || !session->stop_requested) call_->run();
+        if (!session->run->is_given_up) call_->run();
         call_.reset();
         return status::ok;
     }

@@ -76,7 +76,7 @@ std::uint32_t rt_stop_run(COB_THIS* session) {
 std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
     if (session->run->in_close_event) return 0;
     FN_RtTerminate(session, 1);
-    session->run->is_given_up = true;
+    session->run->is_given_up = !session->run->host_error_hook;
     if (close && session->appl_object) {
         const rt_call_target application{0, session->appl_object, target_object, 0};
         session->stop_requested = 0;

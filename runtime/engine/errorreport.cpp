@@ -117,7 +117,6 @@ void show(COB_THIS* session, const rt_error_record& error, const ob_script_line&
 }
 
 void shut_down(COB_THIS* session) {
-    session->run->is_given_up = true;
     FN_RtTerminate(session, 1);
     trace_line(session, trace::invocation, "Terminating shutdown code\n");
 }
@@ -213,6 +212,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
         return;
     }
     if (session->rtdata) FN_RtSuspend(session, 1);
+    run.is_given_up = !run.host_error_hook;
     // At once: until somebody closes the message, others would wait for what this one has changed.
     if (!session->debugger) sql::give_up_run(session);
     tell(session, *error, origin);
