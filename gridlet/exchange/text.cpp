@@ -1,6 +1,7 @@
 #include "text.h"
 
 #include "gridlet/rows/itemtext.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -70,6 +71,13 @@ void append_text(std::u16string& to, std::u16string_view text, const text_format
         text.remove_prefix(end + format.quote.size());
     }
     (to += text) += format.quote;
+}
+
+std::u16string without_groups(std::u16string shown, type of) {
+    for (std::size_t at = 1; is_number(of) && at + 1 < shown.size(); ++at)
+        if (shown[at] == 0xA0 && shr::is_digit(shown[at - 1]) && shr::is_digit(shown[at + 1]))
+            shown.erase(at, 1);
+    return shown;
 }
 
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,
