@@ -357,7 +357,7 @@ void sql::end_all(COB_THIS* session, ending why) {
 void sql::give_up_run(COB_THIS* session) {
     end_all(session, ending::error);
     const objmgr::session_lock lock(session);
-    session->attached->get<databases>().is_given_up = true;
+    session->attached->get<databases>().is_given_up = session->run->is_given_up;
 }
 
 void sql::end_call(COB_THIS* session) {

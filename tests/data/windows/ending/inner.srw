@@ -48,6 +48,5 @@ end type
 
 event clicked
     place nowhere
-    parent.post never()
     nowhere.title = "None"
 end event
