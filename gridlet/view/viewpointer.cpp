@@ -121,7 +121,7 @@ void view_control::press_item(const spot& where, draw::point place) {
 bool view_control::open_document(std::int32_t row, const element_place& item) {
     if (!row || item.is_heading || item.of->kind != kinds::document) return false;
     // Event `dberror` tells why there is none.
-    (void)of_->ole_activate(row, {item.column}, 0);
+    (void)of_->run_document(row, {item.column}, 0, window());
     return true;
 }
 
@@ -143,7 +143,9 @@ void view_control::press(draw::point place, bool twice) {
     const spot where = spot_at(place);
     of_->note_click(where.band.kind == band_kind::detail ? where.band.row : 0,
                     where.element ? where.element->column : 0);
-    if (!tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
+    // Whoever sizes a column has not clicked on its heading.
+    const bool is_edge = edge_at(where, place) != 0;
+    if (!is_edge && !tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
     if (GetCapture() == window()) return;  // the script drags the Gridlet

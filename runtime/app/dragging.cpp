@@ -8,6 +8,7 @@
 #include "gui/controls/listview/listview.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
+#include "gui/pointers.h"
 #include "objmgr/linker.h"
 #include "objmgr/sessionwindows.h"
 #include "ole/control.h"
@@ -112,12 +113,11 @@ void show_outline(drag_state& state, const FN_CTLDATA* target, POINT now) {
 }
 
 // What it shows and holds goes; who is told of it no longer matters.
-void end(const kept_control& control, drag_state& state) {
+void end(drag_state& state) {
     state.outline.reset();
     state.outlined_in = nullptr;
     const HWND dragged = std::exchange(state.dragged, nullptr);
-    if (control)
-        windows::set_pointer(control->session, dragged, visible_fields(*control).text(attribute::pointer));
+    std::exchange(state.give_pointer_back, [] {})();
     if (GetCapture() == dragged) ReleaseCapture();
 }
 
@@ -219,12 +219,12 @@ void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told
 
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed) {
     drag_state& state = state_of(*control);
-    if (state.dragged && GetCapture() != state.dragged)
-        end(kept_control(FN_CtlDataFromHwnd(state.dragged)), state);
+    if (state.dragged && GetCapture() != state.dragged) end(state);
     if (state.dragged || !control->window) return false;
     const HWND window = control->window;
     SetCapture(window);
     if (!control) return false;
+    state.give_pointer_back = gui::keep_pointer(window);
     state.dragged = state.target = window;
     POINT now{};
     GetCursorPos(&now);
@@ -261,7 +261,7 @@ bool drop_dragged(const FN_CTLDATA& control) {
     const kept_control target(FN_CtlDataFromHwnd(std::exchange(state.target, nullptr)));
     POINT now{};
     GetCursorPos(&now);
-    end(kept_control(FN_CtlDataFromHwnd(dragged)), state);
+    end(state);
     if (!target) return true;
     // Scripts still ask what is dragged.
     state.dragged = dragged;
@@ -278,7 +278,7 @@ bool cancel_drag(const FN_CTLDATA& control) {
     drag_state& state = state_of(control);
     if (!state.dragged || state.drops) return false;
     state.target = nullptr;
-    end(kept_control(FN_CtlDataFromHwnd(state.dragged)), state);
+    end(state);
     return true;
 }
 
