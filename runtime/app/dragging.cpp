@@ -80,8 +80,10 @@ draw::rectangle outline_of(const FN_CTLDATA& control) {
     draw::rectangle chosen;
     if (control.class_id() == system_type::listview::id) {
         constexpr LPARAM selected = 2;
-        for (std::int64_t item = -1;
-             (item = SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(item), selected)) >= 0;)
+        // A script may answer in the control's place, always the same.
+        for (std::int64_t before = -1, item;
+             (item = SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(before), selected)) > before;
+             before = item)
             chosen = chosen | area_in(window, LVM_GETITEMRECT, item);
     } else if (control.class_id() == system_type::treeview::id) {
         if (const int item = gui::tree_view::next(window, gui::TVGN_CARET))

@@ -340,15 +340,19 @@ void FN_ListViewSortByType(FN_CTLDATA& list) { sort(list, sort_type_of(list), 0)
 void FN_ListViewDeleteSelected(FN_CTLDATA& list) {
     if (!visible_fields(list).is_true(attribute::deleteitems)) return;
     const kept_control kept(&list);
-    for (std::int64_t row; kept && (row = first_selected(list.window)) >= 0;)
-        if (!remove_row(list, {static_cast<std::int32_t>(row)})) return;
+    for (std::int64_t row, left = count(list.window); kept && (row = first_selected(list.window)) >= 0;) {
+        if (!remove_row(list, {static_cast<std::int32_t>(row)}) || !kept) return;
+        const std::int64_t now = count(list.window);
+        if (now >= left) return;  // a script answers in its place
+        left = now;
+    }
 }
 
 void FN_ListViewMoveSelected(FN_CTLDATA& list, POINT way) {
     if (visible_fields(list).is_true(attribute::fixedlocations)) return;
     const HWND view = list.window;
-    for (std::int64_t row = first_selected(view); row >= 0;
-         row = send(view, LVM_GETNEXTITEM, row, gui::LVIS_SELECTED)) {
+    for (std::int64_t before = -1, row;
+         (row = send(view, LVM_GETNEXTITEM, before, gui::LVIS_SELECTED)) > before; before = row) {
         POINT place{};
         send(view, LVM_GETITEMPOSITION, row, reinterpret_cast<std::intptr_t>(&place));
         place = {place.x + way.x, place.y + way.y};

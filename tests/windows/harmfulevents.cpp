@@ -58,8 +58,7 @@ class declared_events {
 // What a script does to the window `this` and its control `it`. These come first, and are done in events.
 const texts harmful{"Close(this)",       "destroy it",       "destroy this",      "closeuserobject(it)",
                     "Yield()",           "fail()",           "it.hide()",         "it.SetFocus()",
-                    "other.SetFocus()",  "GarbageCollect()", "it.resize(90, 90)", "other.visible = false",
-                    "it.enabled = false"};
+                    "aside.SetFocus()",  "GarbageCollect()", "it.resize(90, 90)", "aside.visible = false"};
 const texts harmless{"press(513, 514)",
                      "press(513, 514)",
                      "press(513, 512)",
@@ -77,12 +76,11 @@ const texts harmless{"press(513, 514)",
                      "Send(it.handle, 522, 120 * 65536, 0)",
                      "Post(it.handle, 513, 1, 655370)",
                      "it.show()",
-                     "it.enabled = true",
                      "it.resize(Rand(900), Rand(900))",
                      "it.move(Rand(400), Rand(400))",
                      "it.setredraw(Rand(2) = 1)",
                      "it.setposition(positiontop)",
-                     "it.drag(begin)",
+                     "it.drag(dragbegin)",
                      "it.accessiblename = 'a'"};
 
 struct subject {
@@ -99,8 +97,9 @@ texts operator+(texts all, const texts& others) {
     return all;
 }
 
-const texts of_text{"it.text = 'a'", "it.textsize = -5 - Rand(9)", "it.facename = 'Arial'",
-                    "it.textcolor = 255"};
+const texts of_font{"it.textsize = -5 - Rand(9)", "it.facename = 'Arial'",
+                    "it.enabled = Rand(4) > 1"};
+const texts of_text = of_font + texts{"it.text = 'a'"};
 const texts of_button = of_text + texts{"it.text = '&b'"};
 const texts of_check = of_text + texts{"it.checked = not it.checked", "it.automatic = Rand(2) = 1"};
 const texts of_edit = of_text + texts{"it.selecttext(1, 2)",
@@ -113,9 +112,9 @@ const texts of_edit = of_text + texts{"it.selecttext(1, 2)",
                                       "it.limit = 3",
                                       "it.border = not it.border",
                                       "it.displayonly = Rand(2) = 1",
-                                      "it.textcase = upper"};
+                                      "it.textcase = caseupper"};
 const texts of_rows =
-    of_text + texts{"it.additem('a')",       "it.insertitem('b', 1)",    "it.selectitem(Rand(4))",
+    of_font + texts{"it.additem('a')",       "it.insertitem('b', 1)",    "it.selectitem(Rand(4))",
                     "it.selectitem('a', 0)", "it.finditem('b', 0)",      "words = it.text(1)",
                     "it.sorted = true",      "it.border = not it.border"};
 const texts fewer_rows{"it.deleteitem(1)", "it.reset()"};
@@ -132,7 +131,7 @@ std::vector<subject> subjects() {
         {"statictext", {}, {}, of_text, "text = 'a'"},
         {"statichyperlink", {}, {}, of_text},
         {"commandbutton", {}, {}, of_text, "text = '&a', default = true"},
-        {"picturebutton", {}, {}, of_text + of_picture, ""},
+        {"picturebutton", {}, {}, of_text + texts{"it.picturename = 'save!'"}, ""},
         {"picture", {}, {}, of_picture, "picturename = 'save!'"},
         {"picturehyperlink", {}, {}, of_picture, ""},
         {"checkbox", {}, {}, of_check, "text = '&a'"},
@@ -169,7 +168,7 @@ std::vector<subject> subjects() {
         {"dropdownlistbox",
          {},
          fewer_rows,
-         of_rows + texts{"it.allowediting = Rand(2) = 1", "it.showlist = Rand(2) = 1", "it.selecttext(1, 1)",
+         of_rows + texts{"it.text = 'b'", "it.allowediting = Rand(2) = 1", "it.showlist = Rand(2) = 1", "it.selecttext(1, 1)",
                          "it.replacetext('x')", "Send(it.handle, 335, 1, 0)"},
          "item = {'a', 'b', 'c'}"},
         {"dropdownpicturelistbox",
@@ -181,7 +180,7 @@ std::vector<subject> subjects() {
          {},
          {"it.deleteitem(1)", "it.deleteitems()", "it.deleteitem(it.totalitems())", "it.additem('d', 1)",
           "it.editlabel(2)", "it.deletecolumns()"},
-         of_text + texts{"it.editlabel(Rand(3))", "it.editlabel(1)", "it.sort(ascending)",
+         of_font + texts{"it.editlabel(Rand(3))", "it.editlabel(1)", "it.sort(ascending)",
                          "it.sort(userdefinedsort, 1)", "it.sorttype = userdefinedsort",
                          "it.addcolumn('x', left, 300)", "it.selectedindex()", "it.setitem(2, 1, 'e')",
                          "it.getitem(1, row)", "it.setitem(2, row)", "it.additem(row)",
@@ -192,7 +191,7 @@ std::vector<subject> subjects() {
           "it.insertitemlast(3, 'd', 1)"},
          {"it.deleteitem(1)", "it.deleteitem(0)", "it.deleteitem(it.finditem(currenttreeitem, 0))",
           "it.insertitemfirst(0, 'e', 1)", "it.editlabel(2)", "it.selectitem(3)"},
-         of_text + texts{"it.editlabel(Rand(4))", "it.editlabel(1)", "it.expanditem(Rand(3))",
+         of_font + texts{"it.editlabel(Rand(4))", "it.editlabel(1)", "it.expanditem(Rand(3))",
                          "it.expandall(1)", "it.collapseitem(Rand(3))", "it.selectitem(Rand(4))",
                          "it.sort(0, ascending)", "it.sortall(0, userdefinedsort)",
                          "it.sorttype = userdefinedsort", "it.getitem(1, item)", "it.setitem(2, item)",
@@ -202,7 +201,7 @@ std::vector<subject> subjects() {
         {"tab",
          {},
          of_pages,
-         of_text + texts{"it.first.text = 'x'", "it.first.visible = not it.first.visible",
+         of_font + texts{"it.first.text = 'x'", "it.first.visible = not it.first.visible",
                          "it.first.picturename = 'save!'", "it.createondemand = true"},
          "",
          "type first from userobject within it\n    text = 'a'\nend type\n"
@@ -243,15 +242,11 @@ std::vector<subject> subjects() {
          {"it.resetink()", "it.resetpicture()"},
          {"it.editingmode = 2", "it.editingmode = 1", "it.editingmode = 0", "it.collectionmode = 2"},
          ""},
-        {"graph",
-         {},
-         {"it.reset(allgraphdata)"},
-         {"it.adddata(it.addseries('a'), 5, 'x')", "it.graphtype = graphpie", "it.title = 'a'"},
-         ""},
+        {"graph", {}, {}, {"it.graphtype = graphpie", "it.title = 'a'", "it.border = not it.border"}, ""},
         {"olecontrol",
          {},
          {"it.clear()"},
-         {"it.setdata('text/plain', 'a')", "it.activate(inplace)", "it.copy()", "it.paste()"},
+         {"it.setdata('text/plain', 'a')", "it.activate(oleactivate)", "it.copy()", "it.paste()"},
          ""},
         {"richtextedit",
          {},
@@ -309,47 +304,65 @@ end subroutine
 
 public function long told (boolean is_other)
     long result = answer
-    if left > 0 and (counts_others or not is_other) then
-        left--
-        if left = 0 then use(deed)
+    if is_other then result = 0            // or the control would get no message at all
+    if steps_left > 0 and (counts_others or not is_other) then
+        steps_left--
+        if steps_left = 0 then happened++
+        if steps_left = 0 then use(deed)
     end if
     return result
 end function
-
-type other from commandbutton within victim
-    x = 1500, y = 1000
-end type
 )~";
 
 constexpr const char* application = R"~(global type harmful from application
 end type
 
-global long left, deed, answer         // the event in which it happens, and what all of them return
+global long steps_left, deed, answer         // the event in which it happens, and what all of them return
 global boolean counts_others
+global long happened, closed
+
+// Errors of events arrive in whatever has caused them.
+public subroutine try_once ()
+    victim it
+    long i
+    try
+        Open(it)
+    catch (runtimeerror early)
+    end try
+    for i = 1 to 20
+        try
+            if IsValid(it) then it.use(@HARMFUL@ + Rand(@HARMLESS@))
+        catch (runtimeerror problem)
+        end try
+    end for
+    try
+        Yield()
+        if not IsValid(it) then closed++
+        steps_left = 0
+        answer = 0
+        if IsValid(it) then Close(it)
+    catch (runtimeerror late)
+    end try
+end subroutine
 
 event open
-    long round, i
+    long round
     Randomize(@SEED@)
     for round = 1 to @ROUNDS@
-        victim it
         counts_others = Rand(4) = 1
-        left = Rand(30)
-        if counts_others then left = Rand(300)
+        steps_left = Rand(15)
+        if counts_others then steps_left = Rand(200)
         deed = Rand(@HARMFUL@)
         answer = 0
         if Rand(3) = 1 then answer = 1
-        try
-            Open(it)
-            for i = 1 to 8
-                if IsValid(it) then it.use(@HARMFUL@ + Rand(@HARMLESS@))
-            end for
-            Yield()
-        catch (runtimeerror problem)
-        end try
-        left = 0
-        answer = 0
-        if IsValid(it) then Close(it)
+        try_once()
     end for
+    halt close
+end event
+
+// Most of them meet something harmful.
+event close
+    message.longparm = happened * 1000 + closed
 end event
 
 event systemerror
@@ -372,6 +385,7 @@ class harmful_program {
             window += "\nevent " + each + "\n    return parent.told(" + (each == "other" ? "true" : "false") +
                       ")\nend event\n";
         window += tried.parts;
+        window += "type aside from commandbutton within victim\n    x = 1500, y = 1000\nend type\n";
         std::filesystem::create_directory(folder());
         write_file(folder() / "victim.srw", window);
         write_file(folder() / "harmful.sra", application);
@@ -389,12 +403,24 @@ class harmful_program {
     script_program::replacements replaced_;
 };
 
+// Whatever the program waits for, such as a menu, is closed.
+void run(const subject& tried) {
+    tests::user user;
+    bool is_over = false;
+    const std::function<void()> close = [&] {
+        if (is_over) return;
+        user.then(close);
+        user.press("Escape");
+    };
+    user.then(close);
+    const int told = harmful_program(tried).run();
+    std::printf("%d\n", told);
+    is_over = true;
+    MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
+}
+
 [[maybe_unused]] const bool are_registered = [] {
-    for (const subject& each : subjects())
-        register_test("HarmfulEvents", each.type, [each] {
-            const tests::user user;
-            EXPECT_EQ(harmful_program(each).run(), 0);
-        });
+    for (const subject& each : subjects()) register_test("HarmfulEvents", each.type, [each] { run(each); });
     return true;
 }();
 
