@@ -56,9 +56,9 @@ class declared_events {
 };
 
 // What a script does to the window `this` and its control `it`. These come first, and are done in events.
-const texts harmful{"Close(this)",       "destroy it",       "destroy this",      "closeuserobject(it)",
-                    "Yield()",           "fail()",           "it.hide()",         "it.SetFocus()",
-                    "aside.SetFocus()",  "GarbageCollect()", "it.resize(90, 90)", "aside.visible = false"};
+const texts harmful{"Close(this)",      "destroy it",       "destroy this",      "closeuserobject(it)",
+                    "Yield()",          "fail()",           "it.hide()",         "it.SetFocus()",
+                    "aside.SetFocus()", "GarbageCollect()", "it.resize(90, 90)", "aside.visible = false"};
 const texts harmless{"press(513, 514)",
                      "press(513, 514)",
                      "press(513, 512)",
@@ -97,8 +97,7 @@ texts operator+(texts all, const texts& others) {
     return all;
 }
 
-const texts of_font{"it.textsize = -5 - Rand(9)", "it.facename = 'Arial'",
-                    "it.enabled = Rand(4) > 1"};
+const texts of_font{"it.textsize = -5 - Rand(9)", "it.facename = 'Arial'", "it.enabled = Rand(4) > 1"};
 const texts of_text = of_font + texts{"it.text = 'a'"};
 const texts of_button = of_text + texts{"it.text = '&b'"};
 const texts of_check = of_text + texts{"it.checked = not it.checked", "it.automatic = Rand(2) = 1"};
@@ -168,8 +167,8 @@ std::vector<subject> subjects() {
         {"dropdownlistbox",
          {},
          fewer_rows,
-         of_rows + texts{"it.text = 'b'", "it.allowediting = Rand(2) = 1", "it.showlist = Rand(2) = 1", "it.selecttext(1, 1)",
-                         "it.replacetext('x')", "Send(it.handle, 335, 1, 0)"},
+         of_rows + texts{"it.text = 'b'", "it.allowediting = Rand(2) = 1", "it.showlist = Rand(2) = 1",
+                         "it.selecttext(1, 1)", "it.replacetext('x')", "Send(it.handle, 335, 1, 0)"},
          "item = {'a', 'b', 'c'}"},
         {"dropdownpicturelistbox",
          {},

@@ -132,6 +132,8 @@ bool tree_view_control::remove(std::int64_t top) {
         if (chosen_ == item) chosen_ = 0;
         const int parent = items_[item].parent;
         items_.remove(item);
+        listed_ = false;  // scripts that hear of the next one may let the tree be painted
+        hot_ = 0;
         if (items_[parent].children.empty() && parent) items_[parent].children.shrink_to_fit();
         if (items_[parent].children.empty()) items_[parent].tree_view::item::children = false;
         if (item == last) break;
