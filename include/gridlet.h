@@ -121,6 +121,9 @@ struct import_range {
     bool are_typed = false;      // texts as people write them, or have copied them from what they see
 };
 
+// Rows that people have copied, on the clipboard beside what they see: lines of plain texts.
+inline constexpr char copied_rows[] = "application/x-orvant-rows";
+
 // What is exported as JSON.
 struct json_choice {
     std::optional<std::array<bool, 3>> buffers{};  // none: the main one, or all that have such changes
@@ -208,6 +211,8 @@ struct semantic_functions {
     virtual HWND letter() const = 0;
     // What lies under the pointer there.
     virtual pointed_place under_pointer() = 0;
+    // As by a press there its row becomes the current one, without the event. False when somebody refuses.
+    virtual bool choose_under_pointer() = 0;
     virtual void mark_current_row(const row_mark& mark) = 0;
 
     // Its rows for documents whose fields they fill. They stay readable when the Gridlet has ended.

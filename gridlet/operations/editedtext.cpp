@@ -51,6 +51,15 @@ std::u16string edited_text::text() {
     return text_of(item);
 }
 
+bool edited_text::means(std::u16string_view typed) {
+    if (is_there()) return edited_->text == typed;
+    const column_place column{of_.get_column()};
+    const element* const its_column = of_.find_column(column);
+    value now, meant;
+    return its_column && of_.get_item(of_.get_row(), column, buffer::main, false, now) != answer::not_there &&
+           read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
+}
+
 // A script may let the old value stand, or say something else.
 std::int32_t edited_text::refuse(const element& column, std::u16string message) {
     const std::u16string name = column.name, text = edited_->text;
@@ -84,7 +93,7 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const std::u16string label = label_of(column);
     if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
     const typed_form form{to, &of_.country()};
-    if (!read_item(text, to, item)) {
+    if (!read_item(text, to, *form.there, item)) {
         const std::u16string example = kind_of(column, to).field_text(column, form, example_of(to));
         const bool is_plain = edited_->is_by_script && is_number(to);
         return refuse(column, label + u" takes " + wanted_by(to, example, is_plain) + u", not " +
@@ -147,6 +156,13 @@ std::int32_t edited_text::check_rows() {
     return answer::done;
 }
 
+// Nobody has deleted the row.
+bool edited_text::is_kept(std::uint32_t row) const {
+    constexpr std::int32_t filtered = static_cast<std::int32_t>(buffer::filtered);
+    const auto id = static_cast<std::int32_t>(row);
+    return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
+}
+
 std::int32_t edited_text::accept() {
     if (!edited_) return answer::done;
     if (is_accepting_) return answer::failed;
@@ -162,15 +178,18 @@ std::int32_t edited_text::accept() {
     value item;
     std::int32_t answer = check(*its_column, static_cast<std::size_t>(row) - 1, item);
     if (answer == answer::done && edited_) {
+        // Scripts get a date of the country in plain form.
+        const bool has_date = item.type == type::date || item.type == type::datetime;
+        if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
+            edited_->text = text_of(item);
         const std::u16string text = edited_->text;
         const std::int32_t told =
             of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
         if (told == stays) answer = answer::refused;
-        // The script may have taken the row away, and the text is this function's own.
-        const std::int32_t now = edited_ ? of_.get_row_from_id(static_cast<std::int32_t>(id), 0) : 0;
-        if (told != stays && told != goes_on && now && !of_.has_ended()) {
+        // The script may have taken the row away, or out of sight, and the text is this function's own.
+        if (told != stays && told != goes_on && edited_ && !of_.has_ended() && is_kept(id)) {
             (void)read_item(text, item.type, item);
-            answer = of_.set_item(now, column, item);
+            answer = of_.set_item_of(of_.shown_rows().find(id), column, item);
             rows_.insert(id);
         }
         if (told != stays) edited_.reset();

@@ -70,6 +70,7 @@ text_format format_of(const std::optional<std::u16string_view>& separator,
 }  // namespace
 
 std::vector<std::byte> object::get_state(bool whole) {
+    if (!take_texts()) return {};
     return whole ? write_state(definition_, entry_, rows(), graphs_for_state()) : write_changes(rows());
 }
 
@@ -114,7 +115,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
 
 std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool has_headings,
                              std::int32_t encoding) {
-    if (file.empty()) return answer::failed;
+    if (file.empty() || !take_texts()) return answer::failed;
     switch (save_type_of(file, type)) {
         case text: return save_text(file, write_text(definition_, rows(), {}, has_headings), encoding);
         case csv:
@@ -138,6 +139,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
 std::int32_t object::save_as_ascii(std::u16string_view file, std::optional<std::u16string_view> separator,
                                    std::optional<std::u16string_view> quote,
                                    std::optional<std::u16string_view> line_end, std::optional<std::int32_t>) {
+    if (!take_texts()) return answer::failed;
     const text_format format = format_of(separator, quote, line_end);
     return save_text(file, write_text(definition_, rows(), format, false), 0);
 }
@@ -148,6 +150,7 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
                                             std::optional<std::u16string_view> quote,
                                             std::optional<std::u16string_view> line_end,
                                             std::optional<std::int32_t>) {
+    if (!take_texts()) return answer::failed;
     const text_format format = format_of(separator, quote, line_end);
     std::u16string made, item;
     for (std::int32_t row = 1; row <= row_count(); ++row) {
@@ -156,6 +159,7 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
             if (!find_column({column})->is(property::visible)) continue;
             if (!std::exchange(is_first, false)) made += format.separator;
             (void)get_text_of(row, {column}, buffer::main, false, true, item);
+            item = without_groups(std::move(item), type_of({column}).value_or(type::text));
             if (!item.empty()) append_text(made, item, format);
         }
         made += format.line_end;
@@ -185,18 +189,17 @@ people_texts object::texts_of_people() {
             if (each.shown == text) return each.stored;
         if (const auto found = offered.find(column.name); found != offered.end())
             if (const auto row = found->second.find(text); row != found->second.end()) return row->second;
-        const typed_form form{column.type.type, &country()};
-        return text_behind(column, form, text).value_or(text_by_people(text, form.its_type, country()));
+        return text_behind({column.type.type, &country(), std::u16string(column[property::format])}, text);
     };
     const auto as_shown = [this](const element& column, std::u16string_view plain) {
         const type its_type = column.type.type;
         return kind_of(column, its_type).field_text(column, {its_type, &country()}, plain);
     };
-    return {as_plain, as_shown};
+    return {as_plain, as_shown, &country()};
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    const people_texts by_people = range.are_typed ? texts_of_people() : people_texts();
+    const people_texts by_people = range.are_typed ? texts_of_people() : people_texts{{}, {}, &country()};
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         switch (save_type_of({}, type)) {
@@ -218,7 +221,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     }
     if (known == xlsx || known == other_xlsx)
         return import_rows([&](std::u16string& mistake) {
-            return read_workbook(definition_, rows(), *bytes, range, mistake);
+            return read_workbook(definition_, rows(), *bytes, range, mistake, {{}, {}, &country()});
         });
     // In the encoding that it declares; what is saved here as ANSI declares none.
     if (known == xml)
@@ -254,12 +257,13 @@ std::int32_t object::import_json_row(std::u16string_view json, std::int32_t row,
 }
 
 std::u16string object::export_json(const json_choice& choice) {
+    if (!take_texts()) return {};
     return write_json(definition_, rows(), choice);
 }
 
 // The object alone.
 std::u16string object::export_row_as_json(std::int32_t row, std::optional<buffer> in) {
-    if (find_row(row, in.value_or(buffer::main)) == rows::none) return {};
+    if (!take_texts() || find_row(row, in.value_or(buffer::main)) == rows::none) return {};
     json_choice choice;
     choice.buffers.emplace();
     (*choice.buffers)[static_cast<std::size_t>(in.value_or(buffer::main))] = true;

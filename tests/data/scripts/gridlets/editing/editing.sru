@@ -50,6 +50,24 @@ public subroutine test_dates_are_asked_for_as_they_are_typed ()
     store.GetMessageText()                              // => Due takes a date, such as 31.12.2026, not 31.02.2026
 end subroutine
 
+public subroutine test_dates_are_read_as_in_the_country ()
+    datastore bills = create datastore
+    begin()
+    store.Create("date due")                            // => integer 1
+    store.InsertRow(0)
+    store.SetCultureFormat("fr-FR")                     // => integer 1
+    typed("due", "05/03/2026")                          // => "1 change due 2026-03-05 2026-03-05;"
+    typed("due", "12/31/2026")                          // => "-1 error due 12/31/2026;"
+    store.GetMessageText()                              // => Due takes a date, such as 31/12/2026, not 12/31/2026
+    bills.Create("date due~ndatetime paid")             // => integer 1
+    bills.SetCultureFormat("en-GB")                     // => integer 1
+    bills.ImportString("05/03/2026~t5-3-26 14:07")      // => long 1
+    bills.ImportString("12/31/2026")                    // => long -1
+    bills.SetCultureFormat("en-US")                     // => integer 1
+    bills.ImportString("05/03/2026~t12/31/2026")        // => long 1
+    bills.ExportJson()                                  // => [{"due":"2026-03-05","paid":"2026-03-05 14:07:00"},{"due":"2026-05-03","paid":"2026-12-31 00:00:00"}]
+end subroutine
+
 public subroutine test_what_was_typed_counts_before_rows_move ()
     begin()
     store.SetColumn("amount")
@@ -67,6 +85,37 @@ public subroutine test_what_was_typed_counts_before_rows_move ()
     store.SetText("much")
     store.Sort()                                        // => integer -1
     store.GetText()                                     // => much
+end subroutine
+
+public subroutine test_rows_out_of_sight_keep_what_was_typed ()
+    begin()
+    store.hides = "id = 2"
+    typed("amount", "5")                                // => "1 change amount 5 5;"
+    store.GetItemDecimal(1, "amount", filteredrows)     // => decimal 5.00
+end subroutine
+
+public subroutine test_all_who_share_rows_take_what_was_typed ()
+    begin()
+    people_store other
+    string state
+    other = create people_store
+    store.ShareData(other)                              // => integer 1
+    store.SetColumn("amount")
+    store.SetText("5")
+    other.SetFilter("IsNull(amount)")
+    other.Filter()                                      // => integer 1
+    store.told                                          // => "change amount 5 5;"
+    other.GetItemDecimal(1, "amount", filteredrows)     // => decimal 5.00
+    store.GetRow()                                      // => long 1
+    store.SetText("much")
+    other.Sort()                                        // => integer -1
+    other.Update()                                      // => integer -1
+    other.DBErrorMessage()                              // => Amount takes a number, not much
+    other.ExportRowAsJSON(1)                            // => {"id":2,"name":null,"amount":null,"born":null,"state":null}
+    store.GetText()                                     // => much
+    store.SetText("7")
+    other.ExportRowAsJSON(1)                            // => {"id":2,"name":null,"amount":7.00,"born":null,"state":null}
+    other.told                                          // => ""
 end subroutine
 
 public subroutine test_mistakes_are_told ()
