@@ -172,11 +172,13 @@ void update_page(FN_CTLDATA& page, attribute changed) {
     const kept_control kept(&page);
     const std::int32_t place = place_of(page);
     const std::optional<tabs::item> old = tabs::at(tab.window, place);
-    if (!old) return;
+    if (!old || !kept) return;
     std::int32_t picture = old->picture;
     if (changed == attribute::picturename) {
         remove_picture_of(tab.window, place);
+        if (!kept) return;
         picture = add_picture_of(page);
+        if (!kept) return;
     }
     tabs::set(tab.window, place, item_of(page, picture));
     if (kept && changed == attribute::visible) show_page(tab, chosen(tab.window));
@@ -219,13 +221,16 @@ const struct : page_holder {
 
     void added(FN_CTLDATA& page) const override {
         const HWND tab = page.holder->window;
-        const std::int32_t picture = add_picture_of(page), place = place_of(page);
+        const kept_control kept(&page);
+        const std::int32_t picture = add_picture_of(page);
+        if (!kept) return;
+        const std::int32_t place = place_of(page);
         if (tabs::insert(tab, place, item_of(page, picture)) < 0) return;
         if (place != chosen(tab)) ShowWindow(page.window, SW_HIDE);
     }
     void opened(FN_CTLDATA& page, std::int32_t place) const override {
         const kept_control kept(&page), tab(page.holder);
-        if (count(tab->window) == 1) ctlmethods::page_chosen(*tab);
+        if (count(tab->window) == 1 && tab) ctlmethods::page_chosen(*tab);
         if (tab) FN_TabResize(*tab);
         if (kept && place >= 1 && place - 1 < place_of(page)) move(*tab, {place_of(page)}, {place - 1});
     }
