@@ -87,7 +87,7 @@ event change
             others.SetFilter("id <> 1")
             others.Filter()
         when "other item"
-            others.SetItem(2, "note", others.GetItemString(2, "note"))
+            if others.RowCount() > 1 then others.SetItem(2, "note", others.GetItemString(2, "note"))
         when "insert above"
             rows.InsertRow(1)
         when "delete above"
