@@ -213,6 +213,10 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
             user.click(at.at(line));
             EXPECT_EQ(GetFocus(), at.at(line));
             EXPECT_TRUE(at.stored().ends_with(owner));
+            at.begin(columns[11]);
+            user.type(name);
+            user.press("Ctrl+S");
+            EXPECT_TRUE(at.stored().ends_with(owner)) << "a menu takes what people see";
         }
         user.close(at.window());
     });
