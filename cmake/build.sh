@@ -65,7 +65,10 @@ install_missing() {
     done
     [ ${#missing[@]} -eq 0 ] && return
     local root=()
-    [ "$(id -u)" -eq 0 ] || root=(sudo)
+    if [ "$(id -u)" -ne 0 ]; then
+        command -v sudo >/dev/null || { echo "Run this once as root, which installs: ${missing[*]}" >&2; exit 1; }
+        root=(sudo)
+    fi
     echo "installing: ${missing[*]}"
     "${root[@]}" apt-get update -qq
     "${root[@]}" env DEBIAN_FRONTEND=noninteractive apt-get install -y -qq --no-install-recommends "${missing[@]}" >/dev/null
@@ -85,9 +88,21 @@ build() {
     shift
     case $kind in asan | tsan) compilers=(-DCMAKE_C_COMPILER=clang -DCMAKE_CXX_COMPILER=clang++) ;; esac
     if [ ! -f "build/$kind/build.ninja" ] || { [ $tests = ON ] && grep -q OV_TESTS:BOOL=OFF "build/$kind/CMakeCache.txt"; }; then
+        # Where old ones lie, those that are made anew differ, and the cache knows no object that uses them.
+        [ ! -d "build/$kind" ] || find "build/$kind" -name '*.gch' -delete
         cmake -S . -B "build/$kind" -G Ninja -DOV_KIND="$kind" -DOV_TESTS=$tests "${compilers[@]}" >"build.$kind.log" 2>&1 ||
             { cat "build.$kind.log"; exit 1; }
         rm -f "build.$kind.log"
     fi
-    ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" --quiet "$@" | sed '/^ninja: no work to do/d'
+    local ninja=(ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" --quiet)
+    if [ -t 2 ]; then
+        # People see how far it is, and no word where nothing is to be built. That a dry run tells only of a file which
+        # has no rule of its own.
+        "${ninja[@]}" build.ninja | sed '/^ninja: no work to do/d'
+        ninja=(ninja -C "build/$kind" -j"${OV_JOBS:-$(nproc)}" -f again.ninja)
+        echo 'include build.ninja' >"build/$kind/again.ninja"
+        "${ninja[@]}" -n "$@" | grep -q '^ninja: no work to do' || "${ninja[@]}" "$@" >&2
+    else
+        "${ninja[@]}" "$@" | sed '/^ninja: no work to do/d'
+    fi
 }

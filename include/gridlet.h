@@ -206,6 +206,8 @@ struct semantic_functions {
     virtual HWND letter() const = 0;
     // What lies under the pointer there.
     virtual pointed_place under_pointer() = 0;
+    // As by a press there its row becomes the current one, without the event. False when somebody refuses.
+    virtual bool choose_under_pointer() = 0;
     virtual void mark_current_row(const row_mark& mark) = 0;
 
     // Its rows for documents whose fields they fill. They stay readable when the Gridlet has ended.

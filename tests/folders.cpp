@@ -7,6 +7,8 @@
 #include <fstream>
 #include <system_error>
 
+#include "removefolder.h"
+
 namespace fs = std::filesystem;
 
 std::string test_data(std::string_view below) { return TEST_DATA + std::string(below); }
@@ -26,10 +28,7 @@ temporary_folder::temporary_folder() {
     if (names) dprintf(fileno(names), "%s\n", name.c_str());
 }
 
-temporary_folder::~temporary_folder() {
-    std::error_code error;
-    fs::remove_all(path_, error);
-}
+temporary_folder::~temporary_folder() { remove_folder(path_); }
 
 std::string read_file(const fs::path& path) {
     std::ifstream in(path, std::ios::binary);

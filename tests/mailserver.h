@@ -3,6 +3,7 @@
 // address begins with "stranger".
 #pragma once
 
+#include <grp.h>
 #include <gtest/gtest.h>
 #include <netinet/in.h>
 #include <pwd.h>
@@ -159,12 +160,14 @@ submission_relay_host = 127.0.0.1
 submission_relay_port = RELAY
 )";
         if (getuid() != 0)
-            text += "default_internal_user = USER\ndefault_login_user = USER\ndefault_internal_group = GID\n";
+            text +=
+                "default_internal_user = USER\ndefault_login_user = USER\ndefault_internal_group = GROUP\n";
         const std::pair<std::string, std::string> values[] = {
-            {"FOLDER", folder_.path().string()},    {"UID", std::to_string(owner_.pw_uid)},
-            {"GID", std::to_string(owner_.pw_gid)}, {"USER", owner_.pw_name},
-            {"IMAP", std::to_string(imap)},         {"SECURED", std::to_string(imaps)},
-            {"SMTP", std::to_string(smtp)},         {"RELAY", std::to_string(relay_port_)}};
+            {"FOLDER", folder_.path().string()},         {"UID", std::to_string(owner_.pw_uid)},
+            {"GID", std::to_string(owner_.pw_gid)},      {"USER", owner_.pw_name},
+            {"GROUP", getgrgid(owner_.pw_gid)->gr_name}, {"IMAP", std::to_string(imap)},
+            {"SECURED", std::to_string(imaps)},          {"SMTP", std::to_string(smtp)},
+            {"RELAY", std::to_string(relay_port_)}};
         for (const auto& [name, value] : values)
             for (std::size_t at; (at = text.find(name)) != text.npos;) text.replace(at, name.size(), value);
         return text;

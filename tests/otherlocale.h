@@ -17,9 +17,9 @@ inline void start_again(const std::string& locale) {
     const std::string log = (folder.path() / "log").string();
     const auto* const test = testing::UnitTest::GetInstance()->current_test_info();
     const std::string command = "env -u GTEST_TOTAL_SHARDS -u GTEST_SHARD_INDEX LC_ALL=" + locale +
-                                " TEST_LOCALE=" + locale + " " +
+                                " TEST_LOCALE=" + locale + " '" +
                                 std::filesystem::read_symlink("/proc/self/exe").string() +
-                                " --gtest_brief=1 --gtest_filter=" + test->test_suite_name() + "." +
+                                "' --gtest_brief=1 --gtest_filter=" + test->test_suite_name() + "." +
                                 test->name() + " >" + log + " 2>&1";
     EXPECT_EQ(std::system(command.c_str()), 0) << read_file(log);
 }

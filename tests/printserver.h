@@ -65,7 +65,8 @@ class print_server {
                    (in + "/cups-files.conf").c_str(), nullptr);
             _exit(127);
         }
-        const std::string add = "lpadmin -p office -E -v keep:/ -m raw 2>/dev/null && lpadmin -d office";
+        const std::string add =
+            "/usr/sbin/lpadmin -p office -E -v keep:/ -m raw 2>/dev/null && /usr/sbin/lpadmin -d office";
         for (int tries = 0; tries < 600 && std::system(add.c_str()) != 0; ++tries)
             std::this_thread::sleep_for(std::chrono::milliseconds(100));
     }

@@ -39,7 +39,7 @@ class test_bus {
         std::filesystem::create_directories(services());
         // Services that the bus starts when somebody calls them; the second does not get far.
         add_service("org.test.Startable",
-                    "/usr/bin/python3 " + test_data("/bus/service.py") + " org.test.Startable");
+                    "/usr/bin/python3 '" + test_data("/bus/service.py") + "' org.test.Startable");
         add_service("org.test.Broken", "/bin/false");
         const std::string configuration = folder_.path() / "bus.conf";
         write_file(configuration,

@@ -15,15 +15,11 @@ std::u16string mistakes_in(std::u16string_view condition, const scope& names) {
 
 }  // namespace
 
-// The current row stays the current one.
 template <typename Work>
 std::int32_t object::arrange(const Work& work) {
     if (!is_movable()) return answer::failed;
-    const rows::row current = find_row(row_);
     const bool is_done = compute(work);
     if (has_ended()) return answer::failed;
-    for (std::size_t i = 0; current != rows::none && i < rows().count(buffer::main); ++i)
-        if (rows().at(buffer::main, i) == current) row_ = static_cast<std::int32_t>(i + 1);
     keep_current_row();
     return told(is_done);
 }
@@ -37,10 +33,8 @@ std::int32_t object::apply_filter() {
 }
 
 // What has been typed counts, since its row may go out of sight. The script that is asked about it may sort.
-bool object::keeps_text() { return accept_text() == answer::refused || has_ended(); }
-
-std::int32_t object::sort() { return keeps_text() ? answer::refused : tell_row(apply_sort()); }
-std::int32_t object::filter() { return keeps_text() ? answer::refused : tell_row(apply_filter()); }
+std::int32_t object::sort() { return who_refuses_text() ? answer::refused : tell_row(apply_sort()); }
+std::int32_t object::filter() { return who_refuses_text() ? answer::refused : tell_row(apply_filter()); }
 
 std::int32_t object::set_sort(std::u16string_view fields) {
     if (!is_movable()) return answer::failed;
@@ -111,10 +105,18 @@ std::u16string object::get_column_name() {
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     if (row == row_) return answer::done;
+    // The row that stands there now, wherever it goes meanwhile.
+    const std::int32_t id = get_row_id(row, 0);
+    const auto follow = [&] {
+        if (!has_ended() && get_row_id(row, 0) != id) row = get_row_from_id(id, 0);
+        return !has_ended() && row;
+    };
     if (accept_text() < 0) return answer::refused;
+    if (!follow()) return answer::failed;
     if (notify(event::rowchanging, {number_value(row_), number_value(row)})) return answer::refused;
-    if (has_ended() || find_row(row) == rows::none) return answer::failed;
+    if (!follow()) return answer::failed;
     row_ = row;
+    current_ = static_cast<std::uint32_t>(id);
     return tell_row(answer::done);
 }
 

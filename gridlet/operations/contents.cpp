@@ -5,11 +5,14 @@ namespace gridlet {
 contents::contents(gridlet::number number, gridlet::host& host)
     : number_(number), host_(host), data_(std::make_shared<row_data>(gridlet::rows({}))) {
     data_->owner = this;
+    data_->users = {number};
 }
 
 void contents::use_data(std::shared_ptr<row_data> given) {
     calculator_.reset();
+    std::erase(data_->users, number_);
     data_ = std::move(given);
+    data_->users.push_back(number_);
 }
 
 void contents::definition_has_changed() {
@@ -110,12 +113,11 @@ std::int32_t contents::get_item(std::int32_t row, column_place column, buffer in
     return item.is_null ? answer::null : answer::done;
 }
 
-std::int32_t contents::set_item(std::int32_t row, column_place column, const value& item) {
-    const rows::row found = find_row(row);
+std::int32_t contents::set_item_of(rows::row row, column_place column, const value& item) {
     const auto place = stored_place(column);
-    if (found == rows::none || !place) return answer::not_there;
+    if (row == rows::none || !place) return answer::not_there;
     value converted = item;  // as an assignment does it
-    return convert(converted, rows().columns()[*place].type().type) && rows().set(found, *place, converted)
+    return convert(converted, rows().columns()[*place].type().type) && rows().set(row, *place, converted)
                ? answer::done
                : answer::failed;
 }

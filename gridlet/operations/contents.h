@@ -21,6 +21,7 @@ struct row_data {
     gridlet::rows rows;
     opened_documents documents;       // of these rows
     const contents* owner = nullptr;  // whose rows they are; null when they are nobody's any more
+    std::vector<number> users;        // all Gridlets that show them
     int locks = 0;
 };
 
@@ -95,7 +96,11 @@ class contents : public semantic_functions {
     std::optional<type> type_of(column_place column) override;
     std::int32_t get_item(std::int32_t row, column_place column, buffer in, bool retrieved,
                           value& item) override;
-    std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
+    std::int32_t set_item(std::int32_t row, column_place column, const value& item) override {
+        return set_item_of(find_row(row), column, item);
+    }
+    // Of a row in any buffer.
+    std::int32_t set_item_of(gridlet::rows::row row, column_place column, const value& item);
 
   protected:
     contents(gridlet::number number, gridlet::host& host);

@@ -68,6 +68,7 @@ std::int32_t object::show_retrieved() {
     if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
     const std::int32_t count = row_count();
     row_ = 0;
+    current_ = 0;
     keep_current_row();
     notify(event::retrieveend, {number_value(count)});
     return tell_row(count);
@@ -82,9 +83,14 @@ std::int32_t object::set_sql_select(std::u16string_view select) {
 }
 
 std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> resets) {
-    if (accepts.value_or(true) && accept_text() < 0) {
-        database_.refuse(edited_.refusal());
-        return answer::refused;
+    if (accepts.value_or(true)) {
+        // An `itemchange` can't write what it is asked about.
+        const std::shared_ptr<object> refusing =
+            edited_.is_accepting() ? find_gridlet(number_) : who_refuses_text();
+        if (refusing) {
+            database_.refuse(refusing->edited_.refusal());
+            return answer::refused;
+        }
     }
     if (has_ended() || !is_movable()) return answer::failed;
     take_saved_documents();

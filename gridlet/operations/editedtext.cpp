@@ -51,6 +51,15 @@ std::u16string edited_text::text() {
     return text_of(item);
 }
 
+bool edited_text::means(std::u16string_view typed) {
+    if (is_there()) return edited_->text == typed;
+    const column_place column{of_.get_column()};
+    const element* const its_column = of_.find_column(column);
+    value now, meant;
+    return its_column && of_.get_item(of_.get_row(), column, buffer::main, false, now) != answer::not_there &&
+           read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
+}
+
 // A script may let the old value stand, or say something else.
 std::int32_t edited_text::refuse(const element& column, std::u16string message) {
     const std::u16string name = column.name, text = edited_->text;
@@ -147,6 +156,13 @@ std::int32_t edited_text::check_rows() {
     return answer::done;
 }
 
+// Nobody has deleted the row.
+bool edited_text::is_kept(std::uint32_t row) const {
+    constexpr std::int32_t filtered = static_cast<std::int32_t>(buffer::filtered);
+    const auto id = static_cast<std::int32_t>(row);
+    return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
+}
+
 std::int32_t edited_text::accept() {
     if (!edited_) return answer::done;
     if (is_accepting_) return answer::failed;
@@ -166,11 +182,10 @@ std::int32_t edited_text::accept() {
         const std::int32_t told =
             of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
         if (told == stays) answer = answer::refused;
-        // The script may have taken the row away, and the text is this function's own.
-        const std::int32_t now = edited_ ? of_.get_row_from_id(static_cast<std::int32_t>(id), 0) : 0;
-        if (told != stays && told != goes_on && now && !of_.has_ended()) {
+        // The script may have taken the row away, or out of sight, and the text is this function's own.
+        if (told != stays && told != goes_on && edited_ && !of_.has_ended() && is_kept(id)) {
             (void)read_item(text, item.type, item);
-            answer = of_.set_item(now, column, item);
+            answer = of_.set_item_of(of_.shown_rows().find(id), column, item);
             rows_.insert(id);
         }
         if (told != stays) edited_.reset();

@@ -18,7 +18,10 @@ class edited_text {
     // What its column does not offer is refused, whatever its type.
     std::int32_t set(std::u16string_view text, bool is_offered = true);
     std::u16string text();
+    // Whether this stands there already, maybe in another form: 12. and 12.00.
+    bool means(std::u16string_view typed);
     std::int32_t accept();
+    bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
     // if it had been typed.
@@ -29,6 +32,7 @@ class edited_text {
     // About the text that was refused last, or the rows of an import.
     const std::u16string& message() const { return message_; }
     void tell(std::u16string message) { message_ = std::move(message); }
+    bool is_pending() const { return is_there(); }  // typed, and not accepted yet
     // Why the text was refused, as long as it stands there; empty when a script has told it.
     std::u16string refusal() const { return is_there() ? edited_->refusal : u""; }
 
@@ -45,6 +49,7 @@ class edited_text {
     bool is_there() const {
         return edited_ && of_.get_row_id(of_.get_row(), 0) == static_cast<std::int32_t>(edited_->row);
     }
+    bool is_kept(std::uint32_t row) const;
     std::int32_t refuse(const element& column, std::u16string message);
     std::int32_t refuse_length(const element& column, const std::u16string& label);
     // Whether the text may stand in the item; its value is then in `item`.

@@ -70,6 +70,7 @@ text_format format_of(const std::optional<std::u16string_view>& separator,
 }  // namespace
 
 std::vector<std::byte> object::get_state(bool whole) {
+    if (!take_texts()) return {};
     return whole ? write_state(definition_, entry_, rows(), graphs_for_state()) : write_changes(rows());
 }
 
@@ -114,7 +115,7 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
 
 std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool has_headings,
                              std::int32_t encoding) {
-    if (file.empty()) return answer::failed;
+    if (file.empty() || !take_texts()) return answer::failed;
     switch (save_type_of(file, type)) {
         case text: return save_text(file, write_text(definition_, rows(), {}, has_headings), encoding);
         case csv:
@@ -138,6 +139,7 @@ std::int32_t object::save_as(std::u16string_view file, std::int32_t type, bool h
 std::int32_t object::save_as_ascii(std::u16string_view file, std::optional<std::u16string_view> separator,
                                    std::optional<std::u16string_view> quote,
                                    std::optional<std::u16string_view> line_end, std::optional<std::int32_t>) {
+    if (!take_texts()) return answer::failed;
     const text_format format = format_of(separator, quote, line_end);
     return save_text(file, write_text(definition_, rows(), format, false), 0);
 }
@@ -148,6 +150,7 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
                                             std::optional<std::u16string_view> quote,
                                             std::optional<std::u16string_view> line_end,
                                             std::optional<std::int32_t>) {
+    if (!take_texts()) return answer::failed;
     const text_format format = format_of(separator, quote, line_end);
     std::u16string made, item;
     for (std::int32_t row = 1; row <= row_count(); ++row) {
@@ -254,12 +257,13 @@ std::int32_t object::import_json_row(std::u16string_view json, std::int32_t row,
 }
 
 std::u16string object::export_json(const json_choice& choice) {
+    if (!take_texts()) return {};
     return write_json(definition_, rows(), choice);
 }
 
 // The object alone.
 std::u16string object::export_row_as_json(std::int32_t row, std::optional<buffer> in) {
-    if (find_row(row, in.value_or(buffer::main)) == rows::none) return {};
+    if (!take_texts() || find_row(row, in.value_or(buffer::main)) == rows::none) return {};
     json_choice choice;
     choice.buffers.emplace();
     (*choice.buffers)[static_cast<std::size_t>(in.value_or(buffer::main))] = true;

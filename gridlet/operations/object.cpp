@@ -21,14 +21,9 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
 
 void object::end() {
     has_ended_ = true;
+    std::erase(data_->users, number_);
     database_.end();
     children_.end();
-}
-
-void object::take_data(std::shared_ptr<row_data> taken) {
-    use_data(std::move(taken));
-    selected_.clear();
-    keep_current_row();
 }
 
 bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) {
@@ -53,13 +48,9 @@ void object::take_definition(gridlet::definition given) {
     children_.forget();
     use_definition(std::move(given));
     selected_.clear();
+    current_ = 0;
     keep_current_row();
     column_ = columns_.empty() ? 0 : 1;
-}
-
-void object::keep_current_row() {
-    const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
-    row_ = std::clamp(row_, std::min(count, 1), count);
 }
 
 // It begins with this one's connection, and is empty until somebody retrieves it.

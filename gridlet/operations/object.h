@@ -92,6 +92,7 @@ class object final : public contents {
     HWND letter() const override;
     void show_in(HWND window) override;
     pointed_place under_pointer() override;
+    bool choose_under_pointer() override;
     void mark_current_row(const row_mark& mark) override;
 
   private:
@@ -112,12 +113,19 @@ class object final : public contents {
     std::u16string get_property(column_place column, property which);
     std::int32_t set_property(column_place column, property which, std::u16string_view text);
     bool take_copy(const std::shared_ptr<object>& from, buffer in);
-    // There always is a current row when there are rows.
+    // After each change of the rows, or of their order: the same row stays the current one, in all Gridlets
+    // that show them. There always is one when there are rows.
     void keep_current_row();
+    void follow_current_row();
+    void rows_leave(std::size_t first, std::size_t count);  // that are shown: others become the current ones
+    std::vector<std::shared_ptr<object>> users() const;     // all that show these rows
     // The last step of whatever may have made another row the current one: a script is told. Gives the
     // answer.
     std::int32_t tell_row(std::int32_t answer);
-    bool keeps_text();  // that was refused
+    // What has been typed counts, in whichever Gridlet of these rows. The one whose text was refused, else
+    // null.
+    std::shared_ptr<object> who_refuses_text();
+    bool take_texts();  // for a copy, which goes without what was refused. False when this one has ended
     std::int32_t apply_filter();
     std::int32_t apply_sort();
 
@@ -143,6 +151,7 @@ class object final : public contents {
     HWND window_ = nullptr;
     std::int32_t clicked_row_ = 0, clicked_column_ = 0;
     std::int32_t row_ = 0, column_ = 0;           // the current ones
+    std::uint32_t current_ = 0;                   // the id of that row
     std::uint32_t told_row_ = 0;                  // the id of the current row that scripts know of
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };

@@ -6,6 +6,7 @@
 namespace gridlet {
 
 std::int32_t object::print(std::optional<std::int32_t> has_dialog, std::optional<bool> asks) {
+    if (!take_texts()) return answer::failed;
     gui::printer_choice choice;
     std::u16string title;
     choose_paper(definition_, choice.settings);
@@ -21,9 +22,11 @@ std::int32_t object::print(std::optional<std::int32_t> has_dialog, std::optional
 std::int32_t object::print_cancel() { return printing_.cancel(); }
 
 std::int32_t object::print_on(const draw::size& room, const next_page& next) {
-    return printing_.print_on(room, next);
+    return take_texts() ? printing_.print_on(room, next) : answer::failed;
 }
 
-std::int32_t object::get_pdf(std::string& pdf) { return printing_.save_pdf({}, &pdf); }
+std::int32_t object::get_pdf(std::string& pdf) {
+    return take_texts() ? printing_.save_pdf({}, &pdf) : answer::failed;
+}
 
 }  // namespace gridlet

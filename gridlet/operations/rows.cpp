@@ -68,7 +68,6 @@ std::int32_t object::insert_row(std::int32_t row) {
             rows().discard(buffer::main, place);
             return answer::failed;
         }
-    if (static_cast<std::int32_t>(place) < row_) ++row_;
     keep_current_row();
     return tell_row(number_of(place + 1));
 }
@@ -77,8 +76,9 @@ std::int32_t object::delete_row(std::int32_t row) {
     if (!row) row = row_;
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
-    rows().erase(buffer::main, static_cast<std::size_t>(row) - 1);
-    if (row < row_) --row_;
+    const auto place = static_cast<std::size_t>(row) - 1;
+    rows_leave(place, 1);
+    rows().erase(buffer::main, place);
     keep_current_row();
     return tell_row(answer::done);
 }
@@ -103,6 +103,7 @@ std::int32_t object::rows_discard(std::int32_t first, std::int32_t last, buffer 
     const auto found = find_range(rows(), in, first, last);
     if (!found) return answer::not_there;
     if (!is_movable()) return answer::failed;
+    if (in == buffer::main) rows_leave(found->first, found->count);
     rows().discard(in, found->first, found->count);
     keep_current_row();
     return tell_row(answer::done);
@@ -145,8 +146,10 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
         const std::int32_t copied = rows_copy(first, last, in, target, before, to);
         return copied == answer::done ? rows_discard(first, last, in) : copied;
     }
+    if (in == buffer::main && to == buffer::filtered && !take_texts()) return answer::failed;
     const auto found = find_range(rows(), in, first, last);
     if (!found) return answer::not_there;
+    if (in == buffer::main && to != in) rows_leave(found->first, found->count);
     rows().move(in, found->first, found->count, to, place_before(rows(), to, before));
     keep_current_row();
     return tell_row(answer::done);
@@ -170,6 +173,7 @@ bool object::take_copy(const std::shared_ptr<object>& from, buffer in) {
 }
 
 number object::copy(buffer in) {
+    if (!take_texts()) return 0;
     const gridlet::number made = make_gridlet(host_);
     if (find_gridlet(made)->take_copy(find_gridlet(number_), in)) return made;
     end_gridlet(made);
@@ -199,33 +203,6 @@ bool object::take_result(std::span<const shr::db::column> given,
     }
     keep_current_row();
     return fits;
-}
-
-std::int32_t object::share_data(other_gridlet target) {
-    const std::shared_ptr<object> other = find_gridlet(target.number);
-    const auto has_type = [](const column& a, const column& b) { return a.type().type == b.type().type; };
-    if (!other || !other->is_movable() ||
-        !std::ranges::equal(rows().columns(), other->rows().columns(), has_type))
-        return answer::failed;
-    if (other->data_ != data_) other->take_data(data_);
-    return other->tell_row(answer::done);
-}
-
-// Whose rows they are keeps them; the others have none then.
-std::int32_t object::share_data_off() {
-    if (!is_movable()) return answer::failed;
-    auto own = std::make_shared<row_data>(without_rows());
-    if (data_->owner == this) std::swap(own->rows, data_->rows);
-    if (data_->owner == this) std::swap(own->documents, data_->documents);
-    if (data_->owner == this) data_->owner = nullptr;
-    own->owner = this;
-    const std::int32_t row = row_;
-    auto selected = std::move(selected_);
-    take_data(std::move(own));
-    row_ = row;
-    selected_ = std::move(selected);
-    keep_current_row();
-    return answer::done;
 }
 
 std::int32_t object::get_row_id(std::int32_t row, std::optional<std::int32_t> in) {

@@ -47,6 +47,12 @@ pointed_place object::under_pointer() {
     return found;
 }
 
+bool object::choose_under_pointer() {
+    bool is_chosen = false;
+    with_view([&](view_control& view) { is_chosen = view.choose(view.spot_under_pointer()); });
+    return is_chosen;
+}
+
 // "amount 5", and nothing beside all elements.
 std::u16string object::get_object_at_pointer() {
     const pointed_place where = under_pointer();

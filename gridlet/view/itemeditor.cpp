@@ -69,7 +69,8 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     const WNDPROC usual = usual_procedure(editor);
     if (is_of_pointer(message)) {
         SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
-        if (!IsWindow(editor)) return 0;
+        // A script may have led the user elsewhere.
+        if (!IsWindow(editor) || !IsChild(GetParent(editor), GetFocus())) return 0;
         if (message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
@@ -85,6 +86,9 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     if (message == WM_GETOBJECT)
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
             describe(GetParent(editor), *what);
+    // Letters go through an open list, also when something else has closed it.
+    if (message == WM_CHAR && first > u' ' && !is_open(editor)) SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
+    if (!IsWindow(editor)) return 0;
     const LRESULT answer = CallWindowProcW(usual, editor, message, first, second);
     if (message == WM_LBUTTONUP && IsWindow(editor)) end_opening_press(editor);
     return answer;
@@ -125,8 +129,29 @@ void item_editor::set_text(const std::u16string& text) {
     is_at_work_ = false;
 }
 
-editor_event item_editor::event_of(std::uint16_t code) const {
-    const editor_event event = kind_->event_of(code);
+bool item_editor::is_untouched() const {
+    std::uint32_t begin = 0, end = 0;
+    SendMessageW(window_, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    return !is_list() && !begin && static_cast<int>(end) >= GetWindowTextLengthW(window_);
+}
+
+void item_editor::replace_text(const std::u16string& text) {
+    std::uint32_t begin = 0, end = 0;
+    const int length = GetWindowTextLengthW(window_);
+    SendMessageW(window_, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    set_text(text);
+    const bool is_all = !begin && end && static_cast<int>(end) >= length;
+    if (is_all || !IsWindow(window_)) return;
+    const auto place =
+        static_cast<int>(end) >= length ? GetWindowTextLengthW(window_) : static_cast<int>(end);
+    SendMessageW(window_, EM_SETSEL, static_cast<WPARAM>(place), place);
+}
+
+editor_event item_editor::event_of(std::uint16_t code) {
+    editor_event event = kind_->event_of(code);
+    if (is_list() && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) is_left_ = code == CBN_SELENDCANCEL;
+    // Who comes back may go on with the search.
+    if (event == editor_event::chosen && is_left_) event = editor_event::typed;
     const bool is_own = is_at_work_ && (event == editor_event::typed || event == editor_event::chosen);
     return is_own ? editor_event::nothing : event;
 }

@@ -30,7 +30,10 @@ class item_editor {
     std::u16string text() const { return kind_->text_in(window_, form_); }
     // False for what somebody has typed and not found in its list.
     bool is_offered() const { return kind_->is_offered(window_); }
-    void set_text(const std::u16string& text);
+    void set_text(const std::u16string& text);      // all of it selected
+    void replace_text(const std::u16string& text);  // the caret stays behind the same letter, or at the end
+    // As it has opened: the next letter writes the item anew, with or without this editor.
+    bool is_untouched() const;
     // Over the item; one that wants more stays in the room.
     void place(draw::rectangle item, const draw::rectangle& room);
     draw::rectangle area() const;  // of the view
@@ -39,12 +42,13 @@ class item_editor {
     bool take_choice();
     // As if the user had pressed there, in the view.
     void press(draw::point place);
-    editor_event event_of(std::uint16_t code) const;
+    editor_event event_of(std::uint16_t code);
 
   private:
     HWND window_ = nullptr;
     const item_kind* kind_ = nullptr;
     typed_form form_;
+    bool is_left_ = false;     // its list was closed by something else than a choice
     bool is_at_work_ = false;  // it changes its own text, which nobody has typed
 };
 

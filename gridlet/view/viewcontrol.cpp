@@ -228,7 +228,11 @@ bool view_control::accept() {
 }
 
 bool view_control::go_to(std::int32_t row, std::int32_t column) {
+    const std::int32_t id = of_->get_row_id(row, 0);
     if (!accept()) return false;
+    if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
+    if (!row && id) return look_again(), false;
+    lost_row_ = false;
     const bool is_other_row = row != of_->get_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
     if (column && column != of_->get_column()) {
@@ -265,13 +269,31 @@ void view_control::look_again() {
     if (const std::u16string refusal = of_->edited().refusal(); std::exchange(refusal_, refusal) != refusal)
         invalidate();
     if (!editor_) return;
-    if (of_->get_row_id(row, 0) != static_cast<std::int32_t>(edited_row_) || column != edited_column_)
-        return end_edit();
-    if (const std::u16string text = of_->get_text(); text != text_) {
-        editor_.set_text(text_ = text);
+    const bool has_ended = gui::has_gone_on(window()) && !of_->edited().is_pending();
+    if (!edits_current_item() || has_ended) return end_edit();
+    // What somebody types stays as it is written, also when it has been accepted.
+    if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
+        if (!of_->edited().means(editor_.text())) editor_.replace_text(text);
         invalidate();
     }
     if (!is_lost()) place_editor();
+}
+
+// A new row that nobody has worked on may take what follows.
+bool view_control::edits_current_item() {
+    const auto id = static_cast<std::int32_t>(edited_row_);
+    const std::int32_t row = of_->get_row();
+    if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
+    lost_row_ = row && !of_->get_row_from_id(id, 0) &&
+                of_->get_item_status(row, {0}, buffer::main) != static_cast<std::int32_t>(status::new_);
+    return false;
+}
+
+void view_control::take_typed() {
+    const std::shared_ptr<object> held = of_;
+    if (is_lost()) return;
+    (void)of_->accept_text();  // what is refused stays there, with the reason
+    if (!is_lost()) look_again();
 }
 
 std::optional<element_place> view_control::item_to_edit() {
@@ -298,6 +320,7 @@ bool view_control::begin_edit() {
     item->of = &its_column;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;
+    lost_row_ = false;
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
     place_editor();
@@ -325,11 +348,12 @@ void view_control::place_editor() {
 }
 
 void view_control::typed() {
+    if (!edits_current_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->get_row();
     // An editor that is left writes in full what may have been accepted already.
     const HWND now = GetFocus();
-    if (text == text_ && now != editor_.window() && !IsChild(editor_.window(), now)) return;
+    if (now != editor_.window() && !IsChild(editor_.window(), now) && of_->edited().means(text)) return;
     of_->edited().set(text, editor_.is_offered());
     text_ = of_->get_text();
     invalidate();
@@ -346,7 +370,9 @@ void view_control::set_item_text(const std::u16string& text) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    if (of_->accept_text() >= 0 && !is_lost()) end_edit();
+    if (of_->accept_text() >= 0 && !is_lost() && editor_ &&
+        (gui::has_gone_on(window()) || editor_.is_untouched()))
+        end_edit();
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }
@@ -363,7 +389,7 @@ void view_control::answer_editor(std::uint16_t code) {
         case editor_event::typed: return typed();
         case editor_event::chosen:
             typed();
-            if (!is_lost() && accept()) end_edit();
+            if (!is_lost() && has_focus() && accept()) end_edit();  // else `left` follows
             return;
         case editor_event::closed: notify(event::closedropdown, {}); return;
         case editor_event::left:
@@ -394,6 +420,9 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (editor_) SetFocus(editor_.window());
             choose_item();
             if (gone()) return 0;
+            break;
+        case WM_KILLFOCUS:
+            if (gui::has_gone_on(window())) lost_row_ = false;
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

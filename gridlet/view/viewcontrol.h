@@ -1,8 +1,9 @@
 // The window in which people see a Gridlet and work with it: a control of the kind `ovgt190`.
 //
 // Header and footer stay, the strip of rows scrolls between them. The current item has a frame. Typing, F2
-// and a click open an editor over it; whoever goes on to another item, or leaves the control, has the text
-// accepted. One that is refused stays, with the reason below it.
+// and a click open an editor over it; whoever goes on to another item, or to another control, ends it and has
+// the text accepted. One that is refused stays, with the reason below it. All else that happens while
+// somebody types, such as a question or a timer that saves, leaves the editor as it is.
 //
 // All goes through the operations that scripts use, so rows, current item and text are the object's alone.
 // Once a script has run, the views of its thread compare what they have shown with what there is now.
@@ -15,6 +16,7 @@
 #include "gridlet/operations/object.h"
 #include "gui/control.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "itemeditor.h"
 #include "letterwindow.h"
 
@@ -24,7 +26,7 @@ struct accessible;
 
 namespace gridlet {
 
-class view_control : public gui::control, private screen_look {
+class view_control : public gui::control, public gui::typed_field, private screen_look {
   public:
     explicit view_control(HWND window);
     ~view_control() override;
@@ -35,6 +37,7 @@ class view_control : public gui::control, private screen_look {
     // The row as well as its current item.
     void reveal(std::int32_t row);
     std::int32_t rows_in_page();
+    void take_typed() override;
 
     struct spot {
         band_place band = {};
@@ -44,6 +47,7 @@ class view_control : public gui::control, private screen_look {
     };
     spot spot_at(draw::point place);
     spot spot_under_pointer();
+    bool choose(const spot& where);                   // its row becomes the current one; no editor opens
     HWND editor() const { return editor_.window(); }  // null while no item is edited
     const letter_window& letter();                    // of a Gridlet that is one
     std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
@@ -57,7 +61,8 @@ class view_control : public gui::control, private screen_look {
     bool is_lost() const { return gone() || !of_ || of_->has_ended(); }
     std::int32_t line_height();
     std::int32_t next_row(std::int32_t row, std::int32_t by);
-    // False when somebody refuses, and when the view has gone. Column 0: it stays.
+    // To the row that stands there now, wherever its item's text sends it. False when somebody refuses, and
+    // when the view has gone. Column 0: it stays.
     bool go_to(std::int32_t row, std::int32_t column);
     bool open_or_close(bool opens);
     bool press_part(const spot& where, draw::point place, bool twice);
@@ -103,6 +108,7 @@ class view_control : public gui::control, private screen_look {
     bool accept();
     bool begin_edit();
     void end_edit();
+    bool edits_current_item();
     void place_editor();
     void set_item_text(const std::u16string& text);
 
@@ -115,6 +121,8 @@ class view_control : public gui::control, private screen_look {
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
     bool leave_by_tab(bool backwards);
+    void leave_by_enter();
+    std::pair<std::int32_t, std::int32_t> next_line(int by);  // row and column; row 0: there is none
     bool move_line(int by, bool tells);
     bool move_item(int by);
     bool move_page(int by);
@@ -128,6 +136,7 @@ class view_control : public gui::control, private screen_look {
     // viewpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);
     bool tell_pointer(event happened, draw::point place);
+    void note_click(const spot& where);
     void press(draw::point place, bool twice);
     bool is_second_click(draw::point place);
     void press_item(const spot& where, draw::point place);
@@ -162,7 +171,8 @@ class view_control : public gui::control, private screen_look {
     item_editor editor_;
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
-    std::u16string text_;  // of the editor, as the object has it
+    std::u16string text_;    // of the editor, as the object has it
+    bool lost_row_ = false;  // while somebody typed there: what follows is for no other row
 
     held_part held_;
     draw::point clicked_;

@@ -16,6 +16,10 @@ bool is_for_lines(std::uintptr_t key) {
     return std::ranges::count(keys, key);
 }
 
+bool is_to_lead_on(std::uintptr_t key) {
+    return key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN);
+}
+
 }  // namespace
 
 // Where a row stands; that of a closed group's header when it is hidden there.
@@ -46,7 +50,7 @@ std::int32_t view_control::next_row(std::int32_t row, std::int32_t by) {
     return row;
 }
 
-bool view_control::move_line(int by, bool tells) {
+std::pair<std::int32_t, std::int32_t> view_control::next_line(int by) {
     const std::vector<element_place> all = items();
     const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
     const std::int32_t row = of_->get_row();
@@ -59,12 +63,28 @@ bool view_control::move_line(int by, bool tells) {
         };
         for (const element_place& each : all)
             if (distance(each).first >= 0 && (!best || distance(each) < distance(*best))) best = &each;
-        if (best) return go_to(row, best->column);
+        if (best) return {row, best->column};
     }
     const std::int32_t next = next_row(row, by);
-    if (next != row) return go_to(next, 0);
+    return {next == row ? 0 : next, 0};
+}
+
+bool view_control::move_line(int by, bool tells) {
+    if (const auto [row, column] = next_line(by); row) return go_to(row, column);
     if (tells) notify(by > 0 ? event::tabdownout : event::tabupout, {});
     return true;
+}
+
+// To the row that stood below. Behind the last one a script may add another.
+void view_control::leave_by_enter() {
+    const auto [below, column] = next_line(1);
+    const std::int32_t id = of_->get_row_id(below, 0);
+    if (accept()) end_edit();
+    if (is_lost() || editor_) return;
+    if (const std::int32_t row = of_->get_row_from_id(id, 0))
+        go_to(row, column);
+    else if (!id)
+        move_line(1, false);
 }
 
 bool view_control::move_item(int by) {
@@ -140,7 +160,7 @@ bool view_control::press_kind(const element_place& item, std::optional<draw::poi
 }
 
 void view_control::type_letter(char16_t letter) {
-    if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
+    if (letter < u' ' || is_down(VK_CONTROL) || editor_ || lost_row_) return;
     const auto item = item_of(of_->get_column());
     if (!item || !of_->get_row() || !can_edit(*item)) return;
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
@@ -177,6 +197,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         is_lost())
         return 1;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
+    if (is_to_lead_on(key)) lost_row_ = false;
     const bool edits = static_cast<bool>(editor_);
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
@@ -188,10 +209,8 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             return end_edit(), 1;
         case VK_RETURN:
             if (notify(event::processenter, {}) || is_lost()) return 1;
-            if (!edits) return 0;
-            if (accept()) end_edit();
-            if (!is_lost() && !editor_) move_line(1, false);
-            return 1;
+            if (edits) leave_by_enter();
+            return edits;
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1, true), 1;
         case VK_PRIOR:

@@ -101,7 +101,10 @@ void view_control::press_item(const spot& where, draw::point place) {
     if (where.band.kind != band_kind::detail) return;
     const std::int32_t row = where.band.row,
                        column = where.element && !where.element->is_heading ? where.element->column : 0;
-    const auto is_there = [&] { return column && row == of_->get_row() && column == of_->get_column(); };
+    const std::int32_t id = of_->get_row_id(row, 0);
+    const auto is_there = [&] {
+        return column && of_->get_row_id(of_->get_row(), 0) == id && column == of_->get_column();
+    };
     const bool is_other_row = row != of_->get_row();
     if (editor_ && is_there()) return;
     // Scripts may lead elsewhere, or change the definition.
@@ -135,20 +138,34 @@ bool view_control::is_second_click(draw::point place) {
     return editor_ && is_soon && is_near;
 }
 
+void view_control::note_click(const spot& where) {
+    of_->note_click(where.band.kind == band_kind::detail ? where.band.row : 0,
+                    where.element ? where.element->column : 0);
+}
+
+bool view_control::choose(const spot& where) {
+    if (!has_focus()) SetFocus(window());
+    if (is_lost()) return false;
+    note_click(where);
+    if (where.band.kind != band_kind::detail) return true;
+    return go_to(where.band.row, where.element && !where.element->is_heading ? where.element->column : 0);
+}
+
 void view_control::press(draw::point place, bool twice) {
     twice |= is_second_click(place);
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
-    const spot where = spot_at(place);
-    of_->note_click(where.band.kind == band_kind::detail ? where.band.row : 0,
-                    where.element ? where.element->column : 0);
+    note_click(spot_at(place));
     if (!tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
-    if (GetCapture() == window()) return;  // the script drags the Gridlet
     // It may have changed the rows.
     const spot now = spot_at(place);
+    if (GetCapture() == window()) {  // the script drags the Gridlet, with the row that was pressed
+        if (!choose(now) && !gone() && GetCapture() == window()) ReleaseCapture();
+        return;
+    }
     if (!now.is_inside) return;
     if (!press_part(now, place, twice)) {
         press_item(now, place);

@@ -34,6 +34,15 @@ bool is_whole_path(std::u16string_view text) {
     return text.starts_with(u'\\') || (text.starts_with(u'/') && !text.starts_with(u"//"));
 }
 
+// Of what a page has made itself, that of the page. Empty for what comes from none.
+std::string_view server_of(std::string_view address) {
+    constexpr std::string_view made = "blob:", mark = "://";
+    if (address.starts_with(made)) address.remove_prefix(made.size());
+    const std::size_t host = address.find(mark);
+    return host == address.npos ? std::string_view()
+                                : address.substr(0, address.find_first_of("/?#", host + mark.size()));
+}
+
 }  // namespace
 
 std::string whole_address(std::u16string_view typed) {
@@ -66,6 +75,10 @@ bool may_open(std::string_view page, std::string_view wanted) {
     const std::string_view origin =
         is_from_file ? "null" : page.substr(0, page.find_first_of("/?#", host + 3));
     return host != page.npos && wanted.starts_with(std::string(origin) + "/");
+}
+
+bool is_same_server(std::string_view one, std::string_view other) {
+    return !server_of(one).empty() && server_of(one) == server_of(other);
 }
 
 bool is_for_others(std::string_view address) {

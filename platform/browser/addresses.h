@@ -16,6 +16,9 @@ bool is_file(std::string_view address);
 // itself, and from a file others. A script in an address would run in whatever document is there by then.
 bool may_open(std::string_view page, std::string_view wanted);
 
+// Whether both have the same scheme, host and port.
+bool is_same_server(std::string_view one, std::string_view other);
+
 // Whether another program opens it, after a question.
 bool is_for_others(std::string_view address);
 

@@ -12,6 +12,7 @@
 #include <nlohmann/json.hpp>
 
 #include "shr/ownfolder.h"
+#include "win/replacement.h"
 #include "win/utf8.h"
 
 namespace browser {
@@ -38,7 +39,7 @@ bool change_settings(const std::string& path, const json& changes) {
     if (std::ifstream file(path); file) all = json::parse(file, nullptr, false);
     if (!all.is_object()) all = json::object();
     all.merge_patch(changes);
-    return write_file(path, all.dump(-1, ' ', false, json::error_handler_t::replace));
+    return win::save_file(win::from_utf8(path), all.dump(-1, ' ', false, json::error_handler_t::replace));
 }
 
 // As one word of the shell.

@@ -15,6 +15,7 @@ class downloads {
     explicit downloads(program& its_program) : program_(its_program) {}
 
     void begun(const std::shared_ptr<remote_page>& page, const json& what);
+    void refuse(const json& what);
     void went_on(const json& what);
     // One of: pause, resume, cancel.
     void change(int number, const char* how);
@@ -34,10 +35,12 @@ class downloads {
         bool is_told = false;
     };
     void tell(one& which, bool at_once);
+    void refused_went_on(const std::string& address, const std::string& state);
     void forget_ended();
 
     program& program_;
     std::map<std::string, one> all_;
+    std::map<std::string, std::string> refused_;  // with their addresses, until they have ended
     int last_ = 0;
 };
 

@@ -182,6 +182,7 @@ void remote_page::tell_read() {
 
 void remote_page::run_script(const std::string& code) {
     is_used_ = true;
+    note_work();
     call("Runtime.evaluate", {{"expression", code}, {"userGesture", true}}, [this](const json* result) {
         const auto fault = result ? result->find("exceptionDetails") : json::const_iterator();
         if (!result || fault == result->end()) return;
@@ -312,6 +313,8 @@ void remote_page::take(const std::string& method, const json& what) {
     };
     constexpr row rows[]{{"Page.frameStartedLoading", &remote_page::started},
                          {"Page.frameStoppedLoading", &remote_page::stopped},
+                         {"Page.frameAttached", &remote_page::frame_comes},
+                         {"Page.frameDetached", &remote_page::frame_goes},
                          {"Page.frameNavigated", &remote_page::navigated},
                          {"Page.navigatedWithinDocument", &remote_page::moved_within},
                          {"Page.domContentEventFired", &remote_page::read},
@@ -351,10 +354,26 @@ void remote_page::stopped(const json& what) {
     tell_read();
 }
 
+// One of another server mostly has a process of its own, whose frames nobody tells of here.
+void remote_page::frame_comes(const json& what) {
+    if (has_frame(text_of(what, "parentFrameId"))) own_frames_.insert(text_of(what, "frameId"));
+}
+
+void remote_page::frame_navigated(const json& frame) {
+    const std::string address = text_of(frame, "url");
+    const bool is_own = has_frame(text_of(frame, "parentId")) &&
+                        (address.starts_with("about:") || is_same_server(address_, address));
+    if (is_own)
+        own_frames_.insert(text_of(frame, "id"));
+    else
+        own_frames_.erase(text_of(frame, "id"));
+}
+
 void remote_page::navigated(const json& what) {
     const json& frame = what.at("frame");
-    if (frame.contains("parentId")) return;
+    if (frame.contains("parentId")) return frame_navigated(frame);
     frame_ = text_of(frame, "id");
+    own_frames_.clear();
     has_crashed_ = has_dialog_ = is_full_screen_ = may_ask_ = false;
     wanted_.clear();
     const std::string failed = text_of(frame, "unreachableUrl");
@@ -437,11 +456,18 @@ void remote_page::want_window(const std::string& wanted, bool by_user) {
     if (!is_empty && !is_letter && !may_open(address_, address)) return;
     told_->tell(window_wanted{from_utf8(address), by_user});
     if (settings_.refuses_windows || is_leaving_ || is_empty) return;
+    // A frame of somebody else shall not take the place of what people are working on.
+    if (!by_user && !is_same_server(address_, address)) return;
     // Once the script that opens it has gone on.
     wanted_ = address;
     call("Page.getLayoutMetrics", json::object(), [this](const json*) {
         if (!wanted_.empty()) call("Page.navigate", {{"url", std::exchange(wanted_, {})}});
     });
+}
+
+void remote_page::note_work() {
+    worked_on_ = std::chrono::steady_clock::now();
+    program_.let_frames_download();
 }
 
 void remote_page::opens_window(const json& what) {
@@ -453,7 +479,7 @@ void remote_page::asks_for_navigation(const json& what) {
     constexpr std::chrono::seconds longest(5);
     if (is_for_others(text_of(what, "url"))) expect_question(std::chrono::steady_clock::now() + longest);
     // A click with a key held, or with the middle button.
-    if (place == "newTab" || place == "newWindow") want_window(text_of(what, "url"), true);
+    if (place == "newTab" || place == "newWindow") want_window(text_of(what, "url"), is_worked_on());
 }
 
 // Before the first script of each document.

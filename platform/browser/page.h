@@ -28,7 +28,8 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     std::string first_title() const { return "orvant-" + std::to_string(number_); }
     std::string first_address() const { return "data:text/html,<title>" + first_title() + "</title>"; }
     const std::string& session() const { return session_; }
-    bool has_frame(const std::string& frame) const { return frame_ == frame; }
+    // Itself, or one in it that shows something of the same server.
+    bool has_frame(const std::string& frame) const { return frame_ == frame || own_frames_.contains(frame); }
     std::uint32_t window() const { return window_; }
     news& told() { return *told_; }
     const draw::rectangle& where() const { return place_; }  // in pixels; empty until it is known
@@ -79,6 +80,11 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void tell_history(bool back, bool forward);
     void tell_title();
     void want_window(const std::string& address, bool by_user);
+    // Clicks, keys and what the program runs count for a moment, as they do for the engine.
+    void note_work();
+    bool is_worked_on() const {
+        return std::chrono::steady_clock::now() - worked_on_ < std::chrono::seconds(5);
+    }
     void take_call(const json& what);
     void take_key(const gui::input& what);
     void press_key(const gui::input& what);
@@ -95,7 +101,10 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
 
     void started(const json& what);
     void stopped(const json& what);
+    void frame_comes(const json& what);
+    void frame_goes(const json& what) { own_frames_.erase(what.at("frameId").get<std::string>()); }
     void navigated(const json& what);
+    void frame_navigated(const json& frame);
     void moved_within(const json& what);
     void read(const json& what);
     void opens_window(const json& what);
@@ -116,9 +125,11 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     std::string wanted_;  // the address of a window that a script opens, until the script has gone on
     std::uint32_t window_ = 0;
     std::vector<std::function<void()>> later_, when_read_;
+    std::set<std::string> own_frames_;
     std::set<int> questions_;  // that wait for their answers
     page_settings settings_;
     draw::rectangle place_;
+    std::chrono::steady_clock::time_point worked_on_{};
     int progress_ = 0, stops_ = 0;
     bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
     bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false;

@@ -45,6 +45,7 @@ void remote_page::choose_files(const std::vector<std::u16string>& files) {
 void remote_page::press_key(const gui::input& what) {
     const bool down = what.kind == gui::input_kind::key_down;
     has_key_ = down;
+    if (down) note_work();
     if (down) {
         const bool leaves = what.key == VK_ESCAPE && is_full_screen_,
                    opens_menu = what.key == VK_APPS || (what.key == VK_F10 && what.modifiers & MK_SHIFT);
@@ -170,6 +171,7 @@ void remote_page::take(const gui::input& what) {
         case gui::input_kind::button_up: {
             const bool down = what.kind == gui::input_kind::button_down;
             screen.point_at(place);
+            if (down) note_work();
             if (down && !program_.has_popup()) program_.expect_menu(what.button == 2);
             if (what.button == 2 && !settings_.has_menu) return;
             screen.press(numbers[std::min<std::size_t>(what.button, 3)], down);

@@ -270,7 +270,10 @@ void program::take(const std::string& session, const std::string& method, const 
     if (method == "Browser.downloadWillBegin") {
         auto page = page_where(
             [&](const remote_page& each) { return each.has_frame(what.at("frameId").get<std::string>()); });
-        if (!page) page = page_where([&](const remote_page& each) { return &each == in_use_; });
+        if (!page) {
+            if (std::exchange(frame_has_downloaded_, true)) return downloads_.refuse(what);
+            page = page_where([&](const remote_page& each) { return &each == in_use_; });
+        }
         if (page) downloads_.begun(page, what);
         return;
     }

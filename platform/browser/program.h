@@ -43,6 +43,8 @@ class program final : private screen_watcher {
     // Keys go another way than clicks, and must not come before them.
     void after_clicks(std::function<void()> call);
     void clicked(remote_page& page);
+    // Frames of other servers may save one file, and the next one when people have used a page again.
+    void let_frames_download() { frame_has_downloaded_ = false; }
     void type(const std::u16string& text);  // into a dialog
     bool has_popup() const { return !popups_.empty(); }
     bool has_menu() const { return has_menu_ && has_popup(); }
@@ -100,7 +102,7 @@ class program final : private screen_watcher {
     std::vector<std::function<void()>> for_extension_;
     remote_page* in_use_ = nullptr;
     std::map<std::uint32_t, remote_page*> popups_;
-    bool has_menu_ = false;
+    bool has_menu_ = false, frame_has_downloaded_ = false;
     std::uint32_t clicks_ = 0, taken_clicks_ = 0;
     std::vector<std::function<void()>> after_clicks_;
     downloads downloads_{*this};

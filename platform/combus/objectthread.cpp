@@ -1,5 +1,6 @@
 #include "combus/objectthread.h"
 
+#include <system_error>
 #include <thread>
 
 #include "com/threaduse.h"
@@ -14,10 +15,15 @@ std::shared_ptr<object_thread> object_thread::start() {
     const std::shared_ptr<object_thread> started(new object_thread);
     started->inbox_->owner = started;
     ++running_;
-    std::thread([own = started->inbox_] {
-        run(own);
+    try {
+        std::thread([own = started->inbox_] {
+            run(own);
+            --running_;
+        }).detach();
+    } catch (const std::system_error&) {
         --running_;
-    }).detach();
+        throw;
+    }
     return started;
 }
 

@@ -16,6 +16,7 @@ namespace combus {
 
 class object_thread {
   public:
+    // Throws a system_error when the system has no thread left.
     static std::shared_ptr<object_thread> start();
     // That of the calling thread; null for others.
     static std::shared_ptr<object_thread> current();

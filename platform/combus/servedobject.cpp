@@ -10,8 +10,9 @@ served_object::served_object(com::reference<IUnknown> object)
 }
 
 std::shared_ptr<served_object> served_object::start(std::shared_ptr<served_class> its_class) {
+    auto thread = object_thread::start();
     const std::shared_ptr<served_object> made(new served_object);
-    made->thread_ = object_thread::start();
+    made->thread_ = std::move(thread);
     made->class_ = std::move(its_class);
     made->thread_->post([made] {
         {

@@ -25,7 +25,7 @@ class served_object {
 
     // Of the calling thread.
     explicit served_object(com::reference<IUnknown> object);
-    // Made on a thread of its own.
+    // Made on a thread of its own; throws when there can be none.
     static std::shared_ptr<served_object> start(std::shared_ptr<served_class> its_class);
     ~served_object();
     served_object(const served_object&) = delete;

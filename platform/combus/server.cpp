@@ -1,6 +1,7 @@
 #include "combus/server.h"
 
 #include <algorithm>
+#include <system_error>
 
 #include "combus/announcement.h"
 #include "combus/frombus.h"
@@ -397,6 +398,17 @@ int server::receive(sd_bus_message* message) {
         callers_.insert(peer);
     }
     const auto kept = std::make_shared<received_message>(bus(), message);
+    try {
+        return serve_call(message, kept, {path, peer, interface, member});
+    } catch (const std::system_error&) {
+        kept->refuse("org.freedesktop.DBus.Error.LimitsExceeded", u"The program can start no more threads");
+        return 1;
+    }
+}
+
+int server::serve_call(sd_bus_message* message, const std::shared_ptr<received_message>& kept,
+                       const called_member& what) {
+    const auto& [path, peer, interface, member] = what;
     if (interface == introspectable && member == "Introspect") return introspect(path, kept);
     if (interface == object_interface && member == "Release") {
         if (release(path, peer))

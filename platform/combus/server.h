@@ -75,6 +75,12 @@ class server {
 
     // All on the connection's thread.
     int receive(sd_bus_message* message);
+    struct called_member {
+        std::string path, peer, interface, member;
+    };
+    // 0 when nothing of this program is there.
+    int serve_call(sd_bus_message* message, const std::shared_ptr<received_message>& kept,
+                   const called_member& what);
     void notice(sd_bus_message* message);
     bool introspect(const std::string& path, const std::shared_ptr<received_message>& message);
     void make_new(const std::string& path, const std::string& peer,

@@ -21,11 +21,21 @@ std::shared_ptr<shr::compound_member> copy_of(const shr::compound_member& from) 
     return copy;
 }
 
+win::claims compound_file::held() const {
+    return {access_ == access::read ? GENERIC_READ : GENERIC_READ | GENERIC_WRITE, sharing_};
+}
+
 bool compound_file::hold() {
     file_ = {};
-    const std::uint32_t wanted = access_ == access::read ? GENERIC_READ : GENERIC_READ | GENERIC_WRITE;
-    file_ = CreateFileW(path_, wanted, sharing_, OPEN_EXISTING);
-    return file_ && file_.is_plain() && fstat(file_.descriptor(), &seen_) == 0;
+    file_ = CreateFileW(path_, held().access, sharing_, OPEN_EXISTING);
+    return has_seen();
+}
+
+bool compound_file::has_seen() { return file_ && file_.is_plain() && fstat(file_.descriptor(), &seen_) == 0; }
+
+bool compound_file::write() {
+    const win::claims kept = held();
+    return win::rewrite(path_, file_, contents(), &kept) && has_seen();
 }
 
 std::shared_ptr<compound_file> compound_file::open(std::u16string_view path, access how,
@@ -41,10 +51,9 @@ std::shared_ptr<compound_file> compound_file::create(std::u16string_view path, s
                                                      std::shared_ptr<shr::compound_member> root) {
     std::shared_ptr<compound_file> made(new compound_file(path, access::read_write, sharing));
     made->root_ = std::move(root);
-    const bool is_written = win::is_plain_file(path)
-                                ? made->hold() && win::rewrite(path, made->file_, made->contents())
-                                : win::save_file(path, made->contents());
-    return is_written && made->hold() ? made : nullptr;
+    const bool is_written = win::is_plain_file(path) ? made->hold() && made->write()
+                                                     : win::save_file(path, made->contents()) && made->hold();
+    return is_written ? made : nullptr;
 }
 
 std::shared_ptr<compound_file> compound_file::temporary(std::shared_ptr<shr::compound_member> root) {
@@ -64,7 +73,7 @@ bool compound_file::save() {
     if (!is_writable()) return false;
     struct stat now;
     if (stat(win::native_path(path_).c_str(), &now) != 0 || !is_same(now, seen_)) return false;
-    if (!win::rewrite(path_, file_, contents()) || !hold()) return false;
+    if (!write()) return false;
     changed_ = false;
     return true;
 }

@@ -50,7 +50,10 @@ class compound_file {
   private:
     compound_file(std::u16string_view path, access how, std::uint32_t sharing)
         : path_(path), access_(how), sharing_(sharing) {}
+    win::claims held() const;
     bool hold();
+    bool has_seen();
+    bool write();
     win::contents_writer contents() const {
         return [this](win::file& to) { return shr::write_compound(*root_, to); };
     }

@@ -151,8 +151,10 @@ bool write_compound(const compound_member& root, win::file& to) {
     if (!is_ready()) return false;
     std::FILE* const buffered = fdopen(fcntl(to.descriptor(), F_DUPFD_CLOEXEC, 0), "w");
     if (!buffered) return win::fail_with_errno();
-    const bool is_written =
+    bool is_written =
         write_to(owner<GsfOutput>(GSF(gsf_output_stdio_new_FILE)("", buffered, true)).get(), root);
+    // The library forgets some of the writes that have failed.
+    is_written &= std::fflush(buffered) == 0 && !std::ferror(buffered);
     return std::fclose(buffered) == 0 && is_written ? true : win::fail_with_errno();
 }
 

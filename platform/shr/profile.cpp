@@ -55,7 +55,9 @@ std::optional<file_in_turn> read_in_turn(std::u16string_view path, bool changes)
         win::file file = CreateFileW(path, changes ? GENERIC_READ | GENERIC_WRITE : GENERIC_READ,
                                      win::share_all, OPEN_EXISTING);
         if (!file.is_plain()) return std::nullopt;
-        if (!file.wait_for_turn(changes) && changes) return std::nullopt;
+        // What another program has locked as a whole is read at once: it may hold that for hours.
+        if ((changes || !file.is_locked_whole()) && !file.wait_for_turn(changes) && changes)
+            return std::nullopt;
         if (!leads_to(path, file) && tries < most_tries) continue;
         std::optional<std::string> bytes = file.read_rest();
         if (!bytes) return std::nullopt;

@@ -7,6 +7,7 @@
 
 #include "shr/crypt.h"
 #include "win/path.h"
+#include "win/replacement.h"
 #include "win/utf8.h"
 
 namespace shr::secrets {
@@ -40,7 +41,7 @@ bytes make_key(const std::string& path) {
     close(file);
     if (is_whole) std::filesystem::create_hard_link(own, path, failed);
     std::filesystem::remove(own, failed);
-    return is_whole ? read_key(path) : bytes();
+    return is_whole && win::settle_name(path) ? read_key(path) : bytes();
 }
 
 bytes key_of_user(bool may_make) {

@@ -192,6 +192,10 @@ bool file::settle() {
     return uninterrupted([&] { return fsync(descriptor_); }) == 0 || errno == EINVAL;
 }
 
+bool claim(const file& made, const claims& wanted) {
+    return share(made.descriptor(), true, wanted.access, wanted.sharing);
+}
+
 bool file::is_locked_whole() const { return look_for_lock(descriptor_, 0, 0) == found_lock::whole_file; }
 
 bool file::wait_for_turn(bool changes) {

@@ -72,36 +72,27 @@ bool copy_contents(file& source, file& target, const struct stat& status) {
     return true;
 }
 
-bool copy_to_new(file& source, const std::string& path, const struct stat& status) {
+bool copy_to_new(file& source, const std::string& path, const struct stat& status, bool lasts) {
     replacement target(path);
     if (!target || !copy_contents(source, target.contents(), status)) return false;
     fchmod(target.contents().descriptor(), status.st_mode & 0777);
-    return target.put(false);
+    return (!lasts || target.settle()) && target.put(false);
 }
 
-// A file that can't be replaced by one that looks the same, as in a folder that is closed to this user, is
-// overwritten in place.
-bool copy_over(file& source, const std::string& path, file& former, const struct stat& status) {
-    struct stat replaced;
-    if (!succeeded(fstat(former.descriptor(), &replaced))) return false;
-    if (is_same_file(replaced, status)) return SetLastError(ERROR_SHARING_VIOLATION), false;
-    if (replacement target(without_links(path)); target && target.resemble(replaced)) {
-        if (!copy_contents(source, target.contents(), status) || !target.settle()) return false;
-        if (target.put(true)) return true;
-        if (source.seek(0, FILE_BEGIN) != 0) return false;
-    }
-    return copy_contents(source, former, status) && former.close();
-}
-
-bool copy(file& source, std::u16string_view target, bool fail_if_exists) {
+// A copy lasts where the source goes.
+bool copy(file& source, std::u16string_view target, bool fail_if_exists, bool lasts = false) {
     const std::string path = native_path(target);
     struct stat status, there;
     if (!succeeded(fstat(source.descriptor(), &status))) return false;
-    if (lstat(path.c_str(), &there) != 0) return copy_to_new(source, path, status);
+    if (lstat(path.c_str(), &there) != 0) return copy_to_new(source, path, status, lasts);
     if (fail_if_exists) return SetLastError(ERROR_FILE_EXISTS), false;
     file former = CreateFileW(target, GENERIC_WRITE, 0, OPEN_EXISTING);
     if (!former) return false;
-    return former.is_plain() ? copy_over(source, path, former, status) : copy_bytes(source, former);
+    if (!former.is_plain()) return copy_bytes(source, former);
+    if (!succeeded(fstat(former.descriptor(), &there))) return false;
+    if (is_same_file(there, status)) return SetLastError(ERROR_SHARING_VIOLATION), false;
+    renewal made(target, std::move(former));
+    return made && copy_contents(source, made.contents(), status) && made.put();
 }
 
 }  // namespace
@@ -201,9 +192,8 @@ bool MoveFileW(std::u16string_view source, std::u16string_view target) {
     const std::string from = win::native_path(source), to = win::native_path(target);
     if (win::rename_to_new(from, to) == 0) return true;
     if (errno != EXDEV || !*held) return win::fail_with_errno();
-    if (!win::copy(*held, target, true)) return false;
-    win::file copied = CreateFileW(target, GENERIC_READ, win::share_all, OPEN_EXISTING);
-    if ((!copied || copied.settle()) && win::succeeded(unlink(from.c_str()))) return true;
+    if (!win::copy(*held, target, true, true)) return false;
+    if (win::succeeded(unlink(from.c_str()))) return true;
     unlink(to.c_str());
     return false;
 }

@@ -61,7 +61,9 @@ class transaction {
         if (is_empty_) return;
         if (!exists) make_private_file(path);
         open(path.starts_with('/') ? path : "./" + path);
-        execute(why == purpose::reading ? "BEGIN" : "PRAGMA foreign_keys = ON; BEGIN IMMEDIATE");
+        execute(why == purpose::reading
+                    ? "BEGIN"
+                    : "PRAGMA synchronous = EXTRA; PRAGMA foreign_keys = ON; BEGIN IMMEDIATE");
         if (run("SELECT 1 FROM sqlite_schema")) return;
         if (why == purpose::adding) execute(schema);
         is_empty_ = why != purpose::adding;

@@ -4,15 +4,20 @@
 #include <sys/file.h>
 #include <sys/mman.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <algorithm>
+#include <array>
 #include <atomic>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <ctime>
 #include <memory>
+#include <mutex>
+#include <set>
+#include <vector>
 
 #include "win/error.h"
 #include "win/path.h"
@@ -41,31 +46,51 @@ bool tells_no_failure(int descriptor) {
     return second < 0 || close(second) == 0 || fail_with_errno();
 }
 
-std::optional<std::string> written_by(const contents_writer& write) {
+// In memory; closed when that fails.
+file written_by(const contents_writer& write) {
     file memory(memfd_create("contents", MFD_CLOEXEC), true);
-    if (!memory) return fail_with_errno(), std::nullopt;
-    if (!write(memory) || memory.seek(0, FILE_BEGIN) != 0) return std::nullopt;
-    return memory.read_rest();
+    if (!memory) fail_with_errno();
+    if (!memory || !write(memory) || memory.seek(0, FILE_BEGIN) != 0) return {};
+    return memory;
 }
 
-// The end is written first, and the disk has taken it before anything is lost.
-bool overwrite(file& opened, std::string_view bytes) {
-    const std::int64_t former = opened.size(), size = std::ssize(bytes), common = std::min(former, size);
-    const auto write = [&](std::int64_t start, std::int64_t end) {
-        return opened.seek(start, FILE_BEGIN) == start &&
-               opened.write(
-                   bytes.substr(static_cast<std::size_t>(start), static_cast<std::size_t>(end - start)));
-    };
-    const bool has_room = opened.reserve(0, size) || GetLastError() != ERROR_DISK_FULL;
-    if (!has_room || !write(common, size) || !opened.settle()) {
-        const std::uint32_t reason = GetLastError();
-        (void)opened.resize(former);
-        return SetLastError(reason), false;
+bool copy_part(const file& source, file& target, std::int64_t start, std::int64_t end) {
+    std::vector<char> block(256 * 1024);
+    if (target.seek(start, FILE_BEGIN) != start) return false;
+    while (start < end) {
+        const std::span room = std::span(block).first(std::min(block.size(), std::size_t(end - start)));
+        const std::int64_t count = source.read_at(start, room);
+        if (count <= 0 || !target.write({block.data(), static_cast<std::size_t>(count)})) return false;
+        start += count;
     }
-    return write(0, common) && opened.resize(size) && opened.settle();
+    return true;
+}
+
+// Nothing when the file has none, or its file system no such lists.
+std::string access_list(int descriptor, const char* kind) {
+    std::string list(std::max<ssize_t>(fgetxattr(descriptor, kind, nullptr, 0), 0), '\0');
+    list.resize(std::max<ssize_t>(fgetxattr(descriptor, kind, list.data(), list.size()), 0));
+    return list;
+}
+
+// Who else has access, beside owner, group and all. A new file may have a list from its folder.
+bool copy_access_lists(int from, int to) {
+    for (const char* kind : {"system.posix_acl_access", "system.nfs4_acl", "system.cifs_acl"}) {
+        const std::string wanted = access_list(from, kind);
+        if (access_list(to, kind) == wanted) continue;
+        if (wanted.empty() ? fremovexattr(to, kind) != 0
+                           : fsetxattr(to, kind, wanted.data(), wanted.size(), 0) != 0)
+            return false;
+    }
+    return true;
 }
 
 }  // namespace
+
+bool settle_name(const std::string& path) {
+    file folder(open(folder_of(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC), false);
+    return !folder || folder.settle();
+}
 
 std::string without_links(const std::string& path) {
     const std::unique_ptr<char, decltype(&std::free)> real(realpath(path.c_str(), nullptr), std::free);
@@ -114,14 +139,15 @@ replacement::~replacement() {
     if (!name_.empty()) unlink(name_.c_str());
 }
 
-bool replacement::resemble(const struct stat& former) {
+bool replacement::resemble(const file& former) {
     const int descriptor = contents_.descriptor();
-    struct stat status;
-    if (fstat(descriptor, &status) != 0) return fail_with_errno();
-    const bool is_owned = status.st_uid == former.st_uid && status.st_gid == former.st_gid;
-    // Changing the owner takes some permissions away.
-    return (is_owned || fchown(descriptor, former.st_uid, former.st_gid) == 0) &&
-                   fchmod(descriptor, former.st_mode & 07777) == 0
+    struct stat status, wanted;
+    if (fstat(descriptor, &status) != 0 || fstat(former.descriptor(), &wanted) != 0) return fail_with_errno();
+    const bool is_owned = status.st_uid == wanted.st_uid && status.st_gid == wanted.st_gid;
+    // Changing the owner takes some permissions away, and a list changes those of the group.
+    return (is_owned || fchown(descriptor, wanted.st_uid, wanted.st_gid) == 0) &&
+                   copy_access_lists(former.descriptor(), descriptor) &&
+                   fchmod(descriptor, wanted.st_mode & 07777) == 0
                ? true
                : fail_with_errno();
 }
@@ -136,9 +162,9 @@ bool replacement::give_name() {
     return true;
 }
 
-bool replacement::settle() { return is_settled_ || (is_settled_ = contents_.settle()); }
+bool replacement::settle() { return is_settled_ || !lasts_ || (is_settled_ = contents_.settle()); }
 
-bool replacement::put(bool replaces) {
+bool replacement::place(bool replaces) {
     struct stat former;
     const bool is_taken = replaces && lstat(path_.c_str(), &former) == 0
                               ? settle()
@@ -148,18 +174,36 @@ bool replacement::put(bool replaces) {
         give_name() && (replaces ? rename(name_.c_str(), path_.c_str()) : rename_to_new(name_, path_)) == 0;
     if (!is_put) return fail_with_errno();
     name_.clear();
-    return contents_.close();
+    return !is_settled_ || settle_name(path_);
+}
+
+// What is written first is behind the former end, and the disk has taken it before anything is lost.
+bool overwrite(file& former, const file& made) {
+    const std::int64_t before = former.size(), size = made.size(), common = std::min(before, size);
+    const bool has_room = !size || former.reserve(0, size) || GetLastError() != ERROR_DISK_FULL;
+    if (!has_room || !copy_part(made, former, common, size) || !former.settle()) {
+        const std::uint32_t reason = GetLastError();
+        (void)former.resize(before);
+        return SetLastError(reason), false;
+    }
+    if (!copy_part(made, former, 0, common) || !former.resize(size)) return false;
+    if (struct stat status; fstat(made.descriptor(), &status) == 0) {
+        const timespec times[] = {{0, UTIME_OMIT}, status.st_mtim};
+        futimens(former.descriptor(), times);
+    }
+    return former.settle();
 }
 
 renewal::renewal(std::u16string_view path)
-    : former_(CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING)) {
-    struct stat status;
+    : renewal(path, CreateFileW(path, GENERIC_WRITE, share_all, OPEN_EXISTING)) {}
+
+renewal::renewal(std::u16string_view path, file former) : former_(std::move(former)) {
     if (!former_ ? GetLastError() != ERROR_FILE_NOT_FOUND : !former_.is_plain()) return;
     const std::string target = without_links(native_path(path));
     clear_abandoned(target);
     made_.emplace(target);
     if (!former_) return;
-    resembles_ = *made_ && fstat(former_.descriptor(), &status) == 0 && made_->resemble(status);
+    resembles_ = *made_ && made_->resemble(former_);
     // A folder that is closed to this user may have files that are not.
     if (!*made_) made_.emplace("/var/tmp/");
 }
@@ -168,25 +212,20 @@ bool renewal::put() {
     if (!made_) return former_.close();
     if (resembles_ && !made_->settle()) return false;
     if (resembles_ && made_->put(true)) return true;
-    if (!former_) return false;
-    file& made = made_->contents();
-    const std::int64_t size = made.size();
-    if (size && !former_.reserve(0, size) && GetLastError() == ERROR_DISK_FULL) return false;
-    return made.seek(0, FILE_BEGIN) == 0 && copy_bytes(made, former_) && former_.resize(size) &&
-           former_.close();
+    return former_ && overwrite(former_, made_->contents()) && former_.close();
 }
 
-bool rewrite(std::u16string_view path, file& opened, const contents_writer& write) {
-    struct stat former;
-    if (fstat(opened.descriptor(), &former) != 0) return fail_with_errno();
+bool rewrite(std::u16string_view path, file& opened, const contents_writer& write, const claims* kept) {
     const std::string target = without_links(native_path(path));
     clear_abandoned(target);
-    if (replacement next(target); next && next.resemble(former)) {
+    if (replacement next(target); next && next.resemble(opened)) {
         if (!write(next.contents()) || !next.settle()) return false;
-        if (next.put(true)) return true;
+        if (kept && !claim(next.contents(), *kept)) return false;
+        if (next.place(true))
+            return kept ? std::swap(opened, next.contents()), true : next.contents().close();
     }
-    const std::optional<std::string> bytes = written_by(write);
-    return bytes && overwrite(opened, *bytes);
+    file made = written_by(write);
+    return made && overwrite(opened, made);
 }
 
 bool save_file(std::u16string_view path, const contents_writer& write) {
@@ -199,24 +238,35 @@ bool save_file(std::u16string_view path, const contents_writer& write) {
     }
     if (!former) return false;
     if (former.is_plain()) return rewrite(path, former, write) && former.close();
-    const std::optional<std::string> bytes = written_by(write);
-    return bytes && former.write(*bytes) && former.close();
+    file made = written_by(write);
+    return made && copy_bytes(made, former) && former.close();
 }
 
 void clear_abandoned(const std::string& path) {
+    static std::mutex lock;
+    static std::set<std::array<std::uint64_t, 5>> clear;  // reading a large folder takes long
     const std::string folder = folder_of(path);
+    struct statx found;
+    if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &found) != 0) return;
+    // Numbers come again when a folder has gone.
+    const std::array<std::uint64_t, 5> place{found.stx_dev_major, found.stx_dev_minor, found.stx_ino,
+                                             static_cast<std::uint64_t>(found.stx_btime.tv_sec),
+                                             found.stx_btime.tv_nsec};
+    const std::lock_guard held(lock);
+    if (clear.contains(place)) return;
     const auto names = names_in(folder);
-    if (!names) return;
-    for (const std::string& name : *names) {
+    bool may_be_left = false;
+    for (const std::string& name : names.value_or(std::vector<std::string>())) {
         if (!name.starts_with(prefix) || !name.ends_with(suffix)) continue;
         const std::string whole = folder + name;
         const file left(open(whole.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK | O_NOFOLLOW), true);
         struct stat status;
-        if (left && fstat(left.descriptor(), &status) == 0 && S_ISREG(status.st_mode) &&
-            std::abs(std::time(nullptr) - status.st_mtime) > surely_abandoned &&
-            flock(left.descriptor(), LOCK_EX | LOCK_NB) == 0)
-            unlink(whole.c_str());
+        if (!left || fstat(left.descriptor(), &status) != 0 || !S_ISREG(status.st_mode)) continue;
+        const bool is_young = std::abs(std::time(nullptr) - status.st_mtime) <= surely_abandoned;
+        if (!is_young && flock(left.descriptor(), LOCK_EX | LOCK_NB) == 0) unlink(whole.c_str());
+        may_be_left |= is_young;
     }
+    if (!may_be_left) clear.insert(place);
 }
 
 }  // namespace win

@@ -12,8 +12,6 @@
 
 #include "win/file.h"
 
-struct stat;
-
 namespace win {
 
 class replacement {
@@ -27,22 +25,23 @@ class replacement {
     explicit operator bool() const { return bool(contents_); }
     file& contents() { return contents_; }
     const file& contents() const { return contents_; }
-    // Takes over owner and permissions of the former file; false when this user can't.
-    [[nodiscard]] bool resemble(const struct stat& former);
+    // The same people have access as to the former file; false when this user can't arrange that.
+    [[nodiscard]] bool resemble(const file& former);
     // Waits until the disk has taken the contents. `put` does so when a former file goes; who wants a new
     // file to outlast a power cut asks before.
     [[nodiscard]] bool settle();
     // What can be made anew waits for no disk.
-    void need_not_last() { is_settled_ = true; }
-    // Only once. Unless it replaces, there must be no file at the path.
-    [[nodiscard]] bool put(bool replaces);
+    void need_not_last() { lasts_ = false; }
+    // Only once. Unless it replaces, there must be no file at the path. `place` leaves the contents open.
+    [[nodiscard]] bool place(bool replaces);
+    [[nodiscard]] bool put(bool replaces) { return place(replaces) && contents_.close(); }
 
   private:
     [[nodiscard]] bool give_name();
 
     std::string path_, name_;  // an empty name: none yet
     file contents_;
-    bool is_settled_ = false;
+    bool is_settled_ = false, lasts_ = true;
 };
 
 // Makes or rewrites a file, written piece by piece, as `save_file` does at once. A device or pipe gets the
@@ -51,6 +50,8 @@ class renewal {
   public:
     // False when the file can't be written to.
     explicit renewal(std::u16string_view path);
+    // The file that is there has been opened for writing.
+    renewal(std::u16string_view path, file former);
 
     explicit operator bool() const { return bool(contents()); }
     file& contents() { return made_ ? made_->contents() : former_; }
@@ -67,10 +68,20 @@ class renewal {
 // Writes all that a file is to have into an empty one, in any order; maybe twice.
 using contents_writer = std::function<bool(file&)>;
 
+// What whoever opens a file says: what he does with it, and what others may do meanwhile.
+struct claims {
+    std::uint32_t access, sharing;
+};
+// For a new file that nobody else sees yet.
+[[nodiscard]] bool claim(const file& made, const claims& wanted);
+
 // Gives a plain file, opened for writing by that path, new contents: by a file in its place or, where none
 // can take its place and look the same, as among colleagues who share a folder, in place, when the disk has
-// the room.
-[[nodiscard]] bool rewrite(std::u16string_view path, file& opened, const contents_writer& write);
+// the room. With claims, `opened` is what lies there afterwards, and nobody could open it in between.
+[[nodiscard]] bool rewrite(std::u16string_view path, file& opened, const contents_writer& write,
+                           const claims* kept = nullptr);
+// The same in place. The disk has taken what is longer before anything is lost.
+[[nodiscard]] bool overwrite(file& former, const file& made);
 // Makes or rewrites the file. Devices and pipes are written to.
 [[nodiscard]] bool save_file(std::u16string_view path, const contents_writer& write);
 
@@ -83,6 +94,10 @@ inline contents_writer writer_of(std::string_view bytes) {
 [[nodiscard]] inline bool save_file(std::u16string_view path, std::string_view bytes) {
     return save_file(path, writer_of(bytes));
 }
+
+// A new name outlasts a power cut when the disk has taken its folder, too. Not everybody may read that: then
+// all has been done.
+[[nodiscard]] bool settle_name(const std::string& path);
 
 // Where symbolic links lead, also to a file that is not there yet.
 std::string without_links(const std::string& path);

@@ -3,6 +3,7 @@
 #include "app/app.h"
 #include "controls/controls.h"
 #include "controls/pageholder.h"
+#include "gui/typing.h"
 #include "menus/menus.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/sessionwindows.h"
@@ -34,18 +35,6 @@ bool script_refuses(const kept_control& window) {
 }
 
 bool agree(HWND window) { return SendMessageW(window, WM_QUERYENDSESSION, 0, 0) != 0; }
-
-// As when somebody goes on to another control: the script shall see the change. A refusal is heard later.
-void take_typed_text(const kept_control& window) {
-    const HWND focus = GetFocus();
-    if (!IsChild(window->window, focus)) return;
-    for (HWND each = focus; each && each != window->window; each = GetParent(each))
-        if (const FN_CTLDATA* const record = FN_CtlDataFromHwnd(each);
-            record && record->class_id() == system_type::gridlet::id) {
-            agree(each);
-            return;
-        }
-}
 
 // Gridlets may have rows that are not stored yet. People see why on the page of a tab.
 bool gridlet_refuses(const kept_control& holder) {
@@ -91,7 +80,9 @@ LRESULT close_window(const kept_control& window) {
 }
 
 LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
-    take_typed_text(window);
+    // The script shall see it; a refusal is heard later.
+    if (IsChild(window->window, GetFocus())) gui::take_typed();
+    if (window) windows::tell_saved_documents(*window);
     if (!window) return 1;
     if (script_refuses(window)) return 0;
     if (window && gridlet_refuses(window)) return 0;

@@ -101,7 +101,7 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
         case WM_LBUTTONDBLCLK:
             if (!is_dragging(*record) && !begins_by_press(*record)) return false;
             if (!is_dragging(*record) && begins_by_move(*record)) return press_to_move(record);
-            if (message == WM_LBUTTONDOWN) begin_drag(record);
+            if (message == WM_LBUTTONDOWN && chooses_dragged(record)) begin_drag(record);
             return true;
         case WM_MOUSEMOVE:
             return is_dragging(*record) ? move_drag(record) : move_pressed(record, wparam & MK_LBUTTON);

@@ -3,8 +3,10 @@
 // list shows the outline of what is chosen in it.
 #include "dragging.h"
 #include "app/app.h"
+#include "app/records/dragstate.h"
 #include "controls/controls.h"
 #include "ctlmethods/ctlmethods.h"
+#include "gridlets/gridlets.h"
 #include "gui/controls/listview/listview.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
@@ -12,10 +14,10 @@
 #include "objmgr/sessionwindows.h"
 #include "ole/control.h"
 #include "ole/controlcodes.h"
-#include "records/dragstate.h"
 #include "shr/text.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/enumerations.h"
+#include "systemtypes/gridlet.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/ole.h"
 #include "windows/resources/resources.h"
@@ -215,6 +217,12 @@ void begin_told_drag(const kept_control& control, std::int32_t code, LPARAM told
         ClientToScreen(control->window, &*pressed);
     }
     if (control) begin_drag(control, pressed);
+}
+
+bool chooses_dragged(const kept_control& control) {
+    if (is_dragging(*control) || control->class_id() != system_type::gridlet::id) return true;
+    const auto pressed = gridlets::find(control->session, control->object);
+    return pressed && pressed->choose_under_pointer() && control;
 }
 
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed) {

@@ -52,6 +52,7 @@ LRESULT become_active(const kept_control& window, bool active) {
     FN_WndNoteActivation(*window);
     FN_EvtFireHwnd(window->window, 0, 0, ovm_activate);
     if (window) FN_WndRestoreFocus(*window);
+    if (window) windows::tell_saved_documents(*window);
     return 0;
 }
 

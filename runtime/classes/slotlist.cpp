@@ -1,4 +1,4 @@
-// Writes the slots that compiled programs know.
+// Writes the slots that compiled programs know. Those that stand there stay where they are, or it fails.
 //
 //     make_slot_list FOLDER-OF-DECLARATIONS LIST
 //     make_slot_list FOLDER-OF-DECLARATIONS LIST check      fails when that would change the list
@@ -9,10 +9,12 @@ using namespace classes;
 
 int main(int count, char** arguments) {
     declarations all = read_system_types(arguments[1]);
-    const std::string text = slot_list(number_classes(all));
+    const auto numbered = number_classes(all);
+    const std::string text = slot_list(numbered), stored = read_file(arguments[2]);
+    check_slots(all, numbered, stored);
     if (int failure = report_mistakes(all, arguments[1])) return failure;
     if (count > 3) {
-        const bool is_complete = text == read_file(arguments[2]);
+        const bool is_complete = text == stored;
         if (!is_complete) std::fprintf(stderr, "%s is out of date: ninja slot_list\n", arguments[2]);
         return !is_complete;
     }

@@ -25,6 +25,7 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     [[nodiscard]] failure connect(const connect_properties& properties);
     [[nodiscard]] failure start(std::unique_ptr<link> opened);
     [[nodiscard]] failure send(message_pointer sent);
+    [[nodiscard]] bool wait_until_taken(std::size_t rest) { return link_ && link_->wait_until_taken(rest); }
     // Whoever is at the other end is served: it may send and be sent much.
     void trust() { link_->trust(); }
     // What was sent still arrives. The service is not told.

@@ -36,6 +36,9 @@ class link {
     [[nodiscard]] virtual failure start(std::weak_ptr<link_owner> owner) = 0;
     // Never waits for the other end to work on earlier messages. Nobody changes the message any more.
     [[nodiscard]] virtual failure send(message_pointer sent) = 0;
+    // For who sends in parts: until no more than so many bytes of what was sent are left. False when the
+    // other end has gone, or takes nothing for a minute, which ends the link.
+    [[nodiscard]] virtual bool wait_until_taken(std::size_t) { return true; }
     // Until then a link that came to a door takes small messages alone, and goes when its other end leaves
     // more than a few unread.
     virtual void trust() {}

@@ -1,6 +1,8 @@
 #include "listener.h"
 #include "engine/errornumbers.h"
 
+#include <sys/resource.h>
+
 #include <algorithm>
 #include <system_error>
 
@@ -10,8 +12,15 @@ namespace {
 
 // Who has not said by then who he is would keep others out. Milliseconds, as all times here.
 constexpr std::uint32_t time_to_begin = 30000;
-// Of those who have not said it yet. The one who came first makes room for the next.
-constexpr std::ptrdiff_t most_strangers = 256;
+// Of those who have not said it yet. The one who came first makes room for the next, and at most half of what
+// the process may open is theirs.
+std::ptrdiff_t most_strangers() {
+    constexpr rlim_t most = 256;
+    rlimit files{};
+    return getrlimit(RLIMIT_NOFILE, &files) == 0
+               ? static_cast<std::ptrdiff_t>(std::min(files.rlim_cur / 2, most))
+               : most;
+}
 
 // Until the connection has been idle for too long.
 std::uint32_t time_left(const connection& each, std::uint32_t idle_limit) {
@@ -84,7 +93,7 @@ void listener::accept(std::unique_ptr<link> arrived) {
                              [](const auto& each) { return !each->its_service().has_begun(); });
         connections_.push_back(made);
     }
-    for (std::ptrdiff_t i = 0; i < std::ssize(strangers) - most_strangers; ++i)
+    for (std::ptrdiff_t i = 0; i < std::ssize(strangers) - most_strangers(); ++i)
         strangers[i]->drop_if_silent();
     const failure error = made->start(std::move(arrived));
     trace_->message(trace_messages, error::listener_takes_connection,

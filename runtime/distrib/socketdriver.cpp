@@ -10,6 +10,7 @@
 #include <poll.h>
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
 #include <cstring>
 #include <deque>
@@ -73,6 +74,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         has_writer_ = false;
         return leave_rest();
     }
+    bool wait_until_taken(std::size_t rest);
     void trust() { is_trusted_ = true; }
     void close() {
         const std::scoped_lock guard(lock_);
@@ -131,8 +133,8 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     record_reader arriving_;
     bool has_failed_ = false;
 
-    std::mutex lock_;  // for what follows
-    std::condition_variable has_ended_;
+    std::mutex lock_;                  // for what follows
+    std::condition_variable changed_;  // something was written, or it is broken
     std::deque<outgoing> waiting_;
     std::size_t unread_ = 0;   // the memory of those that wait
     std::size_t written_ = 0;  // of the first that waits
@@ -174,12 +176,26 @@ bool socket_end::write_what_fits() {
         if (count < 0) return break_off();
         if (!count) return true;
         written_ += static_cast<std::size_t>(count);
+        changed_.notify_all();
         if (written_ < first.size()) continue;
         written_ = 0;
         unread_ -= first.memory();
         waiting_.pop_front();
     }
     return true;
+}
+
+bool socket_end::wait_until_taken(std::size_t rest) {
+    constexpr std::chrono::minutes longest(1);
+    std::unique_lock guard(lock_);
+    const auto left = [this] { return unread_ - written_; };
+    while (!is_broken_ && left() > rest) {
+        if (changed_.wait_for(guard, longest, [&, before = left()] { return is_broken_ || left() < before; }))
+            continue;
+        stream_->stop();
+        return break_off();
+    }
+    return !is_broken_;
 }
 
 // For the one writer, who leaves the lock to others while he waits for the other end.
@@ -213,7 +229,7 @@ void socket_end::write_rest() {
     }
     has_writer_ = false;
     if (!is_closed_) return;
-    has_ended_.wait_for(guard, std::chrono::milliseconds(patience_), [&] { return is_broken_; });
+    changed_.wait_for(guard, std::chrono::milliseconds(patience_), [&] { return is_broken_; });
     stream_->stop();
 }
 
@@ -263,7 +279,7 @@ void socket_end::receive() {
     }
     std::unique_lock guard(lock_);
     is_broken_ = true;
-    has_ended_.notify_all();
+    changed_.notify_all();
     if (is_closed_) return;
     guard.unlock();
     if (const std::shared_ptr<link_owner> told = owner_.lock()) told->link_lost();
@@ -284,6 +300,7 @@ class socket_link final : public link {
         trace_sent(*trace_, *sent);
         return end_->send(std::move(sent)) ? failure() : fail_to_communicate(failures::not_connected);
     }
+    bool wait_until_taken(std::size_t rest) override { return end_->wait_until_taken(rest); }
     void trust() override { end_->trust(); }
     bool can_borrow() const override { return !trace_->is_on(trace_sent_data); }
     void close() override { end_->close(); }

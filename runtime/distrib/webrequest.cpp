@@ -184,6 +184,7 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
             result && !result->value.is_null() ? ot_get_valptr(session, &result->value) : nullptr;
         const auto* const blob = gives_text ? nullptr : static_cast<const ob_blob*>(data);
         more = blob && blob->length;
+        const std::size_t length = blob ? blob->length : 0;
         message reply = begin_reply(gives_text ? web_reply::text : web_reply::blob, sequence_, more);
         if (gives_text)
             reply.write_text(data ? std::optional(std::u16string_view(static_cast<const char16_t*>(data)))
@@ -196,6 +197,8 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
         if (from_.send(std::make_shared<const message>(std::move(reply)))) return true;
         from_.link().trace().message(trace_web, gives_text ? error::web_text_sent : error::web_blob_sent,
                                      {more ? u"TRUE" : u"FALSE"});
+        // One that reads slowly does not get all parts kept in memory.
+        if (more && !from_.link().wait_until_taken(length / 4)) return true;
     }
     return true;
 }

@@ -1,9 +1,11 @@
 // The process that the runtime lives in, and the start and end of a session's runs.
+#include <cctype>
 #include <clocale>
 #include <cstdio>
 #include <mutex>
 #include <string_view>
 
+#include <langinfo.h>
 #include <unistd.h>
 
 #include "engine/engine.h"
@@ -27,12 +29,18 @@ bool asks_for_code_page_alone() {
     return true;
 }
 
+// In Turkish i is no small I, so libraries would not find their own words: drivers, fields of a message.
+bool folds_letters_of_its_own() {
+    return std::tolower('I') != 'i' && std::string_view(nl_langinfo(CODESET)) == "UTF-8";
+}
+
 // The system's or the user's, as the environment asks. Numbers keep their form: programs read and write
 // them with a point.
 void set_locale() {
     const std::string wanted = shr::wanted_locale();
     std::setlocale(wanted.empty() && asks_for_code_page_alone() ? LC_CTYPE : LC_ALL, wanted.c_str());
     std::setlocale(LC_NUMERIC, "C");
+    if (folds_letters_of_its_own()) std::setlocale(LC_CTYPE, "C.UTF-8");
 }
 
 }  // namespace

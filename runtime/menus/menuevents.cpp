@@ -1,5 +1,6 @@
 // What people do with menus becomes events of the items' objects.
 #include "gui/numbers.h"
+#include "gui/typing.h"
 #include "objmgr/objects.h"
 #include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
@@ -74,6 +75,7 @@ bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, L
             return run(item, slot::selected);
         }
         case WM_COMMAND: {
+            gui::take_typed();
             const bool ran =
                 run(FN_MenuDataFromId(session, static_cast<std::uint16_t>(wparam)), slot::clicked);
             if (IsWindow(handle)) show_help(handle, nullptr);

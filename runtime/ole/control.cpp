@@ -456,6 +456,20 @@ std::u16string control::document_name() const {
 void control::take_news() {
     const auto self = shared_from_this();
     if (std::exchange(has_drop_, false)) site_->tell(notice::drag_drop);
+    tell_news();
+    // A link that would follow its file. The user may lead it to another one.
+    if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))
+        (void)check_link();  // he has been told
+}
+
+void control::take_saved() {
+    const auto self = shared_from_this();
+    if (!object_) return;
+    object_->take_back();
+    tell_news();
+}
+
+void control::tell_news() {
     const auto object = object_;
     const auto tell = [&](notice what) {
         if (object_ == object) site_->tell(what);
@@ -469,9 +483,6 @@ void control::take_news() {
     if (told.saved && tell(notice::save_object) && store() == outcome::ok) tell(notice::save);
     if (told.content) tell(notice::data_change);
     if (told.view) tell(notice::view_change);
-    // A link that would follow its file. The user may lead it to another one.
-    if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))
-        (void)check_link();  // he has been told
 }
 
 }  // namespace ole

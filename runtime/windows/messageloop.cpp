@@ -1,6 +1,8 @@
 #include "windows/messageloop.h"
+#include "app/records/dragstate.h"
 #include "controls/controls.h"
 #include "gui/docking.h"
+#include "gui/keys.h"
 #include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
 #include "win/sync.h"
@@ -37,6 +39,17 @@ bool steers_sheets(const MSG& message) {
            TranslateMDISysAccel(windows::sheet_area_of(top), &message);
 }
 
+// Escape gives up what is being dragged, and means nothing else then.
+bool ends_drag(const MSG& message) {
+    if (message.message != WM_KEYDOWN || message.wParam != VK_ESCAPE) return false;
+    const HWND holder = GetCapture();
+    COB_THIS* const session = FN_SessionFromHwnd(holder);
+    const auto* const state = session ? windows_of(session)->attached.find<app::drag_state>() : nullptr;
+    if (!state || state->dragged != holder) return false;
+    SendMessageW(holder, WM_CANCELMODE, 0, 0);
+    return true;
+}
+
 void handle_message(const MSG& message) {
     if (app::take_shortcut(message) || steers_sheets(message)) return;
     TranslateMessage(&message);
@@ -48,7 +61,7 @@ void handle_message(const MSG& message) {
 // Those of the frame count in each of its sheets.
 bool app::take_shortcut(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
-    if (windows::take_work_key(message)) return true;
+    if (ends_drag(message) || windows::take_work_key(message)) return true;
     const HWND frame = gui::docking::frame_around(message.hwnd);
     HWND within = message.hwnd;
     while (within && within != frame) {

@@ -1,6 +1,7 @@
 // Showing, activating and closing windows.
 #include "controls/controls.h"
 #include "controls/taborder.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/frames.h"
 #include "gui/window.h"
 #include "objmgr/rtdata.h"
@@ -95,9 +96,15 @@ void FN_WndNoteActivation(FN_CTLDATA& window) {
     if (window.as_window->is_frame()) windows::update_frame(window);
 }
 
+// Who comes back finds the field as it was. In a new window the first one is there to be written anew, unless
+// its script has selected something.
 void FN_WndRestoreFocus(FN_CTLDATA& window) {
     const HWND wanted = wanted_focus(window), focus = GetFocus();
-    if (focus != wanted && !can_take_focus(window.window, focus)) SetFocus(wanted);
+    if (focus == wanted || can_take_focus(window.window, focus)) return;
+    std::uint32_t begin = 0, end = 0;
+    if (!window.as_window->last_focus)
+        SendMessageW(wanted, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    window.as_window->last_focus || end ? (void)SetFocus(wanted) : controls::focus_by_key(wanted);
 }
 
 void FN_WndSetLastFocus(HWND control) {

@@ -7,6 +7,7 @@
 #include "gui/windowclass.h"
 #include "menus/menus.h"
 #include "objmgr/sessionwindows.h"
+#include "systemtypes/ole.h"
 #include "windows/frames.h"
 #include "windows/windows.h"
 
@@ -345,6 +346,13 @@ void place_work_tools(FN_CTLDATA& window) {
     RECT area{};
     GetClientRect(window.window, &area);
     now->lay_out(tool_border::document, {0, 0, area.right, area.bottom});
+}
+
+void tell_saved_documents(const FN_CTLDATA& window) {
+    windows_of(window.session)->controls.for_each([](const FN_CTLDATA& each) {
+        if (each.class_id() == system_type::olecontrol::id && each.window)
+            SendMessageW(each.window, ole::tell_saved, 0, 0);
+    });
 }
 
 }  // namespace windows

@@ -94,7 +94,7 @@ event open
     MessageBox(library.errortext, String(sample.add(40, 2)))
 end event
 )");
-    fs::copy(fs::path(launcher()).parent_path() / "dotnetsample.dll", alone);
+    fs::copy(program_folder() / "dotnetsample.dll", alone);
     EXPECT_EQ(build("alone/sums", "sums"), "");
     EXPECT_EQ(run("sums"), "\n42\n[OK] \n");
     EXPECT_EQ(output_of("cd / && ASAN_OPTIONS=detect_leaks=0 " + (alone / "sums").string()), "\n42\n[OK] \n");
@@ -202,7 +202,7 @@ TEST_F(BuiltPrograms, SayThatTheyAreDamaged) {
     EXPECT_EQ(build("alone/till", "till"), "");
     std::string bytes = read_file(alone / "till");
     constexpr std::string_view entry = "ob.exe";
-    const std::size_t library = fs::file_size(fs::path(launcher()).parent_path() / "ovprogram");
+    const std::size_t library = fs::file_size(program_folder() / "ovprogram");
     for (std::size_t at = library; (at = bytes.find(entry, at)) != bytes.npos;) bytes[at] = 'x';
     write_file(alone / "till", bytes);
     const std::string told = run("till");

@@ -8,10 +8,12 @@
 #include <filesystem>
 #include <string>
 
-// The program that starts applications, beside this one.
-inline std::string launcher() {
-    return (std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant").string();
+// Where this program lies, with the others that are built.
+inline std::filesystem::path program_folder() {
+    return std::filesystem::read_symlink("/proc/self/exe").parent_path();
 }
+// What starts applications, as a word of a command.
+inline std::string launcher() { return "'" + (program_folder() / "orvant").string() + "'"; }
 
 inline std::string read_all(int file) {
     std::string text;

@@ -1,7 +1,11 @@
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <functional>
+#include <thread>
 
+#include "../folders.h"
+#include "embed/compoundfile.h"
 #include "embed/heldobject.h"
 #include "embed/storedfile.h"
 #include "embed/storedlink.h"
@@ -48,6 +52,28 @@ TEST(Storages, FilesComeBackWithTheirNames) {
         }
     }
     EXPECT_EQ(safe_name(std::u16string(300, u'x') + u".pdf").substr(75), u"x.pdf");
+}
+
+// Who opens the file in the moment of a change would keep its owner out for ever.
+TEST(Storages, StayTheirOwnersWhileOthersLook) {
+    const temporary_folder folder;
+    const std::u16string path = (folder.path() / "a.ole").u16string();
+    auto root = std::make_shared<shr::compound_member>();
+    root->is_folder = true;
+    ASSERT_TRUE(compound_file::create(path, FILE_SHARE_READ, root));
+    const auto owner = compound_file::open(path, access::read_write, FILE_SHARE_READ);
+    ASSERT_TRUE(owner);
+    std::atomic<bool> ends = false;
+    std::thread reader([&] {
+        while (!ends) const win::file read = CreateFileW(path, GENERIC_READ, FILE_SHARE_READ, OPEN_EXISTING);
+    });
+    for (int i = 0; i < 300; ++i) {
+        put_stream(*owner->root(), u"count", std::to_string(i));
+        owner->has_changed();
+        EXPECT_TRUE(owner->save()) << i;
+    }
+    ends = true;
+    reader.join();
 }
 
 TEST(Storages, DocumentsWrittenElsewhereAreFound) {

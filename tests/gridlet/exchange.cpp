@@ -123,10 +123,10 @@ TEST(GridletExchange, GivesPythonEqualValues) {
             }
         }
     write_file(folder.path() / "expected", expected);
-    EXPECT_EQ(
-        std::system(
-            ("/usr/bin/python3 " + test_data("/gridlets/exported.py ") + folder.path().string()).c_str()),
-        0);
+    EXPECT_EQ(std::system(
+                  ("/usr/bin/python3 '" + test_data("/gridlets/exported.py") + "' " + folder.path().string())
+                      .c_str()),
+              0);
 }
 
 TEST(GridletExchange, LeavesTheOldFileWhenTheDiskIsFull) {

@@ -11,6 +11,7 @@
 #include <set>
 
 #include "../folders.h"
+#include "../fulldisk.h"
 #include "win/file.h"
 #include "win/utf8.h"
 
@@ -68,6 +69,18 @@ TEST(CompoundFiles, ComeBackAsTheyWere) {
         EXPECT_EQ(listed(*again), listed(root));
         EXPECT_EQ(again->class_id, root.class_id);
     }
+}
+
+// The head, which is written last, still has its place.
+TEST(CompoundFiles, AFullDiskIsTold) {
+    shr::compound_member root;
+    root.is_folder = true;
+    root.members.push_back(made(u"large", false, std::string(1 << 20, 'x')));
+    const temporary_folder folder;
+    win::file file =
+        CreateFileW((folder.path() / "a").u16string(), GENERIC_WRITE, win::share_all, CREATE_NEW);
+    const tests::full_disk nearly(1 << 19);
+    EXPECT_FALSE(shr::write_compound(root, file));
 }
 
 // Written by an office program.

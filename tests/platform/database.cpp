@@ -407,6 +407,14 @@ TEST_F(SQLite, ConnectTextsNameAFileADriverOrADataSource) {
     EXPECT_EQ(ask(u"pragma foreign_keys"), "0");
 }
 
+TEST_F(SQLite, CommitsOutlastAPowerCut) { EXPECT_EQ(ask(u"pragma synchronous"), "3"); }
+
+// That would run what somebody else has put into a statement.
+TEST_F(SQLite, LoadsNothingForAStatement) {
+    for (const char16_t* each : {u"select load_extension('x.so')", u"select load_extension('x.so', 'begin')"})
+        EXPECT_NE(attempt(each).message.find(u"load no extensions"), std::u16string::npos);
+}
+
 TEST_F(SQLite, WaitsForALockNoLongerThanItIsTold) {
     run(u"create table t (a)");
     connection other;

@@ -4,10 +4,13 @@
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
+#include <chrono>
 #include <csignal>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 
@@ -20,9 +23,11 @@
 
 // What the disk refuses: these stand before those of the C library.
 static struct { bool syncing, reserving, owners; } refused;
+static std::vector<std::string> settled;  // and what it has taken
 
 extern "C" int fsync(int descriptor) {
     if (refused.syncing) return errno = ENOSPC, -1;
+    settled.push_back(std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(descriptor)));
     return static_cast<int>(syscall(SYS_fsync, descriptor));
 }
 
@@ -54,6 +59,10 @@ class FileChanges : public testing::Test {
     }
     static void write(const fs::path& path, const std::string& bytes) {
         std::ofstream(path, std::ios::binary) << bytes;
+    }
+    static ino_t inode_of(const fs::path& path) {
+        struct stat status;
+        return stat(path.c_str(), &status) == 0 ? status.st_ino : 0;
     }
     std::size_t count_files() const { return std::distance(fs::directory_iterator(folder), {}); }
 };
@@ -241,18 +250,78 @@ TEST_F(FileChanges, AFileStaysUntilTheDiskHasTakenTheNewOne) {
 }
 
 TEST_F(FileChanges, AFileOfSomebodyElseIsWrittenInPlace) {
-    write(target, "old one");
-    fs::permissions(target, fs::perms(0666));
-    ASSERT_EQ(chown(target.c_str(), geteuid() == 0 ? 65534 : geteuid(), getegid()), 0);
-    refused.owners = refused.reserving = true;  // not every file system sets room aside
-    EXPECT_TRUE(win::save_file(target.u16string(), "longer than before"));
-    EXPECT_EQ(read(target), "longer than before");
-    EXPECT_FALSE(
-        with_longest_file(20, [&] { return win::save_file(target.u16string(), std::string(30, 'x')); }));
-    EXPECT_EQ(read(target), "longer than before");
-    EXPECT_TRUE(win::save_file(target.u16string(), "short"));
-    EXPECT_EQ(read(target), "short");
-    refused = {};
+    if (geteuid() != 0) GTEST_SKIP() << "only root can give files away";
+    const std::u16string path = target.u16string();
+    const std::function<bool(const std::string&)> ways[] = {
+        [&](const std::string& text) { return win::save_file(path, text); },
+        [&](const std::string& text) {
+            win::renewal made(path);
+            return made.contents().write(text) && made.put();
+        },
+        [&](const std::string& text) {
+            write(folder / "source", text);
+            return CopyFileW((folder / "source").u16string(), path, false);
+        }};
+    for (std::size_t way = 0; way < std::size(ways); ++way) {
+        SCOPED_TRACE(way);
+        write(target, "old one");
+        fs::permissions(target, fs::perms(0666));
+        ASSERT_EQ(chown(target.c_str(), 65534, getegid()), 0);
+        const ino_t file = inode_of(target);
+        refused.owners = refused.reserving = true;  // not every file system sets room aside
+        EXPECT_TRUE(ways[way]("longer than before"));
+        EXPECT_EQ(read(target), "longer than before");
+        refused.syncing = true;  // as a full folder on another machine
+        EXPECT_FALSE(ways[way](std::string(30, 'x')));
+        refused.syncing = false;
+        EXPECT_EQ(read(target), "longer than before");
+        EXPECT_TRUE(ways[way]("short"));
+        EXPECT_EQ(read(target), "short");
+        EXPECT_EQ(inode_of(target), file);
+        refused = {};
+    }
+}
+
+// As setfacl does it: this user and group, user 65534, and what all of them may do at most.
+TEST_F(FileChanges, SavingKeepsWhoElseHasAccess) {
+    const struct {
+        std::uint32_t version = 2;
+        struct {
+            std::uint16_t kind, rights;
+            std::uint32_t who;
+        } entries[5] = {{1, 6, ~0U}, {2, 6, 65534}, {4, 0, ~0U}, {16, 6, ~0U}, {32, 0, ~0U}};
+    } list;
+    const auto has_list = [&] {
+        char found[100];
+        const ssize_t size = getxattr(target.c_str(), "system.posix_acl_access", found, sizeof found);
+        return size == sizeof list && std::memcmp(found, &list, sizeof list) == 0;
+    };
+    const auto save = [&] { return win::save_file(target.u16string(), "new"); };
+    write(target, "old");
+    if (setxattr(target.c_str(), "system.posix_acl_access", &list, sizeof list, 0) != 0)
+        GTEST_SKIP() << "this file system has no access lists";
+    ASSERT_TRUE(has_list());
+    EXPECT_TRUE(save());
+    EXPECT_TRUE(has_list());
+    // That of the folder is for new files alone.
+    fs::remove(target);
+    write(target, "old");
+    fs::permissions(target, fs::perms(0600));
+    ASSERT_EQ(setxattr(folder.c_str(), "system.posix_acl_default", &list, sizeof list, 0), 0);
+    EXPECT_TRUE(save());
+    EXPECT_FALSE(has_list());
+    EXPECT_EQ(fs::status(target).permissions(), fs::perms(0600));
+    EXPECT_EQ(read(target), "new");
+}
+
+// After a power cut.
+TEST_F(FileChanges, WhatWasSavedIsThere) {
+    for (const char* text : {"first", "second"}) {
+        settled.clear();
+        EXPECT_TRUE(win::save_file(target.u16string(), text));
+        ASSERT_EQ(settled.size(), 2u);
+        EXPECT_EQ(settled.back(), folder);
+    }
 }
 
 // As office programs do while they show it.
@@ -266,6 +335,12 @@ TEST_F(FileChanges, WhatIsLockedWholeCanBeRead) {
     ASSERT_EQ(fcntl(office.descriptor(), F_OFD_SETLK, &all), 0);
     EXPECT_EQ(win::read_file(path), "old");
     EXPECT_TRUE(CreateFileW(path, GENERIC_READ, 0, OPEN_EXISTING));
+    const auto begun = std::chrono::steady_clock::now();
+    write(folder / "settings", "[a]\nb=1\n");
+    const win::file other(open((folder / "settings").c_str(), O_RDWR | O_CLOEXEC), true);
+    ASSERT_EQ(fcntl(other.descriptor(), F_OFD_SETLK, &all), 0);
+    EXPECT_EQ(GetPrivateProfileStringW(u"a", u"b", (folder / "settings").u16string()), u"1");
+    EXPECT_LT(std::chrono::steady_clock::now() - begun, std::chrono::seconds(5));
     EXPECT_FALSE(win::save_file(path, "new"));
     EXPECT_FALSE(DeleteFileW(path));
     EXPECT_EQ(read(target), "old");

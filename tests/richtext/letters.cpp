@@ -174,8 +174,8 @@ TEST(Letters, HaveThePaperOfTheUsualPrinter) {
                "Letter\n*PageSize Letter: \"\"\n*CloseUI: *PageSize\n*DefaultImageableArea: "
                "Letter\n*ImageableArea Letter: \"18 18 594 774\"\n*DefaultPaperDimension: "
                "Letter\n*PaperDimension Letter: \"612 792\"\n");
-    const std::string add =
-        "lpadmin -p letter -E -v keep:/ -P " + description + " 2>/dev/null && lpadmin -d letter";
+    const std::string add = "/usr/sbin/lpadmin -p letter -E -v keep:/ -P " + description +
+                            " 2>/dev/null && /usr/sbin/lpadmin -d letter";
     ASSERT_EQ(std::system(add.c_str()), 0);
     EXPECT_NEAR(with_size({}).width, 8.5 * units_per_inch, units_per_point);
     EXPECT_NEAR(with_size({}).height, 11 * units_per_inch, units_per_point);

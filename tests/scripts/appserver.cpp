@@ -396,6 +396,23 @@ TEST(AppServer, PostedCallsMayCallBack) {
     EXPECT_EQ(0, served.stop());
 }
 
+// Two servers that call each other for every client.
+TEST(AppServer, ManyClientsMayGoToAndFro) {
+    const served_program one("appserver/posts"), other("appserver/posts");
+    std::atomic<int> answered = 0;
+    std::vector<std::thread> clients;
+    for (int i = 0; i < 120; ++i)
+        clients.emplace_back([&] {
+            orb::adapter& adapter = *orb::open_adapter();
+            by_hand first(adapter, "posts/node", one.address), second(adapter, "posts/node", other.address),
+                third(adapter, "posts/node", one.address), last(adapter, "posts/node", other.address);
+            std::int32_t answer = 0;
+            answered += first.ask("through_three", {&second, &third, &last}, answer) && answer == 3;
+        });
+    for (std::thread& each : clients) each.join();
+    EXPECT_EQ(120, answered);
+}
+
 std::unique_ptr<win::stream> connect_to(const served_program& served) {
     return win::connect_port(u"", win::from_utf8(served.address.substr(served.address.rfind(':') + 1)));
 }

@@ -2,6 +2,7 @@
 // do.
 #include <unistd.h>
 
+#include <fstream>
 #include <random>
 #include <thread>
 
@@ -259,6 +260,24 @@ TEST_P(ByHandThreads, GatewaysGetPages) {
               error("Remote Orvant method 'secret' not found in object 'orders'"));
     EXPECT_EQ(client().ask(request(127, 4, text("systemfunctions") + text("run") + number(0) + number(0))),
               error("Could not create remote Orvant object 'systemfunctions'"));
+}
+
+// What it has not taken yet is not made.
+TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
+    const server shop;
+    const auto pages = [] {
+        std::size_t all = 0, resident = 0;
+        std::ifstream("/proc/self/statm") >> all >> resident;
+        return resident;
+    };
+    client viewer;
+    const std::size_t before = pages();
+    viewer.send(request(127, 4, text("orders") + text("large") + number(0) + number(0)));
+    std::this_thread::sleep_for(std::chrono::seconds(1));
+    EXPECT_LT(pages(), before + (100 << 20) / 4096);
+    int parts = 0;
+    while (viewer.receive().size() > 1 << 20) ++parts;
+    EXPECT_EQ(parts, 200);
 }
 
 // Nothing runs for a gateway that has left in the middle of a blob.

@@ -73,8 +73,8 @@ TEST(Hosts, KeepTheClassesThatTheyHaveFound) {
 
 TEST_F(ExtensionHosts, LoadTheRuntimeLate) {
     const std::string bin = std::filesystem::read_symlink("/proc/self/exe").parent_path().string(),
-                      command =
-                          "LD_LIBRARY_PATH=" + bin + " " + bin + "/hosttest " + program.library().string();
+                      command = "LD_LIBRARY_PATH='" + bin + "' '" + bin + "/hosttest' " +
+                                program.library().string();
     EXPECT_EQ(std::system(command.c_str()), 0);
     EXPECT_EQ(events(), "open late;open late;close;");
 }
@@ -83,7 +83,8 @@ TEST(Hosts, NeedNothingButTheSharedObject) {
     const temporary_folder folder;
     const std::string bin = std::filesystem::read_symlink("/proc/self/exe").parent_path().string(),
                       said = (folder.path() / "said").string(),
-                      command = bin + "/linkedhost " + (folder.path() / "linked.ovl").string() + " >" + said;
+                      command =
+                          "'" + bin + "/linkedhost' " + (folder.path() / "linked.ovl").string() + " >" + said;
     EXPECT_EQ(std::system(command.c_str()), 0);
     EXPECT_EQ(read_file(said), "linked runs");
 }

@@ -7,6 +7,7 @@
 #include <sstream>
 
 #include "../postgres.h"
+#include "../removefolder.h"
 #include "../testbus.h"
 #include "embed/heldobject.h"
 #include "script.h"
@@ -34,7 +35,7 @@ std::string text_in_file(const std::string& file) {
 void work_on_documents(const shr::db::settings& login, const std::string& blob) {
     // All tests of this program have the same desktop.
     const std::filesystem::path& home = tests::home_with_viewer();
-    std::filesystem::remove_all(home / "cache/orvant/documents");
+    remove_folder(home / "cache/orvant/documents");
     const script_program program("gridlets/documents.sru",
                                  {{"@CONNECTION@", connection_lines(login, "books")}, {"@BLOB@", blob}});
     script_run run(program);

@@ -261,8 +261,10 @@ TEST_F(ServedClasses, KeepNobodyWaitingForAnother) {
 TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
     EXPECT_EQ(python("/bus/crowd.py"), "the same\n");
     const auto threads = [&] {
-        const std::string told = run({"busctl", "--user", "status", "Shop.Order"});
-        const std::string server = told.substr(told.find("PID=") + 4, told.find('\n') - 4);
+        const std::string told =
+            run({"busctl", "--user", "call", "org.freedesktop.DBus", "/org/freedesktop/DBus",
+                 "org.freedesktop.DBus", "GetConnectionUnixProcessID", "s", "Shop.Order"});
+        const std::string server = told.substr(2, told.find('\n') - 2);  // behind "u "
         return std::distance(std::filesystem::directory_iterator("/proc/" + server + "/task"), {});
     };
     const auto holder = bus.start("leaving.py");  // has 21

@@ -4,6 +4,7 @@
 
 #include <future>
 
+#include "../otherlocale.h"
 #include "../postgres.h"
 #include "app/app.h"
 #include "engine/engine.h"
@@ -50,6 +51,25 @@ TEST(Transactions, CallStoredProceduresAsTheirRoutines) {
     script_program("transactions/remote",
                    {{"@CONNECTION@", connection_lines(postgres_server::shared().new_database())}})
         .run();
+}
+
+// There i is no small I for the C library, by which drivers and others look for their own words.
+TEST(Transactions, OpenDatabasesInTurkish) {
+    if (!other_locale()) {
+        const temporary_folder locales;
+        const std::string made = locales.path() / "tr_TR.UTF-8";
+        ASSERT_EQ(std::system(("localedef -i tr_TR -f UTF-8 " + made).c_str()), 0);
+        setenv("LOCPATH", (locales.path().string() + ":/usr/lib/locale").c_str(), 1);
+        start_again("tr_TR.UTF-8");
+        unsetenv("LOCPATH");
+        return;
+    }
+    for (const shr::db::settings& login :
+         {shr::db::settings{u"SQLite", u":memory:"}, postgres_server::shared().new_database()}) {
+        const script_program program = clerk(login);
+        EXPECT_EQ(script_run(program).call("log_in"), "string ok");
+    }
+    EXPECT_EQ(strcasecmp("MIME-VERSION", "mime-version"), 0);
 }
 
 TEST(Transactions, TakeEncryptedPasswordsOfTheirUserAlone) {

@@ -431,6 +431,28 @@ TEST_F(RealWebPages, StayWithinTheirBounds) {
     EXPECT_EQ(run("windows/browser", "/held"), 0);
 }
 
+TEST_F(RealWebPages, KeepTheirPlaceFromFramesOfOthers) {
+    tests::user user;
+    const auto files = [] {
+        return std::ranges::count_if(std::filesystem::directory_iterator(folder),
+                                     [](const auto& each) { return each.path().extension() == ".free"; });
+    };
+    user.then([&] {
+        reader it(user);
+        it.expect("/stolen false|");
+        EXPECT_TRUE(it.waits_for([&] { return files() > 0; }));
+        it.waits_for([] { return false; }, 2000);
+        EXPECT_EQ(files(), 1);
+        EXPECT_FALSE(it.has_heard("title /stolen")) << it.heard();
+        user.click(it.at(100));
+        EXPECT_TRUE(it.waits_for([&] { return files() > 1; }));
+        it.waits_for([] { return false; }, 1000);
+        EXPECT_EQ(files(), 2);
+        user.close(u"Pages");
+    });
+    EXPECT_EQ(run("windows/browser", "/host"), 0);
+}
+
 // Files can be reached by many addresses.
 TEST_F(RealWebPages, ReadNoFilesForASecuredSession) {
     const script_program program("windows/securedpages.sru",

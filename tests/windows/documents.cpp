@@ -9,6 +9,7 @@
 #include "gui/user.h"
 #include "objmgr/objects.h"
 #include "objmgr/sessionwindows.h"
+#include "removefolder.h"
 #include "run.h"
 #include "systemtypes/ole.h"
 
@@ -169,6 +170,39 @@ TEST(Documents, AreWorkedOnInTheProgramsOfTheDesktop) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/papers"), 0);
+    std::filesystem::current_path(before);
+}
+
+// Whoever saves and goes on at once, before the watch of the file has noticed.
+TEST(Documents, TellWhatWasSavedBeforeTheNextClick) {
+    const std::filesystem::path documents = tests::home_with_editor() / "cache/orvant/documents";
+    const temporary_folder folder;
+    const auto before = std::filesystem::current_path();
+    std::filesystem::current_path(folder.path());
+    const auto wait_for_editor = [&] {
+        const auto is_saved = [&] {
+            std::error_code none;  // yet
+            for (const auto& each : std::filesystem::recursive_directory_iterator(documents, none))
+                if (each.is_regular_file(none) && read_file(each.path()) == "Ada and more") return true;
+            return false;
+        };
+        for (int i = 0; i < 20'000 && !is_saved(); ++i) usleep(1000);
+    };
+    for (const bool is_click : {true, false}) {
+        remove_folder(documents);
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Late");
+            open_document(user, GetDlgItem(window, 1000));
+            if (is_click) user.click(user.find(u"Desk"));
+            wait_for_editor();
+            if (is_click) user.click(u"Next");
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run("windows/savedlate"), 0);
+        const std::string told = read_file("told.txt");
+        EXPECT_TRUE(told.starts_with("saveobject;save;Ada and more")) << told;
+    }
     std::filesystem::current_path(before);
 }
 

@@ -1,6 +1,7 @@
 #include "gui/controls/combobox/combobox.h"
 #include "gui/user.h"
 #include "run.h"
+#include "windows/shortcuts.h"
 
 TEST(Dragging, LetsPeopleChooseFirst) {
     tests::user user;
@@ -44,4 +45,36 @@ TEST(Dragging, TellsWhatLiesBelow) {
         if (IsWindow(board)) DestroyWindow(board);
     });
     EXPECT_EQ(tests::run("windows/dragging"), 0);
+}
+
+TEST(Dragging, TakesTheRowOfAGridletThatIsPressed) {
+    tests::user user;
+    user.takes_first = app::take_shortcut;
+    user.then([&] {
+        const HWND form = user.find(u"Picking"), basket = GetDlgItem(form, 1002);
+        const auto row = [](int number) { return draw::point{100, 10 + 22 * number}; };
+        auto told = [told = GetDlgItem(form, 1004), seen = std::size_t{0}]() mutable {
+            const std::u16string all = tests::text_of(told);
+            return all.substr(std::exchange(seen, all.size()));
+        };
+        for (const int id : {1000, 1001}) {
+            const HWND rows = GetDlgItem(form, id);
+            const std::u16string clicked = id == 1000 ? u"clicked " : u"";
+            user.drag({rows, row(4)}, basket);
+            EXPECT_EQ(told(), clicked + u"dropped4,4 ");
+            user.drag({rows, row(2)}, basket);
+            EXPECT_EQ(told(), clicked + u"dropped2,2 ");
+
+            user.hold({rows, row(3)});
+            user.point_at(basket);
+            user.press("Escape");
+            EXPECT_EQ(GetCapture(), nullptr);
+            user.let_go();
+            EXPECT_EQ(told(), clicked);
+        }
+        user.press("Escape");
+        EXPECT_EQ(told(), u"cancelled ");
+        user.close(form);
+    });
+    EXPECT_EQ(tests::run("windows/picking"), 0);
 }

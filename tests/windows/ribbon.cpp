@@ -44,3 +44,35 @@ TEST(RibbonBars, AreFilledByScriptsAndTellThemWhatPeopleDo) {
     });
     EXPECT_EQ(tests::run("windows/ribbon"), 0);
 }
+
+TEST(RibbonBars, TakeWhatIsTypedBeforeAnythingActs) {
+    tests::user user;
+    user.takes_first = app::take_shortcut;
+    user.then([&] {
+        const HWND window = user.find(u"Towns"), page = GetWindow(GetDlgItem(window, 1000), GW_CHILD),
+                   field = GetWindow(page, GW_CHILD);
+        auto told = [told = GetDlgItem(window, 1002), seen = std::size_t{0}]() mutable {
+            const std::u16string all = tests::text_of(told);
+            return all.substr(std::exchange(seen, all.size()));
+        };
+        SetFocus(field);
+        user.press("Ctrl+A");
+        user.type(u"Pa");
+        user.press("Ctrl+S");
+        EXPECT_EQ(told(), u"town=Pa save:Pa ");
+        user.type(u"r");
+        user.press("Ctrl+M Ctrl+M");
+        EXPECT_EQ(told(), u"town=Par menu:Par menu:Par ");
+        user.type(u"is");
+        user.close(window);
+        EXPECT_EQ(told(), u"town=Paris closing:Paris ");
+
+        // An open list keeps the row that is marked when a script adds another.
+        user.press("F4 Down Down");
+        SetWindowTextW(GetDlgItem(window, 1001), u"Ulm");
+        user.press("Enter");
+        EXPECT_EQ(told(), u"chosen2=Rome ");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/towns"), 0);
+}

@@ -1,7 +1,6 @@
 #include "childfield.h"
 
 #include "gui/accessible.h"
-#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
@@ -104,15 +103,20 @@ void child_list::move(std::uintptr_t key) {
     look_at(has_choice_ ? next_row(row, is_down ? by : -by) : 1);
 }
 
-void child_list::find(char16_t letter) {
+bool child_list::settle() {
+    if (found_ && missed_.empty()) look_at(found_);
+    return found_ || !missed_.empty();
+}
+
+void child_list::find(char16_t letter, gui::typed_letters& typed) {
     const std::shared_ptr<object> held = shown();
     const std::int64_t found =
-        typed_.type(letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
-                    [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
+        typed.type(letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
+                   [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
     if (is_lost()) return;
     if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
     has_choice_ = false;
-    missed_ = typed_.text();
+    missed_ = typed.text();
     invalidate();
     InvalidateRect(field_, nullptr, false);
 }
@@ -140,6 +144,11 @@ void child_list::close(bool take) {
         gui::keep_control(field_, [&] { field->close(take); });
 }
 
+void child_list::leave() {
+    if (auto* const field = gui::control_of<child_field>(field_))
+        gui::keep_control(field_, [&] { field->leave(); });
+}
+
 std::intptr_t child_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     const draw::point place = gui::place_in(second);
     if (is_lost()) return view_control::handle(number, first, second);
@@ -148,13 +157,13 @@ std::intptr_t child_list::handle(std::uint32_t number, std::uintptr_t first, std
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
         case WM_RBUTTONDOWN:
-            if (!press(place)) close(false);
+            if (!press(place)) leave();
             return 0;
         case WM_LBUTTONUP:
             if (const std::int32_t row = row_at(place); row && row == chosen()) close(true);
             return 0;
         case WM_CAPTURECHANGED:
-            if (!hold_.take_back(window(), second)) close(false);
+            if (!hold_.take_back(window(), second)) leave();
             return 0;
         default: return view_control::handle(number, first, second);
     }
@@ -189,7 +198,7 @@ void child_field::open() {
     if (!gone()) invalidate();
 }
 
-void child_field::close(bool take) {
+void child_field::end_list(bool take, std::uint16_t told) {
     const child_list* const shown = list();
     const std::int32_t row = take && shown ? list()->chosen() : 0;
     const HWND closed = std::exchange(list_, nullptr);
@@ -200,10 +209,17 @@ void child_field::close(bool take) {
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();
-    tell_parent(CBN_CLOSEUP);
+    tell_parent(told);
+    if (!gone()) tell_parent(CBN_CLOSEUP);
     if (gone() || text.empty() || text == gui::kept_text(window())) return;
     SetWindowTextW(window(), text.c_str());
     tell_parent(CBN_SELCHANGE);
+}
+
+void child_field::leave() {
+    bool takes = false;
+    if (list()) gui::keep_control(list_, [&] { takes = list()->settle(); });
+    end_list(takes, CBN_SELENDCANCEL);
 }
 
 bool child_field::press_key(std::uintptr_t key) {
@@ -211,9 +227,13 @@ bool child_field::press_key(std::uintptr_t key) {
                                         VK_HOME, VK_END,  VK_LEFT,  VK_RIGHT};
     if (key == VK_F4 && !list_) return open(), true;
     if (!list()) return false;
-    if (key == VK_F4 || key == VK_RETURN || key == VK_ESCAPE) return close(key != VK_ESCAPE), true;
+    if (key == VK_F4 || key == VK_RETURN || key == VK_ESCAPE) {
+        typed_.end();
+        return close(key != VK_ESCAPE), true;
+    }
     if (!std::ranges::count(moves, key)) return false;
     gui::keep_control(list_, [&] { list()->move(key); });
+    if (list()) list()->note_found();
     return true;
 }
 
@@ -222,7 +242,7 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
         case WM_DESTROY: close(false); break;
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);
-            close(false);
+            leave();
             if (!gone()) tell_parent(CBN_KILLFOCUS);
             return result;
         }
@@ -240,7 +260,8 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
             return 0;
         case WM_CHAR:
             if (list() && first >= u' ')
-                gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first)); });
+                gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first), typed_); });
+            if (list()) list()->note_found();
             return 0;
         case CB_SHOWDROPDOWN: first ? open() : close(false); return 1;
         case CB_GETDROPPEDSTATE: return list_ != nullptr;

@@ -7,6 +7,7 @@
 #pragma once
 
 #include "gridlet/view/viewcontrol.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/typeahead.h"
 
@@ -22,9 +23,13 @@ class child_list final : public view_control {
     void drop_below(HWND field, std::int32_t row);
     std::int32_t chosen() { return has_choice_ && !is_lost() ? shown()->get_row() : 0; }
     void move(std::uintptr_t key);
-    void find(char16_t letter);
+    void find(char16_t letter, gui::typed_letters& typed);
+    void note_found() { found_ = chosen(); }  // after these two
     // The letters that nothing there begins with; empty after a choice.
     const std::u16string& missed() const { return missed_; }
+    // For whoever has left without a choice: what was found by key counts, what the pointer has only passed
+    // doesn't. False when there is nothing to take.
+    bool settle();
 
   protected:
     gui::theme::state state_of_row(const band_place& band) override;
@@ -37,13 +42,14 @@ class child_list final : public view_control {
     void point_at(draw::point place);
     bool press(draw::point place);  // false outside
     void close(bool take);
+    void leave();
 
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
-    gui::typed_letters typed_;
     std::u16string missed_;
     draw::point pointer_{-1, -1};
     bool has_choice_ = false;
+    std::int32_t found_ = 0;  // the row that was found by key
 };
 
 class child_field final : public gui::control {
@@ -54,7 +60,8 @@ class child_field final : public gui::control {
 
     void offer(std::shared_ptr<object> child);
     bool has_missed() const { return has_missed_; }
-    void close(bool take);
+    void close(bool take) { end_list(take, take ? CBN_SELENDOK : CBN_SELENDCANCEL); }
+    void leave();
 
   protected:
     void paint(draw::painter& on) override;
@@ -65,9 +72,11 @@ class child_field final : public gui::control {
     std::int32_t row_of_text();  // 0 for none
     std::u16string shown_text();
     void open();
+    void end_list(bool take, std::uint16_t told);
     bool press_key(std::uintptr_t key);
 
     std::shared_ptr<object> child_;
+    gui::typed_letters typed_;  // go on when something else has closed the list
     HWND list_ = nullptr;
     bool has_missed_ = false;  // its text is what somebody has typed and not found
 };

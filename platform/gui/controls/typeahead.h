@@ -45,6 +45,7 @@ class typed_letters {
         const std::int64_t found = find_row(count, current - (text_.size() > 1), text_, text_of);
         return found >= 0 || !same ? found : find_row(count, current, text_.substr(0, 1), text_of);
     }
+    void end() { text_.clear(); }                         // the next letter begins anew
     const std::u16string& text() const { return text_; }  // what has been typed so far
     bool typing() const { return !text_.empty() && GetTickCount() - last_ <= patience; }
 

@@ -6,6 +6,7 @@
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/workingbar.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 
 namespace gui::ribbon {
 
@@ -111,6 +112,7 @@ std::shared_ptr<const draw::picture> bar::picture(const std::u16string& name) co
 
 void bar::act(int handle) {
     const auto alive = shared_from_this();
+    gui::take_typed();
     if (!items.is_enabled(handle)) return;
     working_bar::close_pages();  // which tells scripts
     const item* const which = items.find(handle);

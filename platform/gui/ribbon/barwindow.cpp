@@ -5,6 +5,7 @@
 #include "gui/menus/openmenus.h"
 #include "gui/ribbon/pagewindow.h"
 #include "gui/theme/themefile.h"
+#include "gui/typing.h"
 
 namespace gui::ribbon {
 
@@ -150,6 +151,7 @@ void bar_window::take_choice(std::uint16_t command) {
     if (!found) return;
     const shown_menu::choice chosen = *found;
     const auto bar = bar_;
+    gui::take_typed();
     working_bar::close_pages();
     if (chosen.numbers.size() == 1)
         bar->choose(chosen.numbers.front());

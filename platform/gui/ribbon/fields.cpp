@@ -105,16 +105,29 @@ void fields::fill_list(field& which, const item& now) {
     if (now.box_picture_list != which.shown.box_picture_list)
         combo_box::show_pictures(which.window, {pictures_of(*bar_, now.box_picture_list), picture_size});
     if (now.list_items == which.shown.list_items) return;
-    SendMessageW(which.window, CB_RESETCONTENT, 0, 0);
     list_text list;
-    if (!list.read(now.list_items)) return;
-    for (int position = 1; position <= list.count(); ++position) {
-        const list_text::row row = *list.at(position);
-        const LRESULT place =
-            SendMessageW(which.window, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(row.text.c_str()));
-        SendMessageW(which.window, CB_SETITEMDATA, static_cast<WPARAM>(place), std::max(0, row.picture));
+    std::vector<list_text::row> rows;
+    if (list.read(now.list_items))
+        for (int position = 1; position <= list.count(); ++position) rows.push_back(*list.at(position));
+    // Only what differs between the first rows and the last ones. So an open list keeps its mark.
+    const int before = static_cast<int>(SendMessageW(which.window, CB_GETCOUNT, 0, 0)),
+              count = static_cast<int>(rows.size()), least = std::min(before, count);
+    const auto is_same = [&](int old, int row) {
+        return combo_box::text(which.window, old) == rows[static_cast<std::size_t>(row)].text;
+    };
+    int first = 0, last = 0;
+    while (first < least && is_same(first, first)) ++first;
+    while (last < least - first && is_same(before - 1 - last, count - 1 - last)) ++last;
+    for (int row = before - last; row-- > first;)
+        SendMessageW(which.window, CB_DELETESTRING, static_cast<WPARAM>(row), 0);
+    for (int row = 0; row < count; ++row) {
+        const auto& [text, picture] = rows[static_cast<std::size_t>(row)];
+        const auto place = static_cast<WPARAM>(row);
+        if (row >= first && row < count - last)
+            SendMessageW(which.window, CB_INSERTSTRING, place, reinterpret_cast<LPARAM>(text.c_str()));
+        SendMessageW(which.window, CB_SETITEMDATA, place, std::max(0, picture));
     }
-    which.shown.selected_position = 0;
+    if (!SendMessageW(which.window, CB_GETDROPPEDSTATE, 0, 0)) which.shown.selected_position = 0;
 }
 
 // Font and colours of the bar may have changed.

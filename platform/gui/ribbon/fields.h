@@ -1,8 +1,9 @@
 // The combo boxes and spins of a page: controls of their own that lie on it. The item has what they show;
 // they tell it what the user has done, and call its events.
 //
-// What is typed counts when the user has done: with Enter or Tab, or when the focus or the field goes. Esc
-// takes it back, and so does a script that gives the item another text.
+// What is typed counts when the user has done: with Enter or Tab, or when the focus or the field goes; and
+// before a command runs (gui/typing.h). Esc takes it back, and so does a script that gives the item another
+// text.
 #pragma once
 
 #include <vector>

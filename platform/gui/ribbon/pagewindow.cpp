@@ -104,6 +104,11 @@ void page_window::finish_field(int handle, bool takes_it) {
     if (fields_) fields_->finish(handle, takes_it);
 }
 
+void page_window::take_typed() {
+    const auto alive = bar_;
+    finish_field(field_with_focus(), true);
+}
+
 void page_window::paint_cell(draw::painter& on, const measures& by, const cell& which,
                              const item_state& state) {
     if (which.handle != more_panels_part) return item_window::paint_cell(on, by, which, state);

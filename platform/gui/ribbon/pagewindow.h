@@ -4,10 +4,11 @@
 #include "gui/ribbon/fields.h"
 #include "gui/ribbon/itemwindow.h"
 #include "gui/ribbon/workingbar.h"
+#include "gui/typing.h"
 
 namespace gui::ribbon {
 
-class page_window final : public item_window {
+class page_window final : public item_window, public typed_field {
   public:
     using item_window::item_window;
 
@@ -17,6 +18,7 @@ class page_window final : public item_window {
     int wanted_width();
     int wanted_height() const { return measure().page(); }
     void finish_field(int handle, bool takes_it);
+    void take_typed() override;
     const item* item_of_field(HWND field) const {
         return fields_ ? bar_->items.find(fields_->item_of(field)) : nullptr;
     }

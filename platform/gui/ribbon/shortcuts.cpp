@@ -6,6 +6,7 @@
 #include "gui/menu.h"
 #include "gui/ribbon.h"
 #include "gui/ribbon/shownmenu.h"
+#include "gui/typing.h"
 #include "gui/window.h"
 
 namespace gui::ribbon {
@@ -32,10 +33,10 @@ bool bar::take_shortcut(const MSG& message) {
     const auto found = std::ranges::find(shortcuts_, pressed, &shortcut::keys);
     if (found == shortcuts_.end()) return false;
     const shortcut chosen = *found;
-    if (chosen.numbers.empty())
-        act(chosen.item);
-    else if (chosen.is_enabled && items.is_enabled(chosen.item))
-        call(chosen.clicked, chosen.numbers);
+    if (chosen.numbers.empty()) return act(chosen.item), true;
+    const auto alive = shared_from_this();
+    gui::take_typed();
+    if (chosen.is_enabled && items.is_enabled(chosen.item)) call(chosen.clicked, chosen.numbers);
     return true;
 }
 

@@ -108,6 +108,14 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
+// A window that could not be used for a moment takes back the focus that it had.
+static void return_focus(HWND enabled) {
+    const HWND top = top_of(enabled);
+    const top_part* const its_top = top_part_of(top);
+    if (its_top && mine().active == top && !mine().focus && lies_in(enabled, its_top->last_focus))
+        SetFocus(its_top->last_focus);
+}
+
 void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
 
 void leave_active(HWND window) {
@@ -174,9 +182,13 @@ bool EnableWindow(HWND window, bool enable) {
         } else {
             SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
-            if (gui::mine().focus && gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
+            if (const HWND focus = gui::mine().focus; gui::lies_in(window, focus)) {
+                if (gui::top_part* const top = gui::top_part_of(gui::top_of(window))) top->last_focus = focus;
+                gui::set_focus(nullptr);
+            }
         }
         SendMessageW(window, WM_ENABLE, enable, 0);
+        if (enable) gui::return_focus(window);
         gui::invalidate_outer(window);
         return was_disabled;
     });

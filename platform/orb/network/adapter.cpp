@@ -157,8 +157,10 @@ class network_adapter final : public adapter {
             "-ORBsupportPerThreadTimeOut", "1",
             // Certificates have the names of hosts.
             "-ORBresolveNamesForTransportRules", "0",
-            // Each call that waits has a connection; the next ones wait for one.
-            "-ORBmaxGIOPConnectionPerServer", "100", "-ORBgiopMaxMsgSize", "1073741824",
+            // Each call that waits has a connection; the next ones wait for one. So as many go out as may
+            // come in: two servers that call each other for their clients would wait for ever.
+            "-ORBmaxGIOPConnectionPerServer", std::to_string(most_clients()), "-ORBgiopMaxMsgSize",
+            "1073741824",
             // Seconds until it closes connections that have to make room.
             "-ORBscanGranularity", "1", "-ORBclientCallTimeOutPeriod",
             std::to_string(wanted.time_limit.count()), "-ORBendPoint", "giop:tcp:" + wanted.listen};

@@ -14,14 +14,6 @@ namespace {
 
 using omni::giopStrand, omni::StrandList;
 
-// The rest is for files, databases and those who come at the same time.
-std::ptrdiff_t most_clients() {
-    constexpr rlim_t most_threads = 8000;
-    rlimit files{};
-    getrlimit(RLIMIT_NOFILE, &files);
-    return static_cast<std::ptrdiff_t>(std::min(files.rlim_cur / 4 * 3, most_threads));
-}
-
 // The ORB counts down how long each may still be idle, and closes it at the end. A call stops the count.
 CORBA::Boolean make_room(omni::omniInterceptors::serverAcceptConnection_T::info_T&) {
     constexpr CORBA::Long last_beat = 1;
@@ -40,6 +32,14 @@ CORBA::Boolean make_room(omni::omniInterceptors::serverAcceptConnection_T::info_
 }
 
 }  // namespace
+
+// The rest is for files, databases and those who come at the same time.
+std::ptrdiff_t most_clients() {
+    constexpr rlim_t most_threads = 8000;
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    return static_cast<std::ptrdiff_t>(std::min(files.rlim_cur / 4 * 3, most_threads));
+}
 
 void make_room_for_clients() { omniORB::getInterceptors()->serverAcceptConnection.add(make_room); }
 

@@ -93,7 +93,7 @@ class builder {
             add(u"database", database_);
             add(u"server", wanted_.server);
             add(u"port", wanted_.port);
-            add(u"uid", wanted_.user);
+            add(u"UID", wanted_.user);
             const std::optional<std::u16string> password = secrets::revealed(wanted_.password);
             if (!password)
                 return failure(u"The password was encrypted for another user, or has been altered since");
@@ -124,7 +124,8 @@ class builder {
             database_ = source;
         }
         made_.expected = dialect_named(driver);
-        is_source_ ? add(u"dsn", source) : add(u"driver", driver);
+        // The driver manager compares these by the locale, and in Turkish i is no small I.
+        is_source_ ? add(u"dsn", source) : add(u"DRIVER", driver);
         return true;
     }
 
@@ -158,7 +159,7 @@ class builder {
     void add_defaults() {
         if (made_.expected == dialect::sqlite) {
             add(u"fksupport", u"1");
-            add(u"syncpragma", u"FULL");
+            add(u"syncpragma", u"EXTRA");  // else a power cut may undo a commit
             add(u"timeout", u"30000");
             share_among_tries(std::ranges::find(attributes_, u"timeout", &attribute::name)->value);
         } else if (made_.expected == dialect::postgresql) {

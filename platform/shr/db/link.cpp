@@ -1,11 +1,13 @@
 #include "shr/db/link.h"
 
+#include <clocale>
 #include <filesystem>
 
 #include "shr/db/cursor.h"
 #include "shr/db/values.h"
 #include "shr/textview.h"
 #include "win/path.h"
+#include "win/sqlite.h"
 #include "win/utf8.h"
 
 namespace shr::db {
@@ -14,12 +16,39 @@ namespace {
 
 constexpr char16_t lost_work[] = u"The database has rolled the whole transaction back after an error";
 
-SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
+thread_local bool is_connecting = false;
+
+// The driver lets each statement load shared objects, which would run code from outside. A parameter names
+// those that a connection needs. SQLite asks this for each new connection of the process; those of others
+// stay as they are.
+int refuse_extensions(sqlite3* opened, const char**, const void*) {
+    constexpr int any_count = -1;
+    const auto refuse = [](sqlite3_context* call, int, sqlite3_value**) {
+        win::sqlite().result_error(call, "Statements load no extensions", -1);
+    };
+    if (!is_connecting) return SQLITE_OK;
+    return win::sqlite().create_function(opened, "load_extension", any_count, SQLITE_UTF8, nullptr, refuse,
+                                         nullptr, nullptr);
+}
+
+SQLRETURN connect_by_driver(SQLHDBC handle, const connect_text& made) {
     if (made.expected == dialect::sqlite)
         return odbc().SQLDriverConnect(handle, nullptr, odbc_text(win::to_utf8(made.text).c_str()), SQL_NTS,
                                        nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
     return odbc().SQLDriverConnectW(handle, nullptr, odbc_text(made.text.c_str()), SQL_NTS, nullptr, 0,
                                     nullptr, SQL_DRIVER_NOPROMPT);
+}
+
+SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
+    static const int told = win::sqlite().auto_extension(reinterpret_cast<void (*)()>(refuse_extensions));
+    if (told != SQLITE_OK) return SQL_ERROR;
+    const std::string letters = std::setlocale(LC_CTYPE, nullptr);
+    is_connecting = true;
+    const SQLRETURN result = connect_by_driver(handle, made);
+    is_connecting = false;
+    // The driver of PostgreSQL chooses that of the environment for the whole process.
+    if (letters != std::setlocale(LC_CTYPE, nullptr)) std::setlocale(LC_CTYPE, letters.c_str());
+    return result;
 }
 
 // The driver of SQLite only says that it has failed.

@@ -112,7 +112,7 @@ bool address_book::save(recipient& who, std::u16string_view former_address) cons
     card.change_address({}, who.address);
     const std::vector<std::string> subfolders = folders();
     const std::string& folder = subfolders.empty() ? folder_ : subfolders.front();
-    if (!win::create_file(win::from_utf8(folder + "/" + id + ".vcf"), card.bytes())) return false;
+    if (!win::save_file(win::from_utf8(folder + "/" + id + ".vcf"), card.bytes())) return false;
     who.contact = id;
     return true;
 }

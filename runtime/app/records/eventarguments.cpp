@@ -1,7 +1,7 @@
 #include "eventarguments.h"
 
+#include "app/records/dragstate.h"
 #include "app/records/families.h"
-#include "dragstate.h"
 #include "engine/routineexec.h"
 #include "gui/keys.h"
 #include "objmgr/objects.h"

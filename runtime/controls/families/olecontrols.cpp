@@ -75,6 +75,10 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& record, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
         const kept_control control(&record);
+        if (message == ole::tell_saved) {
+            if (const held_control held = controls::held_by(record)) held->take_saved();
+            return 0;
+        }
         if (const held_control held = controls::held_by(record); held && held->is_worked_on())
             return take_at_work(control, *held, {record.window, message, wparam, lparam});
         const std::int32_t trigger = visible_fields(record).number(attribute::activation);

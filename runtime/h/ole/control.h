@@ -67,6 +67,9 @@ class work_window : public embed::work_place {
 inline constexpr std::uint32_t work_can_end = 0x500;  // then the second parameter goes to the first, a window
 inline constexpr std::uint32_t work_is_left = 0x503;
 
+// To the window of any control that holds a document: what its program has saved is to be told now.
+inline constexpr std::uint32_t tell_saved = 0x504;
+
 // Types of properties that tell how a control behaves.
 inline constexpr GUID one_of_several{
     0x6650430B, 0xBE0F, 0x101A, {0x8B, 0xBB, 0x00, 0xAA, 0x00, 0x30, 0x0C, 0xAB}};
@@ -231,6 +234,8 @@ class control : public std::enable_shared_from_this<control> {
     std::u16string document_name() const;
 
     void take_news();
+    // The same for what its program has saved, without waiting for the message about it.
+    void take_saved();
 
     // Lasts until it is let go, or as long as somebody else has it.
     void hold_for_host() { held_for_host_ = shared_from_this(); }
@@ -288,6 +293,7 @@ class control : public std::enable_shared_from_this<control> {
     std::optional<std::string> data_of_component(const std::string& media_type);
     bool give_to_component(const std::string& media_type, const std::string& bytes);
     void finish();
+    void tell_news();
     bool can_be_worked_on() const;
     outcome work_by(int verb);
     outcome begin_work();

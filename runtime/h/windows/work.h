@@ -36,4 +36,8 @@ std::optional<draw::rectangle> place_frame_tools(FN_CTLDATA& frame, const draw::
 // After a window has changed its size.
 void place_work_tools(FN_CTLDATA& window);
 
+// People may have worked on documents in programs of the desktop. Their events come now, before what happens
+// to the window, and not when the watch of the file notices.
+void tell_saved_documents(const FN_CTLDATA& window);
+
 }  // namespace windows

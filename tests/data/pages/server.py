@@ -41,6 +41,20 @@ FILLED = """<title>{0}</title>
  onmouseleave='document.title = "left"'>
 <div style='left: 0; top: 0'></div><div style='right: 0; bottom: 0'></div>
 """
+# Another server, whose frame wants the place of the page, and to save a file every 50 ms.
+HOST = """<title>Host</title><iframe style='width: 400px; height: 200px' src='http://localhost:{0}/thief'></iframe>
+"""
+THIEF = """<body>Free files<script>
+open('/stolen')
+const link = document.createElement('a')
+document.body.append(link)
+link.href = '/stolen'
+link.dispatchEvent(new MouseEvent('click', {ctrlKey: true, cancelable: true}))
+let count = 0
+const save = () => { link.href = `/file${count++}`; link.download = ''; link.click() }
+setInterval(save, 50)
+</script>
+"""
 # The second half of a slow file comes once somebody asks for /rest.
 SIZE = 400_000
 rest_wanted = threading.Event()
@@ -56,6 +70,9 @@ class Pages(http.server.BaseHTTPRequestHandler):
             rest_wanted.wait()
             self.wfile.write(b'x' * (SIZE // 2))
             return
+        if path.startswith('/file'):
+            self.answer(5, ('Content-Disposition', f'attachment; filename={path[1:]}.free'))
+            return self.wfile.write(b'hello')
         if path == '/private' and self.headers['Authorization'] != 'Basic QW5uOkIgYy8x':  # Ann:B c/1
             self.send_response(401)
             self.send_header('WWW-Authenticate', 'Basic realm=private')
@@ -69,7 +86,8 @@ class Pages(http.server.BaseHTTPRequestHandler):
             page = FILLED.format(path, *path.split('/')[2:])
         else:
             plain = f'<title>{path}</title><p>{path}</p><div style="height: 9000px">'
-            page = {'/': FIRST, '/more': MORE, '/keys': KEYS}.get(path, plain)
+            host = HOST.format(other)
+            page = {'/': FIRST, '/more': MORE, '/keys': KEYS, '/host': host, '/thief': THIEF}.get(path, plain)
         self.answer(len(page), ('Content-Type', 'text/html; charset=utf-8'))
         self.wfile.write(page.encode())
 
@@ -98,4 +116,5 @@ subprocess.run(['openssl', 'req', '-x509', '-newkey', 'ec', '-pkeyopt', 'ec_para
                 '-subj', '/CN=localhost', '-keyout', key, '-out', key + '.crt'], check=True, stderr=subprocess.DEVNULL)
 with open(key, 'a') as both:
     both.write(open(key + '.crt').read())
+other = serve()
 print(serve(), serve(key), flush=True)

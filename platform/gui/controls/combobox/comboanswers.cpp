@@ -17,6 +17,20 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
+// What is chosen, and what was found by key, are rows that others push on.
+void combo_control::row_added(std::intptr_t row) {
+    for (int* const each : {&before_, &found_})
+        if (row >= 0 && *each >= row) ++*each;
+}
+
+void combo_control::row_removed(std::intptr_t row) {
+    for (int* const each : {&before_, &found_})
+        if (*each == row)
+            *each = none;
+        else if (*each > row)
+            --*each;
+}
+
 std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, std::uintptr_t first,
                                                         std::intptr_t second) {
     const auto ask = [&](std::uint32_t message) { return SendMessageW(list_, message, first, second); };
@@ -25,11 +39,14 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         const int old = chosen();
         const std::intptr_t result = ask(message);
         if (gone() || !rows()) return result;
-        const int now = rows()->chosen();
-        if (open_) before_ = now;
-        if (now != old || number == CB_SETCURSEL || number == CB_SELECTSTRING) {
+        const bool is_choice = number == CB_SETCURSEL || number == CB_SELECTSTRING;
+        if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen(), found_ = none;
+        if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
+        if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
+        const int now = chosen();
+        if (now != old || is_choice) {
             // A row that only moved keeps its text.
-            if (now == none || number == CB_SETCURSEL || number == CB_SELECTSTRING) show_chosen();
+            if (now == none || is_choice) show_chosen();
             if (!gone()) invalidate();
         }
         return result;

@@ -169,7 +169,7 @@ void combo_control::open() {
                                                           reinterpret_cast<LPARAM>(typed.c_str()))));
     }
     open_ = true;
-    by_key_ = false;
+    found_ = none;
     const draw::rectangle place = place_of_open_list();
     SetWindowPos(list_, HWND_TOP, place.left, place.top, place.width(), place.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
@@ -180,6 +180,11 @@ void combo_control::open() {
 }
 
 void combo_control::close(bool take) {
+    if (rows()) rows()->end_search();
+    end_list(take, take ? CBN_SELENDOK : CBN_SELENDCANCEL);
+}
+
+void combo_control::end_list(bool take, std::uint16_t told) {
     if (!std::exchange(open_, false)) return;
     if (GetCapture() == list_) ReleaseCapture();
     ShowWindow(list_, SW_HIDE);
@@ -188,11 +193,18 @@ void combo_control::close(bool take) {
     const bool changes = take && now != none && now != old;
     if (!changes) rows()->look_at(old);
     invalidate();
-    tell_parent(take ? CBN_SELENDOK : CBN_SELENDCANCEL);
+    tell_parent(told);
     if (!gone()) tell_parent(CBN_CLOSEUP);
     if (gone() || !changes) return;
     show_chosen();
     if (!gone()) tell_parent(CBN_SELCHANGE);
+}
+
+// A row that was found by key counts, one that the pointer has only passed doesn't. Who comes back may go on
+// with the search.
+void combo_control::leave(std::uint16_t told) {
+    if (open_ && found_ != none && rows()) rows()->look_at(found_);
+    end_list(found_ != none, found_ == none ? CBN_SELENDCANCEL : told);
 }
 
 void combo_control::row_taken() {
@@ -219,7 +231,7 @@ void combo_control::show_chosen() {
     invalidate();
     const combo_list* const own = rows();
     if (!edit_ || !own) return;
-    const int row = own->chosen();
+    const int row = chosen();
     set_edit_text(row == none ? std::u16string_view() : own->text(static_cast<std::size_t>(row)));
 }
 
@@ -239,7 +251,7 @@ void combo_control::move_to(int row) {
     combo_list* const own = rows();
     if (!own || row == none || row == own->chosen()) return;
     own->look_at(row);
-    by_key_ = true;
+    found_ = row;
     if (!open_) row_taken();
 }
 
@@ -250,6 +262,7 @@ bool combo_control::press_key(std::uintptr_t key) {
         case VK_F4: open_ ? close(true) : open(); return true;
         case VK_RETURN:
         case VK_ESCAPE:
+            own->end_search();
             if (!open_) return false;
             close(key == VK_RETURN);
             return true;
@@ -274,8 +287,7 @@ void combo_control::tell_focus() {
     const bool now = lies_in(window(), GetFocus());
     if (std::exchange(told_focus_, now) == now) return;
     invalidate();
-    // A row that was found by key counts, one that was only pointed at does not.
-    if (!now) close(by_key_);
+    if (!now) leave(CBN_SELENDOK);
     if (!gone()) tell_parent(now ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }
 

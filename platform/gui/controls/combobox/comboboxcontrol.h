@@ -22,6 +22,7 @@ class combo_list final : public list_box_control {
     void belong_to(HWND box);
     int chosen() const { return current(); }
     void look_at(int row);  // chooses it without telling
+    using list_box_control::end_search;
     using list_box_control::moved_by;
     using list_box_control::row_of_letter;
 
@@ -48,6 +49,8 @@ class combo_control final : public control {
     HWND list() const { return list_; }
     bool is_open() const { return open_; }
     void close(bool take);
+    // By something else than a choice: what programs are told, when a row was found.
+    void leave(std::uint16_t told = CBN_SELENDCANCEL);
     void row_taken();  // by the user, in a list that is always open
 
   protected:
@@ -71,6 +74,7 @@ class combo_control final : public control {
     HWND make_list();
     void arrange();
     void open();
+    void end_list(bool take, std::uint16_t told);
     draw::rectangle place_of_open_list() const;
     void show_chosen();  // in the edit
     std::u16string edit_text() const;
@@ -79,6 +83,8 @@ class combo_control final : public control {
     bool press_key(std::uintptr_t key);
     void type(char16_t letter);
     void move_to(int row);
+    void row_added(std::intptr_t row);
+    void row_removed(std::intptr_t row);
     void tell_focus();
     void answer_edit(std::uint16_t code);
     std::intptr_t choose_text(const char16_t* text);
@@ -101,7 +107,7 @@ class combo_control final : public control {
     int dropped_width_ = 0;  // at least
     int before_ = none;      // what was chosen when the list opened
     bool open_ = false, hot_ = false;
-    bool by_key_ = false;  // the row that is looked at was found by key
+    int found_ = none;  // by key, in the open list
     bool fitting_ = false, own_text_ = false, told_focus_ = false;
 };
 

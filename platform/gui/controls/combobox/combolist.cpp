@@ -46,7 +46,7 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
             return 0;
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:
-            if (!area().contains(place) && !hold_.press_beside(window(), place)) box->close(false);
+            if (!area().contains(place) && !hold_.press_beside(window(), place)) box->leave();
             return 0;
         case WM_LBUTTONUP:
             if (row_at(place) == none) return 0;
@@ -55,10 +55,10 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
             return 0;
         case WM_RBUTTONDOWN:
         case WM_MBUTTONDOWN:
-            if (!area().contains(place)) box->close(false);
+            if (!area().contains(place)) box->leave();
             return 0;
         case WM_CAPTURECHANGED:
-            if (!hold_.take_back(window(), second)) box->close(false);
+            if (!hold_.take_back(window(), second)) box->leave();
             return 0;
         default: return std::nullopt;
     }

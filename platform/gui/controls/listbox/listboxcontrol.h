@@ -56,6 +56,7 @@ class list_box_control : public control {
     // Where a key leads from this row; none for other keys.
     int moved_by(std::uintptr_t key, int from) const;
     int row_of_letter(char16_t letter);  // the next one that it leads to
+    void end_search() { letters_.end(); }
 
   private:
     static constexpr std::uintptr_t bars_timer = 0xBF12;

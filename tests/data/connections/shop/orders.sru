@@ -35,6 +35,12 @@ public function blob endless ()
     return Blob("part")
 end function
 
+// 200 MB.
+public function blob large ()
+    if count() > 200 then return Blob("")
+    return Blob(Fill("x", 524288))
+end function
+
 public function datastore sheet ()
     return create datastore
 end function

@@ -69,6 +69,37 @@ public subroutine test_what_was_typed_counts_before_rows_move ()
     store.GetText()                                     // => much
 end subroutine
 
+public subroutine test_rows_out_of_sight_keep_what_was_typed ()
+    begin()
+    store.hides = "id = 2"
+    typed("amount", "5")                                // => "1 change amount 5 5;"
+    store.GetItemDecimal(1, "amount", filteredrows)     // => decimal 5.00
+end subroutine
+
+public subroutine test_all_who_share_rows_take_what_was_typed ()
+    begin()
+    people_store other
+    string state
+    other = create people_store
+    store.ShareData(other)                              // => integer 1
+    store.SetColumn("amount")
+    store.SetText("5")
+    other.SetFilter("IsNull(amount)")
+    other.Filter()                                      // => integer 1
+    store.told                                          // => "change amount 5 5;"
+    other.GetItemDecimal(1, "amount", filteredrows)     // => decimal 5.00
+    store.GetRow()                                      // => long 1
+    store.SetText("much")
+    other.Sort()                                        // => integer -1
+    other.Update()                                      // => integer -1
+    other.DBErrorMessage()                              // => Amount takes a number, not much
+    other.ExportRowAsJSON(1)                            // => {"id":2,"name":null,"amount":null,"born":null,"state":null}
+    store.GetText()                                     // => much
+    store.SetText("7")
+    other.ExportRowAsJSON(1)                            // => {"id":2,"name":null,"amount":7.00,"born":null,"state":null}
+    other.told                                          // => ""
+end subroutine
+
 public subroutine test_mistakes_are_told ()
     begin()
     typed("amount", "-1")                               // => "-1 error amount -1;"

@@ -3,10 +3,15 @@ global type people_store from datastore
     string told
     long change_answer
     long error_answer
+    string hides
 end type
 
 event itemchange
     told += "change " + gto.name + " " + data + " " + GetText() + ";"
+    if hides <> "" then
+        SetFilter(hides)
+        Filter()
+    end if
     return change_answer
 end event
 

@@ -1,0 +1,95 @@
+// Gridlets that show the same rows. Whatever one of them does to these, each keeps its own current row, and
+// the text that somebody types in any of them belongs to the rows.
+#include "object.h"
+
+namespace gridlet {
+
+std::vector<std::shared_ptr<object>> object::users() const {
+    std::vector<std::shared_ptr<object>> found;
+    for (const gridlet::number each : data_->users)
+        if (auto user = find_gridlet(each)) found.push_back(std::move(user));
+    return found;
+}
+
+// The current row is a record: its number follows it.
+void object::follow_current_row() {
+    const std::int32_t count = row_count();
+    const auto id_at = [&](std::int32_t row) {
+        const rows::row found = find_row(row);
+        return found == rows::none ? 0 : rows().id_of(found);
+    };
+    std::int32_t found = 0;
+    // Mostly it has not moved, or not far.
+    for (std::int32_t by = 0; current_ && !found && by <= std::max(row_, count - row_); ++by)
+        found = id_at(row_ + by) == current_ ? row_ + by : id_at(row_ - by) == current_ ? row_ - by : 0;
+    row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
+    current_ = id_at(row_);
+}
+
+void object::keep_current_row() {
+    follow_current_row();
+    if (data_->users.size() < 2) return;
+    for (const auto& each : users()) each->follow_current_row();
+}
+
+void object::rows_leave(std::size_t first, std::size_t count) {
+    const auto leave = [&](object& user) {
+        const auto place = static_cast<std::size_t>(user.row_) - 1;
+        if (place >= first && place - first < count) user.current_ = 0;
+    };
+    leave(*this);
+    if (data_->users.size() < 2) return;
+    for (const auto& each : users()) leave(*each);
+}
+
+std::shared_ptr<object> object::who_refuses_text() {
+    std::shared_ptr<object> refusing;
+    for (const auto& each : users()) {
+        if (each->accept_text() == answer::refused && !refusing) refusing = each;
+        if (has_ended()) return each;
+    }
+    return refusing;
+}
+
+bool object::take_texts() {
+    (void)who_refuses_text();  // it stays where it is
+    return !has_ended();
+}
+
+void object::take_data(std::shared_ptr<row_data> taken) {
+    edited_.forget();
+    use_data(std::move(taken));
+    selected_.clear();
+    current_ = 0;
+    keep_current_row();
+}
+
+std::int32_t object::share_data(other_gridlet target) {
+    const std::shared_ptr<object> other = find_gridlet(target.number);
+    const auto has_type = [](const column& a, const column& b) { return a.type().type == b.type().type; };
+    if (!other || !other->is_movable() ||
+        !std::ranges::equal(rows().columns(), other->rows().columns(), has_type))
+        return answer::failed;
+    if (other->data_ != data_) other->take_data(data_);
+    return other->tell_row(answer::done);
+}
+
+// Whose rows they are keeps them, with what is typed there; the others have none then.
+std::int32_t object::share_data_off() {
+    if (!is_movable()) return answer::failed;
+    auto own = std::make_shared<row_data>(without_rows());
+    own->owner = this;
+    if (data_->owner != this) {
+        take_data(std::move(own));
+        return answer::done;
+    }
+    std::swap(own->rows, data_->rows);
+    std::swap(own->documents, data_->documents);
+    data_->owner = nullptr;
+    const auto others = users();
+    use_data(std::move(own));
+    for (const auto& each : others) each->follow_current_row();
+    return answer::done;
+}
+
+}  // namespace gridlet

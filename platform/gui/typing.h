@@ -1,0 +1,29 @@
+// Text that people are typing into controls whose value is another one until they have done.
+//
+// To take such a text means that it counts from now on: its control tells the program. Text and caret stay as
+// they are, and so does a text that is refused, for the user goes on typing. To end it is something else, and
+// only happens when the user goes on to another control of the window.
+#pragma once
+
+#include "win/message.h"
+
+namespace gui {
+
+// A control with such a text is one of these, too.
+class typed_field {
+  public:
+    virtual void take_typed() = 0;
+
+  protected:
+    ~typed_field() = default;
+};
+
+// The text in the control that has the focus. Whoever acts on what people see calls this first, such as a
+// menu. It may run scripts.
+void take_typed();
+
+// Whether the user is in another control of the same window now. Who only looks at another window, or answers
+// a question, comes back to his text.
+bool has_gone_on(HWND from);
+
+}  // namespace gui

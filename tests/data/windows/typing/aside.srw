@@ -1,0 +1,4 @@
+global type aside from window
+    title = "Aside"
+    width = 600, height = 300
+end type
