@@ -12,7 +12,7 @@ bus.add_signal_receiver(
     lambda interface, changed, gone, path: heard.append(("first" if path == "/Shop/Order" else "other", dict(changed))),
     "PropertiesChanged", path_keyword="path")
 for each in first, other:
-    each.GetAll("Shop.Order", dbus_interface=dbus.PROPERTIES_IFACE)
+    each.GetAll("", dbus_interface=dbus.PROPERTIES_IFACE)  # of its own interface
 
 
 def call(name, *arguments):
