@@ -64,10 +64,17 @@ bool refers_to_item(const expr_stack_slot& operand) {
     return packet && packet->kind == refpak_variable && packet->item_index;
 }
 
-// An array without items, as a variable of the type begins.
-bool make_empty_array(COB_THIS* session, value_record& value, ob_class_hndl items) {
-    value = {0, value_word::array, class_of(items)};
-    return make_received_array(session, &value, items, flags_of_received(session, items), {}, 0);
+// An array without items, as a variable of the type begins, or a null one. The group is that of the
+// declaration.
+bool make_empty_array(COB_THIS* session, value_record& value, std::uint16_t group_id, std::uint16_t type,
+                      std::uint16_t null = 0) {
+    const std::uint16_t items_group = !is_class_type(type)    ? std::uint16_t{no_index}
+                                      : is_system_class(type) ? session->system_typedef_group_id
+                                                              : group_id;
+    const ob_class_hndl items = class_handle(items_group, type);
+    const auto flags = static_cast<std::uint16_t>(flags_of_received(session, items) | null);
+    value = {0, static_cast<std::uint16_t>(value_word::array | null), type};
+    return make_received_array(session, &value, items, flags, {}, 0);
 }
 
 // The value becomes the running call's result. Its type is in terms of the group, unless it is an object's.
@@ -78,10 +85,7 @@ void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id,
     if (value.type == type_void && !declared) return;
     if (value.type == type_void) {
         const bool is_array = prototype->flags & ob_prototype::returns_array;
-        const std::uint16_t items_group = !is_class_type(declared)    ? std::uint16_t{no_index}
-                                          : is_system_class(declared) ? session->system_typedef_group_id
-                                                                      : group_id;
-        if (!is_array || !make_empty_array(session, value, class_handle(items_group, declared)))
+        if (!is_array || !make_empty_array(session, value, group_id, declared))
             return ot_set_null_return_val(session, declared);
     }
     if (value.bits && holds_object(value))
@@ -314,15 +318,23 @@ ob_status OB_OBJECT_REMOTE::getField(std::uint32_t field, value_record* value) {
 ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value) {
     COB_THIS* caller = session;
     const OB_RUNTIME_CLASS* its_class = class_;
+    const value_record* const declared =
+        class_->instance_image && field < class_->field_count ? &class_->instance_image[field] : nullptr;
+    value_record list{};
     // Native code may give a null without a type.
-    if (value.type == type_any && value.is_null())
+    if (value.type == type_any && value.is_null()) {
         value = null_for(field);
-    else if (class_->instance_image && field < class_->field_count)
-        name_type(value, class_->instance_image[field]);
+        const bool is_list = declared && declared->is_array();
+        if (is_list && make_empty_array(caller, list, class_->group->id, declared->type, value_flag::null))
+            value = list;
+    } else if (declared) {
+        name_type(value, *declared);
+    }
     ob_status done = exchange<OB_OREQ_SET_PROP>(*this).run([&](OB_OREQ_SET_PROP& request) {
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
                              &value);
     });
+    ot_free_out_node(caller, &list);
     report_field(caller, done, its_class, field);
     return done;
 }
