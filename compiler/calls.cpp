@@ -65,7 +65,10 @@ value_type script_compiler::analyse_call(call_use& use) {
     use.target = is_whole ? find_target(use, arguments) : nullptr;
     if (!use.target) return {};
     check_arguments(use);
-    if (is_of_system(*use.target) && !use.is_posted) use.known = constant_of(scope_, use);
+    if (is_of_system(*use.target) && !use.is_posted) {
+        use.known = constant_of(scope_, use);
+        if (!use.known) use.known = date_everywhere(scope_, use);
+    }
     return use.is_posted ? value_type{} : use.target->result;
 }
 

@@ -1,11 +1,13 @@
 #include "constants.h"
 
 #include "objmgr/variables.h"
+#include "shr/country.h"
 #include "shr/datetime.h"
 #include "shr/decimal.h"
 #include "shr/textview.h"
 #include "values/arrays.h"
 #include "values/convert.h"
+#include "values/moments.h"
 
 namespace quillon {
 
@@ -16,14 +18,30 @@ bool has_cell(std::uint16_t type) {
            type == type_datetime;
 }
 
+// Whether another country would read the text as another date.
+bool depends_on_country(std::u16string_view text) {
+    static constexpr shr::country elsewhere{.dates = shr::country::day_first};
+    return shr::date_as_plain(text, elsewhere) != shr::trimmed(text);
+}
+
+// Of the functions that make a date or a time of a text; type_void for others.
+std::uint16_t type_made_by(const call_use& call) {
+    const std::u16string_view word = call.word->text;
+    return word == u"date"       ? type_date
+           : word == u"time"     ? type_time
+           : word == u"datetime" ? type_datetime
+                                 : type_void;
+}
+
+int kind_of(std::uint16_t type) {
+    return type == type_date ? shr_kind_date : type == type_time ? shr_kind_time : shr_kind_datetime;
+}
+
 // Date("..."), Time("...") and DateTime(date, time).
 const literal* date_of(name_scope& scope, const call_use& call) {
     unit& unit = scope.compiled;
-    std::u16string_view word = call.word->text;
-    std::uint16_t type = word == u"date" ? type_date : word == u"time" ? type_time : type_datetime;
-    if (call.object || call.ancestor || call.arguments.empty() ||
-        (type == type_datetime && word != u"datetime"))
-        return nullptr;
+    const std::uint16_t type = type_made_by(call);
+    if (call.object || call.ancestor || call.arguments.empty() || type == type_void) return nullptr;
     const literal* first = constant_of(scope, *call.arguments[0]);
     const literal* second = call.arguments.size() == 2 ? constant_of(scope, *call.arguments[1]) : nullptr;
     if ((first && first->is_null) || (second && second->is_null)) return nullptr;
@@ -35,9 +53,8 @@ const literal* date_of(name_scope& scope, const call_use& call) {
         made->month = date->month;
         made->day = date->day;
     } else {
-        constexpr int kinds[] = {shr_kind_date, shr_kind_time, shr_kind_datetime};
         if (!first || call.arguments.size() != 1 || !first->type.is(type_string) ||
-            shr_datetime_parse(made, first->text().data(), kinds[type - type_date]) != 0)
+            shr_datetime_parse(made, first->text().data(), kind_of(type)) != 0)
             return nullptr;
     }
     return make_literal(unit, call.line, {type}, 0, made);
@@ -161,6 +178,22 @@ literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, st
     made->bits = bits;
     made->cell = cell;
     return made;
+}
+
+const literal* date_everywhere(name_scope& scope, const call_use& call) {
+    unit& unit = scope.compiled;
+    const std::uint16_t type = type_made_by(call);
+    const literal* const text = call.arguments.size() == 1 ? constant_of(scope, *call.arguments[0]) : nullptr;
+    if (type == type_void || !text || text->is_null || !text->type.is(type_string) ||
+        !depends_on_country(text->text()))
+        return nullptr;
+    auto* const made = unit.memory.make<shr_datetime>(moments::first_day);
+    const bool is_read = shr_datetime_parse_ex(made, text->text().data(), kind_of(type), 0) == 0;
+    if (type == type_date) *made = moments::date_of(*made);
+    if (type == type_time) *made = moments::time_of(*made);
+    literal* const value = make_literal(unit, call.line, {type}, 0, made);
+    value->is_null = type == type_datetime && !is_read;
+    return value;
 }
 
 const literal* find_item(unit& unit, std::uint32_t line, const name* word) {

@@ -7,6 +7,9 @@ namespace quillon {
 
 // What the expression amounts to; null when it is not known yet.
 const literal* constant_of(name_scope& scope, const expression& value);
+// What a call such as Date("31/12/2026") gives on every computer, though some countries read the text
+// otherwise. Null for a text that is the same everywhere.
+const literal* date_everywhere(name_scope& scope, const call_use& call);
 // The value of a constant that is being declared. Null after a message.
 const literal* value_of_constant(name_scope& scope, const variable& declared, const value_type& type);
 // The literal as one of another type. Null when it has no such value, after a message.

@@ -119,6 +119,9 @@ struct import_range {
     bool are_typed = false;      // texts as people write them, or have copied them from what they see
 };
 
+// Rows that people have copied, on the clipboard beside what they see: lines of plain texts.
+inline constexpr char copied_rows[] = "application/x-orvant-rows";
+
 // What is exported as JSON.
 struct json_choice {
     std::optional<std::array<bool, 3>> buffers{};  // none: the main one, or all that have such changes

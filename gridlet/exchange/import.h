@@ -3,16 +3,19 @@
 
 #include "gridlet/definition/definition.h"
 #include "gridlet/rows/rows.h"
+#include "shr/country.h"
 
 namespace gridlet {
 
 // Nothing is null.
 using text_row = std::vector<std::optional<std::u16string>>;
-// How people write what goes into a column. Without functions all texts are plain.
+// How people write what goes into a column. Without functions all texts are plain, but for dates: those are
+// read as in the country.
 struct people_texts {
     // The plain text behind what somebody has typed or copied.
     std::function<std::u16string(const element& column, const std::u16string& text)> as_plain;
     std::function<std::u16string(const element& column, std::u16string_view plain)> as_shown;
+    const shr::country* there = &shr::plain_country;
 };
 
 class importer {

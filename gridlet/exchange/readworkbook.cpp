@@ -202,7 +202,7 @@ class sheet_reader {
 }  // namespace
 
 std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes, const import_range& range,
-                           std::u16string& mistake) {
+                           std::u16string& mistake, people_texts by_people) {
     mistake = u"The workbook can't be read";
     bool begins_1904 = false;
     const auto sheet = read_part(bytes, find_sheet(bytes, begins_1904)),
@@ -210,6 +210,7 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
     std::vector<std::u16string> texts;
     if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts)) return answer::failed;
     importer made(of, to, range);
+    made.take_typed(std::move(by_people));
     made.take_days_from(begins_1904 ? 1904 : 1900);
     if (sheet_reader(*sheet, texts, most_in(bytes), made).read()) {
         mistake.clear();

@@ -1,6 +1,7 @@
 #include "text.h"
 
 #include "gridlet/rows/itemtext.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -41,9 +42,13 @@ class line_reader {
                 *item += format_.quote;
             } while (take(format_.quote));
         }
-        const std::size_t end =
-            std::min({left_.size(), left_.find_first_of(u"\r\n"),
-                      format_.separator.empty() ? left_.npos : left_.find(format_.separator)});
+        const char16_t first = format_.separator.empty() ? u'\n' : format_.separator[0];
+        std::size_t end = 0;
+        for (; end < left_.size(); ++end) {
+            const char16_t unit = left_[end];
+            if (unit == u'\r' || unit == u'\n') break;
+            if (unit == first && left_.substr(end).starts_with(format_.separator)) break;
+        }
         if (end) item = item.value_or(u"") + std::u16string(left_.substr(0, end));
         left_.remove_prefix(end);
         return true;
@@ -70,6 +75,13 @@ void append_text(std::u16string& to, std::u16string_view text, const text_format
         text.remove_prefix(end + format.quote.size());
     }
     (to += text) += format.quote;
+}
+
+std::u16string without_groups(std::u16string shown, type of) {
+    for (std::size_t at = 1; is_number(of) && at + 1 < shown.size(); ++at)
+        if (shown[at] == 0xA0 && shr::is_digit(shown[at - 1]) && shr::is_digit(shown[at + 1]))
+            shown.erase(at, 1);
+    return shown;
 }
 
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,

@@ -18,6 +18,9 @@ inline const text_format comma_separated{u","};
 
 // With quotes where it needs them.
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format);
+// What people see of an item, for other programs: a blank between the groups of a number would make it a text
+// there.
+std::u16string without_groups(std::u16string shown, type of);
 // The stored items of the rows that are shown.
 std::u16string write_text(const definition& of, const rows& from, const text_format& format,
                           bool has_headings);

@@ -107,11 +107,14 @@ class sheet {
     void write_item(std::size_t column, const value& item, std::int32_t places) {
         const std::u16string text = text_of(item);
         if (item.type >= type::date) {
-            const char* const mask = item.type == type::date   ? "yyyy-mm-dd"
-                                     : item.type == type::time ? "hh:mm:ss"
-                                                               : "yyyy-mm-dd hh:mm:ss";
+            // Dates show as the reader's country writes them, but none of its formats has seconds.
+            const bool has_seconds = item.moment.second || item.moment.microsecond;
+            const cell_format format = item.type == type::date   ? cell_format{short_date, {}}
+                                       : item.type == type::time ? cell_format{0, "hh:mm:ss"}
+                                       : has_seconds             ? cell_format{0, "yyyy-mm-dd hh:mm:ss"}
+                                                                 : cell_format{short_date_and_time, {}};
             const auto days = days_of(item);
-            return days ? write_number(column, text.size(), win::to_utf8(digits_of(*days)), mask)
+            return days ? write_number(column, text.size(), win::to_utf8(digits_of(*days)), format)
                         : write_text(column, text);
         }
         const auto digits =
@@ -126,9 +129,9 @@ class sheet {
         }
         const std::string zeros(static_cast<std::size_t>(std::max(places, 0)), '0');
         write_number(column, text.size() + zeros.size(), win::to_utf8(text),
-                     places < 0      ? ""
-                     : zeros.empty() ? "0"
-                                     : "0." + zeros);
+                     {0, places < 0      ? ""
+                         : zeros.empty() ? "0"
+                                         : "0." + zeros});
     }
 
     // False for a text that no cell can hold.
@@ -148,28 +151,39 @@ class sheet {
 
     std::string styles() const {
         std::string formats, uses;
-        for (std::size_t i = 0; i < masks_.size(); ++i) {
-            const std::string number = std::to_string(first_own_format + i);
-            formats += "<numFmt numFmtId=\"" + number + "\" formatCode=\"" + masks_[i] + "\"/>";
+        std::size_t own = 0;
+        for (const cell_format& each : formats_) {
+            const std::string number =
+                std::to_string(each.mask.empty() ? each.built_in : first_own_format + own++);
+            if (!each.mask.empty())
+                formats += "<numFmt numFmtId=\"" + number + "\" formatCode=\"" + each.mask + "\"/>";
             uses += "<xf numFmtId=\"" + number +
                     R"(" fontId="0" fillId="0" borderId="0" xfId="0" applyNumberFormat="1"/>)";
         }
         const auto counted = [](const std::string& name, std::size_t count, const std::string& all) {
             return "<" + name + " count=\"" + std::to_string(count) + "\">" + all + "</" + name + ">";
         };
-        return styles_start + (masks_.empty() ? "" : counted("numFmts", masks_.size(), formats)) +
+        return styles_start + (own ? counted("numFmts", own, formats) : "") +
                R"(<fonts count="1"><font><sz val="11"/><name val="Calibri"/></font></fonts>)"
                R"(<fills count="2"><fill><patternFill patternType="none"/></fill>)"
                R"(<fill><patternFill patternType="gray125"/></fill></fills>)"
                R"(<borders count="1"><border><left/><right/><top/><bottom/><diagonal/></border></borders>)"
                R"(<cellStyleXfs count="1"><xf numFmtId="0" fontId="0" fillId="0" borderId="0"/></cellStyleXfs>)" +
-               counted("cellXfs", masks_.size() + 1,
+               counted("cellXfs", formats_.size() + 1,
                        R"(<xf numFmtId="0" fontId="0" fillId="0" borderId="0" xfId="0"/>)" + uses) +
                R"(<cellStyles count="1"><cellStyle name="Normal" xfId="0" builtinId="0"/></cellStyles></styleSheet>)";
     }
 
   private:
-    static constexpr std::size_t first_own_format = 164;
+    // By their numbers in workbooks.
+    static constexpr std::size_t short_date = 14, short_date_and_time = 22, first_own_format = 164;
+    struct cell_format {
+        std::size_t built_in = 0;
+        std::string mask;  // of an own one
+
+        bool is_none() const { return !built_in && mask.empty(); }
+        bool operator==(const cell_format&) const = default;
+    };
 
     static std::u16string digits_of(double number) {
         value made{type::double_};
@@ -184,18 +198,18 @@ class sheet {
         ((to() += "<c r=\"") += letters_[column]) += line_ + "\"";
     }
     void write_number(std::size_t column, std::size_t letters, const std::string& number,
-                      const std::string& mask) {
+                      const cell_format& format) {
         begin_cell(column, letters);
-        auto format = std::ranges::find(masks_, mask);
-        if (!mask.empty() && format == masks_.end()) format = masks_.insert(format, mask);
-        if (!mask.empty()) to() += " s=\"" + std::to_string(format - masks_.begin() + 1) + "\"";
+        auto known = std::ranges::find(formats_, format);
+        if (!format.is_none() && known == formats_.end()) known = formats_.insert(known, format);
+        if (!format.is_none()) to() += " s=\"" + std::to_string(known - formats_.begin() + 1) + "\"";
         to() += "><v>" + number + "</v></c>";
     }
 
     std::vector<std::string> pieces_{1};
     std::vector<std::string> letters_;
     std::vector<std::size_t> widest_;  // letters that the longest item of each column has
-    std::vector<std::string> masks_;
+    std::vector<cell_format> formats_;
     std::size_t lines_ = 0;
     bool has_room_ = true;
     std::string line_;

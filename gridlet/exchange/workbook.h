@@ -11,6 +11,6 @@ namespace gridlet {
 std::string write_workbook(const definition& of, const rows& from, bool has_headings);
 // Gives how many rows came in, or `failed` with the mistake, and then nothing has changed.
 std::int32_t read_workbook(const definition& of, rows& to, std::string_view bytes, const import_range& range,
-                           std::u16string& mistake);
+                           std::u16string& mistake, people_texts by_people = {});
 
 }  // namespace gridlet

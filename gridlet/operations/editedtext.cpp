@@ -93,7 +93,7 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const std::u16string label = label_of(column);
     if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
     const typed_form form{to, &of_.country()};
-    if (!read_item(text, to, item)) {
+    if (!read_item(text, to, *form.there, item)) {
         const std::u16string example = kind_of(column, to).field_text(column, form, example_of(to));
         const bool is_plain = edited_->is_by_script && is_number(to);
         return refuse(column, label + u" takes " + wanted_by(to, example, is_plain) + u", not " +
@@ -178,6 +178,10 @@ std::int32_t edited_text::accept() {
     value item;
     std::int32_t answer = check(*its_column, static_cast<std::size_t>(row) - 1, item);
     if (answer == answer::done && edited_) {
+        // Scripts get a date of the country in plain form.
+        const bool has_date = item.type == type::date || item.type == type::datetime;
+        if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
+            edited_->text = text_of(item);
         const std::u16string text = edited_->text;
         const std::int32_t told =
             of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});

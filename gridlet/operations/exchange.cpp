@@ -159,6 +159,7 @@ std::int32_t object::save_as_formatted_text(std::u16string_view file, std::optio
             if (!find_column({column})->is(property::visible)) continue;
             if (!std::exchange(is_first, false)) made += format.separator;
             (void)get_text_of(row, {column}, buffer::main, false, true, item);
+            item = without_groups(std::move(item), type_of({column}).value_or(type::text));
             if (!item.empty()) append_text(made, item, format);
         }
         made += format.line_end;
@@ -188,18 +189,17 @@ people_texts object::texts_of_people() {
             if (each.shown == text) return each.stored;
         if (const auto found = offered.find(column.name); found != offered.end())
             if (const auto row = found->second.find(text); row != found->second.end()) return row->second;
-        const typed_form form{column.type.type, &country()};
-        return text_behind(column, form, text).value_or(text_by_people(text, form.its_type, country()));
+        return text_behind({column.type.type, &country(), std::u16string(column[property::format])}, text);
     };
     const auto as_shown = [this](const element& column, std::u16string_view plain) {
         const type its_type = column.type.type;
         return kind_of(column, its_type).field_text(column, {its_type, &country()}, plain);
     };
-    return {as_plain, as_shown};
+    return {as_plain, as_shown, &country()};
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    const people_texts by_people = range.are_typed ? texts_of_people() : people_texts();
+    const people_texts by_people = range.are_typed ? texts_of_people() : people_texts{{}, {}, &country()};
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         switch (save_type_of({}, type)) {
@@ -221,7 +221,7 @@ std::int32_t object::import_file(std::u16string_view file, std::int32_t type, co
     }
     if (known == xlsx || known == other_xlsx)
         return import_rows([&](std::u16string& mistake) {
-            return read_workbook(definition_, rows(), *bytes, range, mistake);
+            return read_workbook(definition_, rows(), *bytes, range, mistake, {{}, {}, &country()});
         });
     // In the encoding that it declares; what is saved here as ANSI declares none.
     if (known == xml)

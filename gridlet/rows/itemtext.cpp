@@ -77,6 +77,11 @@ bool read_written(std::u16string_view text, type to, value& item) {
     return read_item(text, to, item);
 }
 
+bool read_item(std::u16string_view text, type to, const shr::country& there, value& item) {
+    const bool has_date = to == type::date || to == type::datetime || to == type::time;
+    return read_item(has_date ? std::u16string_view(shr::date_as_plain(text, there)) : text, to, item);
+}
+
 std::u16string comparable_text(value item) {
     const bool has_places = is_number(item.type) && convert(item, type::decimal);
     if (item.type == type::date) (void)convert(item, type::datetime);  // every date can be one
@@ -93,7 +98,7 @@ std::u16string text_for_people(std::u16string_view plain, type of, const shr::co
     if (there.is_plain) return text;
     value item;
     if (of == type::date || of == type::datetime)
-        return read_item(text, of, item) && !item.is_null ? shr::date_as_shown(text_of(item), there) : text;
+        return read_item(text, of, there, item) && !item.is_null ? shr::date_as_shown(text_of(item), there) : text;
     return is_number(of) && shr_is_number(text.c_str()) ? shr::number_as_shown(text, there) : text;
 }
 

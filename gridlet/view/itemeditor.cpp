@@ -98,7 +98,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
 
 bool item_editor::open(HWND view, const placed_item& over, const std::u16string& text) {
     kind_ = &kind_of(*over.at.of, over.its_type);
-    form_ = {over.its_type, &over.in.of().country()};
+    form_ = {over.its_type, &over.in.of().country(), std::u16string((*over.at.of)[property::format])};
     is_at_work_ = true;
     HWND made = kind_->make_window(view, over);
     if (!made) made = (kind_ = &typed_items())->make_window(view, over);

@@ -9,7 +9,7 @@
 // Once a script has run, the views of its thread compare what they have shown with what there is now.
 //
 // Messages and what follows from changes stand in viewcontrol.cpp, keys in viewkeys.cpp, the pointer in
-// viewpointer.cpp, the look in viewlook.cpp, what screen readers are told in viewreader.cpp. The list that an
+// viewpointer.cpp, the clipboard in viewclipboard.cpp, the look in viewlook.cpp, what screen readers are told in viewreader.cpp. The list that an
 // item drops down is another one (childfield.h).
 #pragma once
 
@@ -129,9 +129,13 @@ class view_control : public gui::control, public gui::typed_field, private scree
     bool move_to_end(bool last, bool of_rows);
     band_place shown_band_of(std::int32_t row);
     void type_letter(char16_t letter);
-    bool copy();
     // An item that has no editor is changed at once; without a place by the space key.
     bool press_kind(const element_place& item, std::optional<draw::point> place);
+
+    // viewclipboard.cpp
+    bool copy();
+    bool cut();
+    bool paste();
 
     // viewpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);

@@ -1,6 +1,4 @@
 // What keys do in a view.
-#include "gridlet/exchange/text.h"
-#include "gui/clipboard.h"
 #include "gui/keys.h"
 #include "viewcontrol.h"
 
@@ -169,26 +167,6 @@ void view_control::type_letter(char16_t letter) {
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
-// The rows that are marked, or the current item: as people see them, with a line for each row.
-bool view_control::copy() {
-    const text_format format;
-    std::u16string copied;
-    const std::vector<element_place> all = items();
-    for (std::int32_t row = 0; (row = of_->get_selected_row(row)) > 0;) {
-        for (const element_place& each : all) {
-            if (&each != &all.front()) copied += format.separator;
-            const std::u16string text = of_->looks().text_in_band(each, row);
-            if (is_lost()) return true;
-            if (!text.empty()) append_text(copied, text, format);
-        }
-        copied += format.line_end;
-    }
-    const auto item = item_of(of_->get_column());
-    if (copied.empty() && item && of_->get_row()) copied = of_->looks().text_in_band(*item, of_->get_row());
-    if (!copied.empty()) gui::put_text_on_clipboard(copied);
-    return true;
-}
-
 // 1 when the key has done something. Others are for the editor, or for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
@@ -234,6 +212,9 @@ bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
             if (begin_edit()) editor_.drop_down();
             return true;
         case 'C': return control && copy();
+        case 'X': return control && cut();
+        case 'V': return control && paste();
+        case VK_INSERT: return is_down(VK_SHIFT) && paste();
         case VK_DELETE:
             if (const auto item = item_of(of_->get_column()); item && of_->get_row() && can_edit(*item))
                 set_item_text(u"");

@@ -96,7 +96,11 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
     }
     bool has_null = !session->current_object;
     std::u16string text;
-    if (from == source::clipboard) {
+    const bool has_rows = from == source::clipboard && type == system_type::savetype::item::savetext;
+    const auto copied = has_rows ? gui::fetch_from_clipboard(gridlet::copied_rows) : std::nullopt;
+    if (copied) {
+        text = win::from_utf8({reinterpret_cast<const char*>(copied->data()), copied->size()});
+    } else if (from == source::clipboard) {
         text = gui::text_on_clipboard();
     } else if (each) {
         const void* const data = each->is_null() ? nullptr : ot_get_valptr(session, each);
@@ -105,7 +109,7 @@ std::uint32_t import_rows(COB_THIS* session, std::uint32_t count, source from) {
         each = next();
     }
     gridlet::import_range range;
-    range.are_typed = from == source::clipboard;
+    range.are_typed = from == source::clipboard && !copied;
     for (std::size_t place = 0; each; each = next()) {
         has_null |= each->is_null();
         if (!has_null) gridlets::take_number(range, place++, ot_get_long_value(session, each));

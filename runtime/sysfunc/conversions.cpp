@@ -45,8 +45,7 @@ std::uint32_t give_converted(COB_THIS* session, std::uint32_t count) {
 // A date or a time may be a half of the text.
 std::optional<shr_datetime> moment_of_text(const char16_t* text, int kind) {
     shr_datetime moment;
-    if (shr_datetime_parse_ex(&moment, text, kind, 0) != 0) return std::nullopt;
-    return moment;
+    return read_moment(moment, text, kind) ? std::optional(moment) : std::nullopt;
 }
 
 // The bytes are the text of a moment, or else its record.

@@ -109,6 +109,30 @@ TEST(Countries, WriteAndReadTheirNumbersAndDates) {
     EXPECT_FALSE(shr::find_country("xx_YY"));
 }
 
+// What a mask shows there is a date there, whatever its order and names.
+TEST(Countries, ReadTheDatesThatTheyShow) {
+    const std::tuple<const char*, const char16_t*, const char16_t*> rows[] = {
+        {"de_DE", u"05.03.2026", u"Donnerstag, 5. März 2026"},
+        {"en_GB", u"05/03/2026", u"Thursday, 5 March 2026"},
+        {"en_IE", u"05/03/2026", u"Thursday 5 March 2026"},
+        {"en_AU", u"05/03/2026", u"Thursday 5 March 2026"},
+        {"fr_FR", u"05/03/2026", u"jeudi 5 mars 2026"},
+        {"nl_NL", u"05-03-2026", u"donderdag 5 maart 2026"},
+        {"en_US", u"03/05/2026", u"Thursday, March 5, 2026"},
+        {"sv_SE", u"2026-03-05", u"torsdag 5 mars 2026"}};
+    for (const auto& [name, day, whole] : rows) {
+        const country& its = *shr::find_country(name);
+        EXPECT_EQ(date_through(u"[shortdate]", its), day) << name;
+        EXPECT_EQ(date_as_shown(u"2026-03-05 14:07", its), std::u16string(day) + u" 14:07") << name;
+        for (const char16_t* mask :
+             {u"[shortdate]", u"[longdate]", u"ddd [shortdate]", u"d. mmmm yyyy", u"d mmm yyyy"})
+            EXPECT_EQ(date_in(date_in_numbers(date_through(mask, its), its).c_str(), its), u"2026-03-05")
+                << name << ", " << testing::PrintToString(date_through(mask, its));
+    }
+    EXPECT_EQ(date_in(u"12/31/2026", *shr::find_country("fr_FR")), u"no") << "the other order is never tried";
+    EXPECT_EQ(date_in_numbers(u"mar 5 apr 2026", *shr::find_country("it_IT")), u"5.4.2026");
+}
+
 TEST(Countries, AreFoundByNamesThatTheirLanguagesHadBefore) {
     const std::pair<const char*, const char*> rows[] = {
         {"iw_IL", "he_IL"}, {"in_ID", "id_ID"},      {"ji", "yi"},

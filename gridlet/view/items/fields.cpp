@@ -5,6 +5,7 @@
 #include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"
 #include "itemkind.h"
+#include "typedmask.h"
 
 namespace gridlet {
 
@@ -13,22 +14,6 @@ namespace {
 std::uint32_t align_of(const placed_item& item) {
     if (item.at.align == draw::align::left) return 0;
     return item.at.align == draw::align::right ? ES_RIGHT : ES_CENTER;
-}
-
-gui::mask_kind mask_kind_of(type its_type) {
-    switch (its_type) {
-        case type::text: return gui::mask_kind::text;
-        case type::date: return gui::mask_kind::date;
-        case type::time: return gui::mask_kind::time;
-        case type::datetime: return gui::mask_kind::datetime;
-        default: return gui::mask_kind::number;
-    }
-}
-
-std::unique_ptr<gui::text_mask> mask_of(const element& column, const typed_form& form) {
-    const gui::mask_kind kind = mask_kind_of(form.its_type);
-    auto mask = gui::make_text_mask(kind, column[property::format], *form.there);
-    return mask ? std::move(mask) : gui::make_text_mask(kind, u"", *form.there);
 }
 
 class typed_kind final : public item_kind {
@@ -46,7 +31,8 @@ class typed_kind final : public item_kind {
     }
 
     std::u16string text_in(HWND editor, const typed_form& form) const override {
-        return text_by_people(item_kind::text_in(editor, form), form.its_type, *form.there);
+        const std::u16string text = item_kind::text_in(editor, form);
+        return form.its_type == type::text ? text : text_behind(form, text);
     }
     void set_text(HWND editor, const std::u16string& text, const typed_form& form) const override {
         item_kind::set_text(editor, text_for_people(text, form.its_type, *form.there), form);
@@ -59,10 +45,9 @@ class masked_kind final : public item_kind {
 
     HWND make_window(HWND view, const placed_item& item) const override {
         const HWND made = make_editor(view, item, u"editmask", ES_AUTOHSCROLL | align_of(item));
-        const gui::mask_kind kind = mask_kind_of(item.its_type);
         const shr::country& there = item.in.of().country();
-        if (!gui::edit_mask::set_mask(made, kind, (*item.at.of)[property::format], there) &&
-            !gui::edit_mask::set_mask(made, kind, u"", there)) {
+        const typed_form form{item.its_type, &there, std::u16string((*item.at.of)[property::format])};
+        if (!gui::edit_mask::set_mask(made, mask_kind_of(form.its_type), mask_to_type(form), there)) {
             if (made) DestroyWindow(made);
             return nullptr;
         }
@@ -73,7 +58,9 @@ class masked_kind final : public item_kind {
 
     std::u16string field_text(const element& column, const typed_form& form,
                               std::u16string_view plain) const override {
-        return mask_of(column, form)->shown(plain);
+        const typed_form its_own{form.its_type, form.there, std::u16string(column[property::format])};
+        return gui::make_text_mask(mask_kind_of(form.its_type), mask_to_type(its_own), *form.there)
+            ->shown(plain);
     }
 
     // A part of a date is no value, and still no reason to forget what was there.
@@ -89,15 +76,6 @@ class masked_kind final : public item_kind {
 };
 
 }  // namespace
-
-std::optional<std::u16string> text_behind(const element& column, const typed_form& form,
-                                          std::u16string_view shown) {
-    if (column[property::format].empty()) return {};
-    const auto mask = gui::make_text_mask(mask_kind_of(form.its_type), column[property::format], *form.there);
-    if (!mask) return {};
-    std::u16string plain = mask->value(std::u16string(shown));
-    return !plain.empty() && mask->shown(plain) == shown ? std::optional(std::move(plain)) : std::nullopt;
-}
 
 const item_kind& typed_items() {
     static constexpr typed_kind kind;

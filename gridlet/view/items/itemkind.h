@@ -28,6 +28,7 @@ struct placed_item {
 struct typed_form {
     type its_type = type::text;
     const shr::country* there = &shr::plain_country;
+    std::u16string format = {};  // that of the column
 };
 
 struct item_look {
@@ -105,9 +106,9 @@ const item_kind& document_items();  // columns of the type `blob`
 
 inline constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
 
-// What stands behind a text that people have copied from such items, if it has the column's format.
-std::optional<std::u16string> text_behind(const element& column, const typed_form& form,
-                                          std::u16string_view shown);
+// The plain text behind what people have typed into a column or copied from one: whatever it shows, it reads,
+// too.
+std::u16string text_behind(const typed_form& form, std::u16string_view written);
 
 // Over the item, unseen yet.
 HWND make_editor(HWND view, const placed_item& item, const char16_t* window_kind, std::uint32_t style,

@@ -15,6 +15,7 @@
 #include "gui/controls/selectiondrag.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
+#include "gui/words.h"
 #include "win/sync.h"
 
 namespace gui {
@@ -266,7 +267,7 @@ void text_control<Place>::open_menu(std::intptr_t place) {
     const bool writes = can_write(), takes = has_selection() && !is_secret();
     const auto shown = std::make_shared<menu>();
     const auto add = [&](const char16_t* text, std::uint32_t command, char key, bool enabled) {
-        shown->insert(-1, {.text = text,
+        shown->insert(-1, {.text = word(text),
                            .command = static_cast<std::uint16_t>(command),
                            .shortcut = key ? shortcut_control | static_cast<std::uint32_t>(key) : 0,
                            .enabled = enabled});

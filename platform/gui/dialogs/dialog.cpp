@@ -9,6 +9,7 @@
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/theme/theme.h"
+#include "gui/words.h"
 #include "shr/text.h"
 
 namespace gui {
@@ -148,7 +149,7 @@ HWND dialog::add(const char16_t* kind, std::uint32_t style, std::u16string_view 
 }
 
 HWND dialog::add_label(std::u16string_view text) {
-    const HWND made = make_label(window_, text);
+    const HWND made = make_label(window_, word(text));
     if (made) adopt(made);
     return made;
 }
@@ -170,7 +171,7 @@ HWND dialog::add_edit(int id, std::uint32_t style) {
 }
 
 HWND dialog::add_button(std::u16string_view text, int id, bool is_default) {
-    const HWND made = add(u"button", WS_TABSTOP | (is_default ? BS_DEFPUSHBUTTON : 0), text, id);
+    const HWND made = add(u"button", WS_TABSTOP | (is_default ? BS_DEFPUSHBUTTON : 0), word(text), id);
     if (is_default) default_ = made;
     return made;
 }

@@ -58,6 +58,7 @@ class dialog {
     // WS_TABSTOP takes part in the tab order, which is that of adding.
     HWND add(const char16_t* kind, std::uint32_t style, std::u16string_view text, int id,
              std::uint32_t extended_style = 0);
+    // What these say in English is shown as the desktop says it (gui/words.h).
     HWND add_label(std::u16string_view text);  // its letter leads to the control behind it
     HWND add_note();                           // for what is wrong
     HWND add_edit(int id, std::uint32_t style = 0);

@@ -10,6 +10,7 @@
 #include "gui/controls/listview/listview.h"
 #include "gui/dialogs/questions.h"
 #include "gui/keys.h"
+#include "gui/words.h"
 #include "shr/text.h"
 #include "win/path.h"
 
@@ -39,9 +40,9 @@ std::u16string in_quotes(std::u16string_view name) {
 std::u16string title_of(const file_question& question) {
     if (!question.title.empty()) return question.title;
     switch (question.what) {
-        case file_question::kind::open: return u"Open";
-        case file_question::kind::save: return u"Save as";
-        default: return u"Choose a folder";
+        case file_question::kind::open: return word(u"Open");
+        case file_question::kind::save: return word(u"Save as");
+        default: return word(u"Choose a folder");
     }
 }
 
@@ -265,7 +266,7 @@ void file_dialog::finish(std::vector<std::u16string> paths) {
 }
 
 void file_dialog::make_folder() {
-    const auto name = ask_for_text(window(), u"New folder", u"Name:", u"New folder", u"&Create");
+    const auto name = ask_for_text(window(), word(u"New folder"), u"Name:", u"New folder", u"&Create");
     if (!name || !IsWindow(window())) return;
     const std::u16string path = joined(folder_, *name);
     if (name->find_first_of(u"/\\") != name->npos || !CreateDirectoryW(path))

@@ -10,6 +10,7 @@
 #include "gui/menu.h"
 #include "gui/theme/theme.h"
 #include "gui/tips.h"
+#include "gui/words.h"
 
 namespace gui {
 
@@ -63,10 +64,10 @@ void file_dialog::make_controls() {
 void file_dialog::add_columns() {
     list_view::set_pictures(rows_, LVSIL_SMALL, place_pictures());
     SendMessageW(rows_, LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_FULLROWSELECT, LVS_EX_FULLROWSELECT);
-    list_view::insert_column(rows_, names, {.title = u"Name"});
+    list_view::insert_column(rows_, names, {.title = word(u"Name")});
     list_view::insert_column(rows_, sizes,
-                             {.title = u"Size", .width = size_width, .across = draw::align::right});
-    list_view::insert_column(rows_, times, {.title = u"Changed", .width = time_width});
+                             {.title = word(u"Size"), .width = size_width, .across = draw::align::right});
+    list_view::insert_column(rows_, times, {.title = word(u"Changed"), .width = time_width});
 }
 
 void file_dialog::fill_places() {

@@ -11,6 +11,7 @@
 #include <fstream>
 #include <memory>
 
+#include "gui/words.h"
 #include "shr/country.h"
 #include "shr/fileaddress.h"
 #include "win/path.h"
@@ -115,12 +116,12 @@ std::u16string home_folder() { return win::from_utf8(environment("HOME")); }
 
 std::vector<known_place> known_places() {
     place_list places;
-    places.add(environment("HOME"), place_kind::home, u"Home");
+    places.add(environment("HOME"), place_kind::home, word(u"Home"));
     places.add(user_folder("DESKTOP"), place_kind::desktop);
     places.add(user_folder("DOCUMENTS"), place_kind::documents);
     places.add(user_folder("DOWNLOAD"), place_kind::downloads);
     places.add_bookmarks();
-    places.add("/", place_kind::disk, u"Computer");
+    places.add("/", place_kind::disk, word(u"Computer"));
     places.add_disks();
     return places.all;
 }

@@ -5,10 +5,12 @@
 #include <unicode/ures.h>
 
 #include <algorithm>
+#include <chrono>
 #include <deque>
 #include <map>
 #include <memory>
 #include <mutex>
+#include <optional>
 
 #include "shr/ansi.h"
 #include "shr/icu.h"
@@ -112,6 +114,15 @@ class dates_of {
     dates_of& operator=(const dates_of&) = delete;
 
     std::u16string pattern() const { return text_by(ICU_FUNCTION(udat_toPattern), format_, UBool{}); }
+    std::u16string today() const {
+        const auto now = std::chrono::system_clock::now().time_since_epoch();
+        const auto milliseconds = std::chrono::duration_cast<std::chrono::milliseconds>(now).count();
+        char16_t text[64];
+        UErrorCode status = U_ZERO_ERROR;
+        const std::int32_t length = ICU_FUNCTION(udat_format)(format_, static_cast<UDate>(milliseconds), text,
+                                                              std::size(text), nullptr, &status);
+        return U_SUCCESS(status) ? std::u16string(text, static_cast<std::size_t>(length)) : std::u16string();
+    }
     template <std::size_t count>
     void names(known_country& to, std::array<std::u16string_view, count>& names, UDateFormatSymbolType which,
                int first = 0) const {
@@ -130,6 +141,7 @@ void ask_for_dates(const std::string& locale, known_country& to) {
     its.dates = first == order.npos || order[first] == u'y' ? country::year_first
                 : order[first] == u'd'                      ? country::day_first
                                                             : country::month_first;
+    if (const std::size_t sign = order.find_first_of(u"/-."); sign != order.npos) its.date_sign = order[sign];
     const dates_of whole(locale, UDAT_FULL);
     its.long_date = to.keep(mask_of(whole.pattern()));
     whole.names(to, its.months, UDAT_MONTHS);
@@ -182,7 +194,9 @@ constinit const country plain_country{.is_plain = true,
                                       .shortest_days = cut(day_names, 2)};
 
 std::u16string_view country::short_date() const {
-    return dates == day_first ? u"dd.mm.yyyy" : dates == month_first ? u"mm/dd/yyyy" : u"yyyy-mm-dd";
+    if (dates == year_first) return u"yyyy-mm-dd";
+    if (dates == month_first) return u"mm/dd/yyyy";
+    return date_sign == u'/' ? u"dd/mm/yyyy" : date_sign == u'-' ? u"dd-mm-yyyy" : u"dd.mm.yyyy";
 }
 
 const country* find_country(std::string_view name) {
@@ -223,6 +237,22 @@ const country& user_country() {
     return its;
 }
 
+const std::u16string& word_for_today() {
+    static const std::u16string word = [] {
+        const std::string name = locale_for("LC_TIME");
+        std::u16string made;
+        const country* const its = find_country(name);
+        if (its && !its->is_plain) {
+            const std::string locale = with_script(name.substr(0, name.find_first_of(".@")), name);
+            made = dates_of(with_usual_language(locale), UDAT_SHORT_RELATIVE).today();
+        }
+        if (made.empty()) return std::u16string(u"Today");
+        make_upper({made.data(), 1});
+        return made;
+    }();
+    return word;
+}
+
 std::u16string number_as_shown(std::u16string_view plain, const country& by) {
     std::u16string text(plain);
     std::erase(text, u',');  // of groups
@@ -235,8 +265,9 @@ std::u16string date_as_shown(std::u16string_view plain, const country& by) {
     if (plain.size() < length || by.dates == country::year_first) return std::u16string(plain);
     const std::u16string year(plain.substr(0, 4)), month(plain.substr(5, 2)), day(plain.substr(8, 2)),
         rest(plain.substr(length));
-    return (by.dates == country::day_first ? day + u'.' + month + u'.' : month + u'/' + day + u'/') + year +
-           rest;
+    const char16_t sign = by.dates == country::day_first ? by.date_sign : u'/';
+    const bool has_day_first = by.dates == country::day_first;
+    return (has_day_first ? day : month) + sign + (has_day_first ? month : day) + sign + year + rest;
 }
 
 std::u16string number_as_plain(std::u16string_view text, const country& there, written by) {
@@ -283,6 +314,67 @@ std::u16string date_as_plain(std::u16string_view text, const country& there) {
     const std::size_t next = made.find(used, sign + 1);
     if ((used == u'/' || used == u'-') && next != made.npos) made[sign] = made[next] = u'.';
     return made;
+}
+
+namespace {
+
+// Where one of the names stands as a word.
+struct found_name {
+    std::size_t at = 0, length = 0, number = 0;
+};
+template <std::size_t count>
+void look_for(std::u16string_view text, std::size_t from, const std::array<std::u16string_view, count>& names,
+              std::optional<found_name>& found) {
+    const auto parts_words = [text](std::size_t at) {
+        return at >= text.size() || is_blank(text[at]) || text[at] < u'A';
+    };
+    for (std::size_t number = 0; number < count && !found; ++number) {
+        std::u16string name = folded(names[number]);
+        if (name.ends_with(u'.')) name.pop_back();
+        if (name.empty() || is_digit(name[0])) continue;
+        const std::size_t at = text.find(name, from);
+        if (at != text.npos && (!at || parts_words(at - 1)) && parts_words(at + name.size()))
+            found = {at, name.size(), number};
+    }
+}
+
+}  // namespace
+
+std::u16string date_in_numbers(std::u16string_view text, const country& there) {
+    std::u16string made(trimmed(text));
+    const std::u16string small = folded(made);
+    if (std::ranges::none_of(small, [](char16_t unit) { return unit >= u'A' && unit != 0xA0; })) return made;
+    std::optional<found_name> weekday, month;
+    for (const country* each : {&there, &plain_country})
+        for (const auto& names : {each->days, each->short_days}) look_for(small, 0, names, weekday);
+    // Some months are called like a day.
+    const std::size_t behind_day = weekday && !weekday->at ? weekday->length : 0;
+    for (const country* each : {&there, &plain_country})
+        for (const auto& names : {each->months, each->months_alone, each->short_months})
+            look_for(small, behind_day, names, month);
+    std::size_t end = behind_day;
+    const auto take_number = [&] {
+        const std::size_t begin = std::min(made.find_first_of(u"0123456789", end), made.size());
+        end = std::min(made.find_first_not_of(u"0123456789", begin), made.size());
+        return made.substr(begin, end - begin);
+    };
+    if (!month)
+        return behind_day ? made.substr(std::min(made.find_first_of(u"0123456789"), made.size())) : made;
+    std::u16string day = take_number(), year = take_number();
+    if (day.size() > 2) std::swap(day, year);
+    if (day.empty() || year.empty()) return made;
+    return day + u'.' + digits(month->number + 1) + u'.' + year + made.substr(end);
+}
+
+const char16_t* date_of_user(const char16_t* text, std::u16string& made) {
+    const char16_t* sign = text;
+    while (is_blank(*sign)) ++sign;
+    const char16_t* const first = sign;
+    while (is_digit(*sign) && sign - first < 3) ++sign;
+    const bool can_be = sign > first && sign - first < 3 && (*sign == u'/' || *sign == u'-');
+    if (!can_be || user_country().dates != country::day_first) return text;
+    made = date_as_plain(text, user_country());
+    return made.c_str();
 }
 
 }  // namespace shr

@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <bit>
 
+#include "shr/country.h"
 #include "shr/datetime.h"
 
 namespace moments {
@@ -103,22 +104,27 @@ inline shr_datetime relative_date(const shr_datetime& from, std::int32_t days) {
     shr_date_add_days(&date, &date, days);
     return date;
 }
-// Whether the text has a date, or a time, perhaps beside the other one.
+// Finds a date or a time also beside the other one. False, and the record stays, when there is none. Dates with
+// the day first are those of the user's country.
+inline bool read_moment(shr_datetime& to, const char16_t* text, int kind) {
+    std::u16string plain;
+    return shr_datetime_parse_ex(&to, shr::date_of_user(text, plain), kind, 0) == 0;
+}
 inline bool is_text_of(const char16_t* text, int kind) {
-    shr_datetime read;
-    return shr_datetime_parse_ex(&read, text, kind, 1) == 0;
+    shr_datetime found;
+    return read_moment(found, text, kind);
 }
 
 // The first day, or 00:00:00, when there is no such date or time.
 inline shr_datetime date_in(const char16_t* text) {
-    shr_datetime read = first_day;
-    shr_datetime_parse_ex(&read, text, shr_kind_date, 0);
-    return date_of(read);
+    shr_datetime found = first_day;
+    read_moment(found, text, shr_kind_date);
+    return date_of(found);
 }
 inline shr_datetime time_in(const char16_t* text) {
-    shr_datetime read{};
-    shr_datetime_parse_ex(&read, text, shr_kind_time, 0);
-    return time_of(read);
+    shr_datetime found{};
+    read_moment(found, text, shr_kind_time);
+    return time_of(found);
 }
 inline shr_datetime date(std::int32_t year, std::int32_t month, std::int32_t day) {
     shr_datetime made = first_day;

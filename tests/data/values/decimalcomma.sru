@@ -37,3 +37,20 @@ public subroutine test_both_are_read ()
     Date(String(Date(2026, 3, 5), "[shortdate]")) // => date 2026-03-05
     IsNumber("1,2,3")                           // => false
 end subroutine
+
+public subroutine test_the_day_comes_first ()
+    string typed = "05/03/2026", other = "12/31/2026"
+    any unknown = typed
+    Date(typed)                                 // => date 2026-03-05
+    Date(unknown)                               // => date 2026-03-05
+    DateTime(typed + " 14:07")                  // => datetime 2026-03-05 14:07:00
+    Time(typed + " 14:07")                      // => time 14:07:00
+    IsDate(typed)                               // => true
+    IsDate(other)                               // => false
+    Date(other)                                 // => date 1900-01-01
+    Date("05/03/2026")                          // => date 2026-05-03
+    Date("31/12/2026")                          // => date 1900-01-01
+    Time("05/03/2026 14:07")                    // => time 14:07:00
+    DateTime("31/12/2026 14:07")                // => null datetime
+    Date("2026-03-05")                          // => date 2026-03-05
+end subroutine

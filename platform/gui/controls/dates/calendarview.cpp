@@ -220,7 +220,7 @@ void calendar_control::paint(draw::painter& on) {
     if (!is(MCS_NOTODAY)) {
         const state how = theme::when(hot_.what == hit::today, state::hot);
         theme::paint(on, theme::part::flat_button, how, seen()(today_place()));
-        on.write(seen()(today_place()), u"Today: " + date_text(today_), font(),
+        on.write(seen()(today_place()), shr::word_for_today() + u": " + date_text(today_), font(),
                  enabled() ? colour_of(MCSC_TEXT) : theme::colours().disabled_text, centred());
     }
     if (focused()) theme::paint(on, theme::part::focus, state::focused, area());

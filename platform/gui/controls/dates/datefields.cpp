@@ -93,16 +93,55 @@ std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::coun
     return all;
 }
 
+std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by) {
+    std::u16string order, date, time;
+    char16_t sign = 0, last = 0;
+    for (const date_field& each : fields_of_mask(mask, by)) {
+        const char16_t letter = u" ?ymdhms?"[each.what];
+        if (is_part_of_day(each)) {
+            order += letter;
+        } else if (each.what == date_field::fixed) {
+            if (const std::size_t at = each.text.find_first_of(u"./-");
+                !order.empty() && order.size() < 3 && at != each.text.npos)
+                sign = each.text[at];
+        } else if (each.what == date_field::half) {
+            time += u" am/pm";
+        } else if (each.what != date_field::weekday) {
+            ((time += last ? u":" : u"") += letter) += letter;
+            last = letter;
+        }
+    }
+    const bool has_day = order.size() == 3 && std::ranges::is_permutation(order, std::u16string_view(u"ymd"));
+    if (!has_day) return {};
+    const std::u16string_view own = by.short_date();
+    if (!sign)
+        sign = order[0] == own[0] ? own[own.find_first_of(u"./-")]
+               : order[0] == u'd' ? u'.'
+               : order[0] == u'm' ? u'/'
+                                  : u'-';
+    for (const char16_t letter : order) {
+        if (!date.empty()) date += sign;
+        date.append(letter == u'y' ? 4 : 2, letter);
+    }
+    return time.empty() ? date : date + u' ' + time;
+}
+
 date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
                                const shr::country& by) {
-    const std::size_t digits = std::min(typed.find_first_not_of(u"0123456789"), typed.size());
+    const auto digits_from = [typed](std::size_t at) {
+        return at > typed.size() ? 0
+                                 : std::min(typed.find_first_not_of(u"0123456789", at), typed.size()) - at;
+    };
+    const std::size_t digits = digits_from(0);
     const auto first = std::ranges::find_if(fields, is_part_of_day);
     if (first == fields.end() || digits == typed.size() || !parts_dates(typed[digits]))
         return date_field::fixed;
     const char16_t sign = typed[digits];
-    const bool is_own = first + 1 != fields.end() && (first + 1)->text.starts_with(sign);
+    const std::size_t second = digits_from(digits + 1), third = digits_from(digits + second + 2);
     if (digits == 4 && sign != u'.') return date_field::year;
-    if (is_own || (sign != u'.' && first->what != date_field::year)) return first->what;
+    const bool is_own = first + 1 != fields.end() && (first + 1)->text.starts_with(sign);
+    const bool has_own_year = first->what != date_field::year || (is_own && third < 3);
+    if (has_own_year && (is_own || sign != u'.')) return first->what;
     return sign == u'.' || by.dates == by.day_first ? date_field::day : date_field::month;
 }
 

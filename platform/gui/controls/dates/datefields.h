@@ -16,6 +16,8 @@ struct date_field {
     enum kind : unsigned char { fixed, weekday, year, month, day, hour, minute, second, half } what = fixed;
     int letters = 0;
     std::u16string text;  // of a fixed one
+
+    bool operator==(const date_field&) const = default;
 };
 
 inline bool is_part_of_day(const date_field& field) {
@@ -23,12 +25,16 @@ inline bool is_part_of_day(const date_field& field) {
 }
 
 std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by);
+// The same date and time in numbers, in the order of the mask: how people type what it shows with names. Empty
+// when a part of the date is missing.
+std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by);
 std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
                        const shr::country& by);
 // Signs between the fields of a date, of which people may type any for another.
 inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
 // What a date that somebody writes begins with: 2026-12-31 with the year, 5.3.2026 with the day, all else as
-// its fields do. Only the first sign tells it; `fixed` before that.
+// its fields do, or as in the country where these begin with a year that stands at the end. `fixed` without a
+// sign.
 date_field::kind first_written(std::u16string_view typed, const std::vector<date_field>& fields,
                                const shr::country& by);
 // The day that eight digits without signs tell: in the order of the fields, or from the year on, as in
@@ -39,6 +45,8 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
 bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field>& fields);
 // Other years in digits without signs show that somebody had another order in mind.
 inline bool is_usual_year(int year) { return year > 1582 && year < 3000; }
+// Any other one may be the beginning of something else: 1703 of 17032026.
+inline bool is_near_year(int year) { return year >= 1900 && year < 2100; }
 
 struct field_range {
     int least, most;

@@ -24,10 +24,13 @@ void picker_control::read_mask() {
     const std::u16string_view usual = (kind & DTS_TIMEFORMAT) == DTS_TIMEFORMAT ? u"[time]"
                                       : kind & DTS_LONGDATEFORMAT               ? u"[longdate]"
                                                                                 : u"[shortdate]";
-    fields_ = fields_of_mask(mask_.empty() ? usual : std::u16string_view(mask_), by_);
+    std::vector<date_field> fields = fields_of_mask(mask_.empty() ? usual : std::u16string_view(mask_), by_);
+    if (typing_ && fields == fields_) return;
+    fields_ = std::move(fields);
     halves_ =
         std::ranges::any_of(fields_, [](const date_field& each) { return each.what == date_field::half; });
-    typed_.clear();
+    typing_ = date_mask::of_picker(fields_, by_);
+    row_ = {};
     if (!can_enter(current_)) current_ = next(-1, 1);
 }
 
@@ -40,23 +43,38 @@ bool picker_control::allowed(const shr_datetime& value) const {
 
 bool picker_control::set(const shr_datetime& value) {
     if (!allowed(value)) return false;
+    if (shr_datetime_compare(&value, &value_)) row_ = {};
     value_ = value;
-    typed_.clear();
     invalidate();
     return true;
 }
 
-void picker_control::enter(shr_datetime value) {
+void picker_control::keep_in_limits(shr_datetime& value) const {
     if (least_ && shr_date_days_after(&value, &*least_) < 0) put(day_of(*least_), value);
     if (most_ && shr_date_days_after(&value, &*most_) > 0) put(day_of(*most_), value);
+}
+
+void picker_control::enter(shr_datetime value) {
+    keep_in_limits(value);
     const shr_datetime before = value_;
-    if (!set(value) || !shr_datetime_compare(&before, &value_)) return;
+    if (set(value)) tell(before);
+}
+
+void picker_control::tell(const shr_datetime& before) {
+    if (!shr_datetime_compare(&before, &value_)) return;
     NMDATETIMECHANGE what{{nullptr, 0, DTN_DATETIMECHANGE}, value_};
     notify_parent(what.hdr);
 }
 
 std::u16string picker_control::text_at(int field) const {
-    return field == current_ && !typed_.empty() ? typed_ : text_of(at(field), value_, halves_, by_);
+    const std::u16string typed =
+        row_.letters.empty() ? std::u16string() : typing_->typed_in(row_.read.made.text, field);
+    if (typed.empty()) return text_of(at(field), value_, halves_, by_);
+    const std::optional<int> number = typing_->number_in(row_.read.made.text, field);
+    if (field == open_field() || !number) return typed;
+    shr_datetime shown{.year = 100, .month = 0, .day = 1};
+    put(at(field), *number, halves_, shown);
+    return text_of(at(field), shown, halves_, by_);
 }
 
 std::u16string picker_control::text() const {
@@ -72,7 +90,7 @@ int picker_control::next(int from, int step) const {
 }
 
 void picker_control::go_to(int field) {
-    take_typed();
+    end_typed();
     if (gone() || field == none) return;
     current_ = field;
     invalidate();
@@ -80,7 +98,7 @@ void picker_control::go_to(int field) {
 
 // Around the ends of the field's range.
 void picker_control::step(int by) {
-    take_typed();
+    end_typed();
     if (gone() || !can_enter(current_)) return;
     const date_field& field = at(current_);
     const field_range range = range_of(field, halves_);
@@ -137,7 +155,7 @@ void picker_control::stop() {
 }
 
 void picker_control::open() {
-    take_typed();
+    end_typed();
     if (gone() || calendar_) return;
     notify_parent(DTN_DROPDOWN);
     if (gone()) return;
@@ -176,14 +194,14 @@ void picker_control::closed(std::optional<shr_datetime> picked) {
 }
 
 void picker_control::edit_text() {
-    take_typed();
+    end_typed();
     if (gone() || edit_) return;
     const HWND made = edit_label(
         window(), seen()(text_place()), text(), its_look().font, [this](std::optional<std::u16string> typed) {
             edit_ = nullptr;
             if (!typed) return;
             NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed->c_str(), value_, 0};
-            const std::u16string plain = shr::date_as_plain(*typed, by_);
+            const std::u16string plain = shr::date_as_plain(shr::date_in_numbers(*typed, by_), by_);
             shr_datetime read{};
             if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_date)) {
                 put(day_of(read), what.value);
@@ -218,10 +236,7 @@ bool picker_control::press_key(std::uintptr_t key) {
             return true;
         case VK_HOME: go_to(next(-1, 1)); return true;
         case VK_END: go_to(next(static_cast<int>(fields_.size()), -1)); return true;
-        case VK_BACK:
-            if (!typed_.empty()) typed_.pop_back();
-            invalidate();
-            return true;
+        case VK_BACK: erase(); return true;
         case VK_F4:
             if (!is(DTS_UPDOWN)) open();
             return true;
@@ -229,7 +244,7 @@ bool picker_control::press_key(std::uintptr_t key) {
             if (!is(DTS_APPCANPARSE)) return false;
             edit_text();
             return true;
-        case VK_RETURN: take_typed(); return false;
+        case VK_RETURN: end_typed(); return false;
         default: return false;
     }
 }
@@ -284,9 +299,11 @@ std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number,
             least_ = first & GDTR_MIN ? std::optional(dates[0]) : std::nullopt;
             most_ = first & GDTR_MAX ? std::optional(dates[1]) : std::nullopt;
             if (least_ && most_ && shr_date_days_after(&*most_, &*least_) < 0) std::swap(least_, most_);
-            if (least_ && shr_date_days_after(&value_, &*least_) < 0) put(day_of(*least_), value_);
-            if (most_ && shr_date_days_after(&value_, &*most_) > 0) put(day_of(*most_), value_);
-            invalidate();
+            {
+                shr_datetime now = value_;
+                keep_in_limits(now);
+                set(now);
+            }
             return 1;
         case DTM_SETFORMATW:
             mask_ = second ? reinterpret_cast<const char16_t*>(second) : u"";
@@ -306,10 +323,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
                                                           std::intptr_t second) {
     switch (number) {
         case WM_LBUTTONDOWN:
-        case WM_LBUTTONDBLCLK:
-            press(place_in(second), number == WM_LBUTTONDBLCLK);
-            if (!gone()) row_ = {};
-            return 0;
+        case WM_LBUTTONDBLCLK: press(place_in(second), number == WM_LBUTTONDBLCLK); return 0;
         case WM_LBUTTONUP:
         case WM_CAPTURECHANGED: stop(); return 0;
         case WM_MOUSEMOVE:
@@ -335,18 +349,11 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             return 0;
         case WM_KEYDOWN:
             if (!press_key(first)) return std::nullopt;
-            if (!gone()) row_ = {};
             return 0;
-        case WM_CHAR:
-            if (row_.letters.empty()) begin_row();
-            type(static_cast<char16_t>(first));
-            if (!gone()) take_whole_date(static_cast<char16_t>(first));
-            return 0;
+        case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_KILLFOCUS:
             stop();
-            if (!gone()) take_typed();
-            if (!gone() && row_.day > value_.day) enter(row_.before);
-            if (!gone()) row_ = {};
+            if (!gone()) end_typed();
             if (!gone() && calendar_) calendar::close(calendar_);
             return std::nullopt;
         default: return std::nullopt;

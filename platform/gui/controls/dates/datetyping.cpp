@@ -1,125 +1,84 @@
-// What people type into a date: digits for the current field, or a whole date in another order.
-#include "gui/controls/dates/days.h"
+// What people type into a date picker.
 #include "gui/controls/dates/pickercontrol.h"
-#include "shr/text.h"
+#include "shr/textview.h"
 
 namespace gui {
 
-void picker_control::take_typed() {
-    if (typed_.empty() || !can_enter(current_)) return;
-    int number = 0;
-    for (const char16_t digit : typed_) number = 10 * number + (digit - u'0');
-    const date_field& field = at(current_);
-    if (field.what == date_field::year && typed_.size() < 3) number += number < 50 ? 2000 : 1900;
-    typed_.clear();
-    invalidate();
-    const field_range range = range_of(field, halves_);
-    if (number < range.least || number > range.most) return;  // it stays as it was
-    shr_datetime value = value_;
-    // The month and the year that follow decide whether there is such a day.
-    if (field.what == date_field::day) row_.day = number;
-    if (row_.day && is_part_of_day(field)) value.day = static_cast<std::uint8_t>(row_.day);
-    put(field, number, halves_, value);
-    const bool is_last = std::none_of(fields_.begin() + current_ + 1, fields_.end(), is_part_of_day);
-    enter(is_last && row_.day > value.day ? row_.before : value);
+void picker_control::read_row() {
+    const std::size_t from = typing_->places_of(row_.first).begin;
+    row_.read = typing_->read(typing_->empty(), from, row_.letters);
+}
+
+int picker_control::open_field() const {
+    const date_mask::span place = typing_->places_of(current_);
+    const std::size_t caret = row_.read.made.caret;
+    return !row_.letters.empty() && caret > place.begin && caret < place.end ? current_ : none;
 }
 
 void picker_control::type(char16_t letter) {
-    if (!can_enter(current_)) return;
-    const date_field& field = at(current_);
-    if (field.what == date_field::half) {
-        const char16_t folded = shr_fold_case(letter);
-        if (folded != u'a' && folded != u'p') return;
-        shr_datetime value = value_;
-        put(field, folded == u'p', halves_, value);
-        return enter(value);
+    constexpr char16_t ctrl_a = 1;
+    if (letter == ctrl_a) return go_to(next(-1, 1));
+    if (letter < u' ' || !can_enter(current_)) return;
+    const bool is_digit = shr::is_digit(letter);
+    if (row_.letters.empty()) {
+        if (!is_digit && at(current_).what != date_field::half) return;
+        row_ = {{}, current_, value_, {}};
     }
-    if (letter < u'0' || letter > u'9') {
-        // What stands behind the field leads to the next one.
-        std::u16string_view behind;
-        if (has(current_ + 1)) behind = at(current_ + 1).text;
-        const bool is_sign =
-            behind.starts_with(letter) || (parts_dates(letter) && !behind.empty() && parts_dates(behind[0]));
-        if (!typed_.empty() && is_sign) go_to(next(current_, 1));
-        return;
-    }
-    typed_ += letter;
-    const std::size_t digits = field.what == date_field::year && field.letters > 2 ? 4 : 2;
-    const bool full = typed_.size() >= digits || (digits == 2 && field.what != date_field::year &&
-                                                  10 * (letter - u'0') > range_of(field, halves_).most);
-    if (!full) return invalidate();
-    const int following = next(current_, 1);
-    go_to(following == none ? current_ : following);
-}
-
-void picker_control::begin_row() {
-    const auto first = std::ranges::find_if(fields_, is_part_of_day);
-    row_.before = value_;
-    const auto has_one = [this](date_field::kind part) {
-        return std::ranges::count(fields_, part, &date_field::what) == 1;
-    };
-    const bool has_all = has_one(date_field::year) && has_one(date_field::month) && has_one(date_field::day);
-    row_.is_whole = has_all && first - fields_.begin() == current_;
-    row_.is_inside = has_all && !row_.is_whole;
-}
-
-// The field that follows those of the day.
-int picker_control::behind_day() const {
-    const auto last = std::ranges::find_if(fields_.rbegin(), fields_.rend(), is_part_of_day);
-    return next(static_cast<int>(fields_.rend() - last) - 1, 1);
-}
-
-// People may write a date in another order than that of the fields, or begin it in a later one, where they
-// have clicked. Its signs tell it, or its eight digits.
-void picker_control::take_whole_date(char16_t letter) {
+    const masked_text before = row_.read.made;
     row_.letters += letter;
-    const std::u16string_view letters = row_.letters;
-    if (letters.find_first_not_of(u"0123456789") == letters.npos) return take_digits(letters);
-    const date_field::kind written = first_written(letters, fields_, by_);
-    const auto own = std::ranges::find_if(fields_, is_part_of_day);
-    const bool has_whole_year =
-        written == date_field::year || letters.find_last_not_of(u"0123456789") + 5 == letters.size();
-    shr_datetime read{}, value = row_.before;
-    if (written == date_field::fixed || (written == own->what && !row_.is_inside) || !has_whole_year ||
-        shr_datetime_parse(&read, shr::date_as_plain(letters, by_).c_str(), shr_kind_date))
-        return;
-    put(day_of(read), value);
-    row_.day = 0;
-    typed_.clear();
-    if (const int behind = behind_day(); behind != none) current_ = behind;
-    enter(value);
+    read_row();
+    // Behind a whole date another one begins.
+    if (is_digit && row_.letters.size() > 8 && row_.read.made.caret == before.caret &&
+        row_.read.made.text == before.text) {
+        row_.letters.pop_back();
+        end_typed();
+        if (gone()) return;
+        row_ = {{letter}, current_, value_, {}};
+        read_row();
+    }
+    follow_row();
 }
 
-// The fields have taken them one by one. Eight decide, and fewer when they have made a year that nobody
-// means, or could be several days.
-void picker_control::take_digits(std::u16string_view digits) {
-    if (!row_.is_whole || digits.size() > 8) return;
-    const int year = value_.year + 1900;
-    const auto its_year = std::ranges::find(fields_, date_field::year, &date_field::what);
-    row_.is_odd =
-        row_.is_odd || (year != row_.before.year + 1900 && !is_usual_year(year)) ||
-        (digits.size() == 7 && typed_.empty() && its_year->letters > 2 && !tell_one_day(digits, fields_));
-    const int behind = behind_day();
-    const bool is_all = digits.size() == 8, is_short = its_year->letters < 3;
-    const auto day = is_all ? day_of_digits(digits, fields_) : std::nullopt;
-    shr_datetime value = row_.before;
-    if (day && (!is_short || (day->year >= 0 && day->year < 200))) {
-        put(day_of(*day), value);
-        if (behind != none) current_ = behind;
-        row_.day = 0;
-        return enter(value);
-    }
-    // Otherwise the last digit begins the hour, or the year anew.
-    const bool is_wrong = is_all && !is_short && behind == none &&
-                          (typed_.empty() || digits.starts_with(u"19") || digits.starts_with(u"20"));
-    if (!row_.is_odd && !is_wrong) return;
-    row_.day = 0;
-    if (is_all) {
-        row_ = {};
-        current_ = static_cast<int>(std::ranges::find_if(fields_, is_part_of_day) - fields_.begin());
-    }
-    typed_.clear();
-    enter(value);
+void picker_control::erase() {
+    if (row_.letters.empty()) return;
+    row_.letters.pop_back();
+    read_row();
+    follow_row();
+    if (!gone() && row_.letters.empty()) row_ = {};
+}
+
+void picker_control::follow_row() {
+    current_ = typing_->field_at(row_.read.made.caret);
+    invalidate();
+    const auto value =
+        row_.read.fits ? typing_->over(row_.before, row_.read.made.text, open_field()) : std::nullopt;
+    // Others are no date yet that somebody means.
+    if (!value || !allowed(*value) || !is_near_year(value->year + 1900)) return;
+    const shr_datetime old = std::exchange(value_, *value);
+    tell(old);
+}
+
+// Digits that make no number leave their field as it was; those that make no date leave all as it was.
+void picker_control::take_typed() {
+    if (row_.letters.empty()) return;
+    const std::u16string& text = row_.read.made.text;
+    std::optional<shr_datetime> value;
+    if (row_.read.fits) value = typing_->over(row_.before, text, none);
+    if (row_.read.fits && !value) value = typing_->over(row_.before, text, open_field());
+    const bool is_odd = value && !is_usual_year(value->year + 1900) && row_.letters.size() > 4 &&
+                        std::ranges::none_of(row_.letters, parts_dates);
+    shr_datetime now = value && !is_odd ? *value : row_.before;
+    keep_in_limits(now);
+    if (!allowed(now)) return;
+    const shr_datetime old = std::exchange(value_, now);
+    tell(old);
+}
+
+void picker_control::end_typed() {
+    take_typed();
+    if (gone()) return;
+    row_ = {};
+    invalidate();
 }
 
 }  // namespace gui

@@ -1,5 +1,6 @@
 // The control behind datepicker.h. One of the fields is the current one: the arrow keys choose and step it,
-// digits fill it. What has been typed counts when the field is full, or when the user leaves it.
+// digits fill it. What has been typed counts when the field is full, or when the user leaves it. It is read
+// as that of a date mask (datemask.h), from its first letter on.
 #pragma once
 
 #include <array>
@@ -8,6 +9,7 @@
 #include "gui/controls/dates/datefields.h"
 #include "gui/controls/dates/datepicker.h"
 #include "gui/controls/fieldbuttons.h"
+#include "gui/controls/masks/datemask.h"
 #include "gui/controls/reading.h"
 
 namespace gui {
@@ -33,8 +35,10 @@ class picker_control final : public control {
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     void read_mask();
     bool allowed(const shr_datetime& value) const;
-    bool set(const shr_datetime& value);      // without telling
+    bool set(const shr_datetime& value);  // without telling; another one ends what is being typed
+    void keep_in_limits(shr_datetime& value) const;
     void enter(shr_datetime value);           // by the user: the nearest one that is allowed
+    void tell(const shr_datetime& before);    // if it is another one
     std::u16string text_at(int field) const;  // with what is being typed
     std::u16string text() const;
     const date_field& at(int field) const { return fields_[static_cast<std::size_t>(field)]; }
@@ -46,12 +50,13 @@ class picker_control final : public control {
     void go_to(int field);
 
     // datetyping.cpp
-    void take_typed();
     void type(char16_t letter);
-    void begin_row();
-    int behind_day() const;
-    void take_whole_date(char16_t letter);
-    void take_digits(std::u16string_view digits);
+    void erase();
+    void read_row();
+    void follow_row();
+    int open_field() const;  // which has some of its digits
+    void take_typed();       // it counts, and typing may go on
+    void end_typed();        // it counts, and the next letter begins anew
 
     void step(int by);
 
@@ -81,16 +86,14 @@ class picker_control final : public control {
     std::vector<date_field> fields_;
     bool halves_ = false;  // hours count to 12
     int current_ = none;
-    std::u16string typed_;
+    std::unique_ptr<date_mask> typing_;
     struct {
-        std::u16string letters;  // whatever the fields made of them
-        int day = 0;
+        std::u16string letters;
+        int first = 0;  // the field that they began in
         shr_datetime before{};
-        bool is_whole = false;   // from its beginning on
-        bool is_inside = false;  // of a whole date, but from a later field on
-        bool is_odd = false;     // made a year that nobody means
-    } row_;                      // what has been typed without anything else in between
-    int pressed_ = 0;            // 1 or -1: a button that steps
+        date_mask::typed_row read;  // where nothing was typed, its places are empty
+    } row_;                         // what has been typed without anything else in between
+    int pressed_ = 0;               // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
     date_picker::calendar_settings settings_;

@@ -4,7 +4,6 @@
 
 #include "gui/controls/common.h"
 #include "gui/controls/dates/calendar.h"
-#include "gui/controls/dates/datefields.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/keys.h"
@@ -17,10 +16,6 @@ namespace {
 using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF16;
-
-bool can_be_date_without_signs(std::u16string_view text) {
-    return text.size() >= 8 && text.find_first_not_of(u"0123456789") == text.npos;
-}
 
 class masked_edit final : public edit_control {
   public:
@@ -58,9 +53,13 @@ class masked_edit final : public edit_control {
     }
     masked_text erased() const;
     masked_text typed(std::u16string_view letters);
-    masked_text pasted(std::u16string_view text) const;
-    std::optional<int> year_in(const std::u16string& text) const;
-    std::optional<masked_text> whole_date(const masked_text& by_fields) const;
+    bool has_fields() const {
+        return kind_ == mask_kind::date || kind_ == mask_kind::time || kind_ == mask_kind::datetime;
+    }
+    bool is_in_a_row() const {
+        return !in_a_row_.letters.empty() && begin() == end() && own_text() == in_a_row_.made.text &&
+               begin() == in_a_row_.made.caret;
+    }
     void finish();
     void step(int by);
     bool press_key(std::uintptr_t key);
@@ -75,12 +74,12 @@ class masked_edit final : public edit_control {
     void leave_empty_places();
 
     mask_kind kind_ = mask_kind::text;
+    // Of a date or time: what was typed without a step elsewhere.
     struct {
-        std::u16string letters;  // of a date or time
-        bool is_whole = false;   // they stand for all of the text
-        bool leads_out = false;  // by a sign behind which there is no field
+        std::u16string letters, before;
+        std::size_t from = 0, to = 0;  // the place that they take there
         masked_text made;
-    } in_a_row_;  // what was typed without a step elsewhere
+    } in_a_row_;
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
@@ -112,62 +111,21 @@ masked_text masked_edit::erased() const {
     return made;
 }
 
-// Only the signs of a whole date tell in which order it is written. One may also be typed into a field that
-// somebody has clicked on: then a sign leads out of the mask, and more follows.
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
-    const bool has_fields =
-        kind_ == mask_kind::date || kind_ == mask_kind::time || kind_ == mask_kind::datetime;
-    const bool goes_on = begin() == end() && text == in_a_row_.made.text && begin() == in_a_row_.made.caret;
-    const bool begins = mask_->seen(text).empty() || (!begin() && end() == text.size());
-    if (begins || !goes_on) in_a_row_ = {.is_whole = begins && has_fields};
-    if (in_a_row_.leads_out) in_a_row_.is_whole = true;
-    in_a_row_.leads_out = !in_a_row_.letters.empty() && mask_->leads_out(begin(), letters[0]);
-    if (has_fields) in_a_row_.letters += letters;
-    in_a_row_.made = in_a_row_.is_whole ? mask_->replaced(text, 0, text.size(), in_a_row_.letters)
-                                        : mask_->replaced(text, begin(), end(), letters);
-    if (const auto whole = in_a_row_.is_whole ? std::nullopt : whole_date(in_a_row_.made)) {
-        in_a_row_.is_whole = true;
-        in_a_row_.made = *whole;
-    }
-    return in_a_row_.made;
-}
-
-std::optional<int> masked_edit::year_in(const std::u16string& text) const {
-    shr_datetime date{};
-    if (shr_datetime_parse_ex(&date, mask_->begun_value(text).c_str(), shr_kind_date, 0)) return {};
-    return date.year + 1900;
-}
-
-// Eight digits without signs are one, too, where from field to field they have no room or make a year that
-// nobody means. They stand there without a value when they make no date at all.
-std::optional<masked_text> masked_edit::whole_date(const masked_text& by_fields) const {
-    const std::u16string& typed = in_a_row_.letters;
-    if (kind_ == mask_kind::time || !can_be_date_without_signs(typed)) return {};
-    const std::optional<int> year = year_in(by_fields.text);
-    const bool is_odd = year && !is_usual_year(*year),
-               has_room = by_fields.text != own_text() || by_fields.caret != begin();
-    if (has_room && !is_odd) return {};
-    masked_text whole = mask_->replaced(own_text(), 0, own_text().size(), typed);
-    const std::optional<int> its_year = year_in(whole.text);
-    return is_odd || (its_year && is_usual_year(*its_year)) ? std::optional(std::move(whole)) : std::nullopt;
-}
-
-// A whole date goes into all fields, wherever the caret stands.
-masked_text masked_edit::pasted(std::u16string_view text) const {
-    const bool has_date = kind_ == mask_kind::date || kind_ == mask_kind::datetime;
-    if (has_date && (can_be_date_without_signs(text) || std::ranges::count_if(text, parts_dates) > 1)) {
-        masked_text whole = mask_->replaced(own_text(), 0, own_text().size(), text);
-        if (const auto year = year_in(whole.text); year && is_usual_year(*year)) return whole;
-    }
-    return mask_->replaced(own_text(), begin(), end(), text);
+    if (!has_fields()) return mask_->replaced(text, begin(), end(), letters);
+    if (!is_in_a_row()) in_a_row_ = {{}, text, begin(), end(), {}};
+    in_a_row_.letters += letters;
+    return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
 }
 
 void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
     // What can't stand here doesn't take the place of what was chosen.
     if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
         return;
-    const masked_text made = text.empty() ? erased() : how == by::typing ? typed(text) : pasted(text);
+    const masked_text made = text.empty()        ? erased()
+                             : how == by::typing ? typed(text)
+                                                 : mask_->pasted(own_text(), begin(), end(), text);
     if (made.text.size() > std::max(limit(), own_text().size())) {
         tell_parent(EN_MAXTEXT);
         return;
@@ -270,6 +228,8 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
     if (number == WM_SETTEXT) {
         const auto* const given = reinterpret_cast<const char16_t*>(second);
         const std::u16string shown = mask_->shown(given ? given : u"");
+        // A program that puts back what it has read doesn't disturb who types it.
+        if (is_in_a_row() && !begun_value().empty() && shown == mask_->shown(begun_value())) return 1;
         return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
     }
     if (number != WM_GETTEXT && number != WM_GETTEXTLENGTH) return std::nullopt;

@@ -36,8 +36,17 @@ class text_mask {
     // With something else in place of a part of the text, as far as it fits.
     virtual masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                  std::u16string_view with) const = 0;
-    // A sign typed there would lead on to the next field, but none follows.
-    virtual bool leads_out(std::size_t, char16_t) const { return false; }
+    // What has been typed in place of a part of the text, letter by letter and without anything else in
+    // between: always all of it, since later letters may tell what the first ones meant.
+    virtual masked_text typed(const std::u16string& text, std::size_t from, std::size_t to,
+                              std::u16string_view letters) const {
+        return replaced(text, from, to, letters);
+    }
+    // In one piece, as people have copied it elsewhere.
+    virtual masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
+                               std::u16string_view with) const {
+        return replaced(text, from, to, with);
+    }
     // From a value, or from a text that stands as the mask wants it.
     virtual std::u16string shown(std::u16string_view value) const = 0;
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a

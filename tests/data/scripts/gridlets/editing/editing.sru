@@ -50,6 +50,24 @@ public subroutine test_dates_are_asked_for_as_they_are_typed ()
     store.GetMessageText()                              // => Due takes a date, such as 31.12.2026, not 31.02.2026
 end subroutine
 
+public subroutine test_dates_are_read_as_in_the_country ()
+    datastore bills = create datastore
+    begin()
+    store.Create("date due")                            // => integer 1
+    store.InsertRow(0)
+    store.SetCultureFormat("fr-FR")                     // => integer 1
+    typed("due", "05/03/2026")                          // => "1 change due 2026-03-05 2026-03-05;"
+    typed("due", "12/31/2026")                          // => "-1 error due 12/31/2026;"
+    store.GetMessageText()                              // => Due takes a date, such as 31/12/2026, not 12/31/2026
+    bills.Create("date due~ndatetime paid")             // => integer 1
+    bills.SetCultureFormat("en-GB")                     // => integer 1
+    bills.ImportString("05/03/2026~t5-3-26 14:07")      // => long 1
+    bills.ImportString("12/31/2026")                    // => long -1
+    bills.SetCultureFormat("en-US")                     // => integer 1
+    bills.ImportString("05/03/2026~t12/31/2026")        // => long 1
+    bills.ExportJson()                                  // => [{"due":"2026-03-05","paid":"2026-03-05 14:07:00"},{"due":"2026-05-03","paid":"2026-12-31 00:00:00"}]
+end subroutine
+
 public subroutine test_what_was_typed_counts_before_rows_move ()
     begin()
     store.SetColumn("amount")

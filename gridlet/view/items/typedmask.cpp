@@ -1,0 +1,95 @@
+#include "typedmask.h"
+
+#include "gridlet/definition/shown.h"
+#include "gridlet/rows/itemtext.h"
+#include "gui/controls/dates/datefields.h"
+#include "shr/textview.h"
+
+namespace gridlet {
+
+namespace {
+
+// Nobody sees which blank parts the groups of a number, and other programs leave them out.
+std::u16string without_blanks(std::u16string_view text) {
+    std::u16string made(text);
+    std::erase_if(made, [](char16_t unit) { return shr::is_blank(unit) || unit == 0x202F; });
+    return made;
+}
+
+// A number among the signs of its format: 12,5 €.
+std::u16string number_behind(const typed_form& form, std::u16string_view written) {
+    const std::u16string text = without_blanks(written);
+    if (const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there)) {
+        std::u16string plain = mask->value(mask->shown(text));
+        if (!plain.empty() && without_blanks(mask->shown(plain)) == text) return plain;
+    }
+    const auto is_sign = [&form](char16_t unit) {
+        return !shr::is_digit(unit) &&
+               std::u16string_view(u"+-.,%()").find(unit) == std::u16string_view::npos &&
+               form.format.find(unit) != form.format.npos;
+    };
+    std::u16string_view number = shr::trimmed(written);
+    while (!number.empty() && (is_sign(number.front()) || shr::is_blank(number.front())))
+        number.remove_prefix(1);
+    while (!number.empty() && (is_sign(number.back()) || shr::is_blank(number.back())))
+        number.remove_suffix(1);
+    return text_by_people(number.empty() ? written : number, form.its_type, *form.there);
+}
+
+// In the order of the format; with a part that this doesn't have, as people of the country write it.
+std::u16string date_behind(const typed_form& form, std::u16string_view written) {
+    const std::u16string text = shr::date_in_numbers(written, *form.there);
+    const auto numbers_in = [](std::u16string_view of, std::u16string_view signs) {
+        std::size_t count = 0;
+        for (std::size_t at = 0; (at = of.find_first_not_of(signs, at)) != of.npos; ++count)
+            at = std::min(of.find_first_of(signs, at), of.size());
+        return count;
+    };
+    const auto mask = gui::make_text_mask(mask_kind_of(form.its_type), mask_to_type(form), *form.there);
+    constexpr std::u16string_view signs = u" ./-:";
+    if (mask && numbers_in(text, signs) == numbers_in(mask->shown(u""), signs))
+        if (std::u16string plain = mask->begun_value(mask->pasted({}, 0, 0, text).text); !plain.empty())
+            return plain;
+    return text_by_people(text, form.its_type, *form.there);
+}
+
+}  // namespace
+
+gui::mask_kind mask_kind_of(type its_type) {
+    switch (its_type) {
+        case type::text: return gui::mask_kind::text;
+        case type::date: return gui::mask_kind::date;
+        case type::time: return gui::mask_kind::time;
+        case type::datetime: return gui::mask_kind::datetime;
+        default: return gui::mask_kind::number;
+    }
+}
+
+std::u16string mask_to_type(const typed_form& form) {
+    const gui::mask_kind kind = mask_kind_of(form.its_type);
+    const bool has_date = kind == gui::mask_kind::date || kind == gui::mask_kind::datetime;
+    const bool can_be_typed = gui::make_text_mask(kind, form.format, *form.there) != nullptr;
+    // Two digits would make 2049 of 1949 when somebody changes the day.
+    const bool hides_century =
+        has_date && std::ranges::any_of(gui::fields_of_mask(form.format, *form.there), [](const auto& each) {
+            return each.what == gui::date_field::year && each.letters < 3;
+        });
+    if (can_be_typed && !hides_century) return form.format;
+    std::u16string whole = has_date ? gui::mask_in_numbers(form.format, *form.there) : std::u16string();
+    return whole.empty() && can_be_typed ? form.format : whole;
+}
+
+std::u16string text_behind(const typed_form& form, std::u16string_view written) {
+    if (form.its_type == type::text) {
+        const auto mask = form.format.empty()
+                              ? nullptr
+                              : gui::make_text_mask(gui::mask_kind::text, form.format, *form.there);
+        std::u16string plain = mask ? mask->value(std::u16string(written)) : std::u16string();
+        return !plain.empty() && mask->shown(plain) == written ? plain : std::u16string(written);
+    }
+    if (shr::trimmed(written).empty()) return std::u16string(written);
+    return form.its_type >= type::date && form.its_type <= type::datetime ? date_behind(form, written)
+                                                                          : number_behind(form, written);
+}
+
+}  // namespace gridlet

@@ -1,0 +1,54 @@
+#include "gui/controls/masks/placemask.h"
+
+namespace gui {
+
+std::u16string place_mask::empty() const {
+    std::u16string text;
+    for (const mask_place& each : places_) text += each.shown();
+    return text;
+}
+
+masked_text place_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
+                                 std::u16string_view with) const {
+    masked_text made{before.size() == places_.size() ? before : empty(), std::min(from, places_.size())};
+    for (std::size_t at = from; at < std::min(to, places_.size()); ++at) made.text[at] = places_[at].shown();
+    std::size_t& at = made.caret;
+    for (const char16_t letter : with) {
+        if (has_passed(at, letter)) continue;
+        const std::size_t next = skip_fixed(at);
+        if (const std::size_t sign = sign_between(at, next, letter); sign < next) {
+            at = sign + 1;
+            continue;
+        }
+        if (next >= places_.size()) break;
+        if (const char16_t taken = places_[next].take(letter)) {
+            if (const std::size_t behind = put(made.text, next, taken)) at = behind;
+        } else if (const std::size_t sign = sign_between(next, places_.size(), letter);
+                   sign < places_.size()) {
+            end_field(made.text, sign);
+            at = sign + 1;
+        }
+    }
+    if (!with.empty()) at = skip_fixed(at);
+    return made;
+}
+
+std::u16string place_mask::value(const std::u16string& text) const {
+    std::u16string letters;
+    for (std::size_t at = 0; at < std::min(text.size(), places_.size()); ++at)
+        if (!is_fixed(at)) letters += text[at] == empty_place ? u' ' : text[at];
+    letters.resize(letters.find_last_not_of(u' ') + 1);
+    return letters;
+}
+
+std::u16string place_mask::seen(const std::u16string& text) const {
+    std::size_t end = std::min(text.size(), places_.size());
+    while (end && (is_fixed(end - 1) || text[end - 1] == empty_place)) --end;
+    // What stands behind the last letter belongs to a text that is whole.
+    if (end && text.find(empty_place) == text.npos) end = text.size();
+    std::u16string result = text.substr(0, end);
+    std::ranges::replace(result, empty_place, u' ');
+    return result;
+}
+
+}  // namespace gui

@@ -1,0 +1,7 @@
+global type copying from application
+end type
+
+event open
+    form it
+    Open(it)
+end event
