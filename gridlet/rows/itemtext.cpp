@@ -98,7 +98,8 @@ std::u16string text_for_people(std::u16string_view plain, type of, const shr::co
     if (there.is_plain) return text;
     value item;
     if (of == type::date || of == type::datetime)
-        return read_item(text, of, there, item) && !item.is_null ? shr::date_as_shown(text_of(item), there) : text;
+        return read_item(text, of, there, item) && !item.is_null ? shr::date_as_shown(text_of(item), there)
+                                                                 : text;
     return is_number(of) && shr_is_number(text.c_str()) ? shr::number_as_shown(text, there) : text;
 }
 
