@@ -1,5 +1,7 @@
 #include "itemtext.h"
 
+#include <limits>
+
 #include "shr/localtime.h"
 #include "shr/number.h"
 #include "shr/textview.h"
@@ -62,6 +64,17 @@ bool read_item(std::u16string_view text, type to, value& item) {
     }
     item.type = type::decimal;
     return shr_dec_from_string(&item.decimal, copy.c_str()) && convert_exactly(item, to);
+}
+
+bool read_written(std::u16string_view text, type to, value& item) {
+    if (to != type::real && to != type::double_) return read_item(text, to, item);
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    for (const double each : {infinity, -infinity, std::numeric_limits<double>::quiet_NaN()}) {
+        item = {to};
+        item.number = each;
+        if (text_of(item) == text) return true;
+    }
+    return read_item(text, to, item);
 }
 
 bool read_item(std::u16string_view text, type to, const shr::country& there, value& item) {
