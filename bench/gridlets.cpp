@@ -9,6 +9,8 @@
 
 #include "gridlet/compute/calculator.h"
 #include "gridlet/database/access.h"
+#include "gridlet/exchange/json.h"
+#include "gridlet/exchange/text.h"
 #include "shr/textview.h"
 
 namespace {
@@ -103,6 +105,42 @@ void filter(benchmark::State& state) {
     }
 }
 BENCHMARK(filter)->Unit(benchmark::kMillisecond);
+
+// A hundred thousand rows on their way to other programs and back.
+void exchange(benchmark::State& state, const auto& write, const auto& read) {
+    static bills some(100'000);
+    const std::u16string text = write(some);
+    for (auto _ : state) {
+        if constexpr (std::is_null_pointer_v<std::remove_cvref_t<decltype(read)>>) {
+            benchmark::DoNotOptimize(write(some));
+        } else {
+            bills into(0);
+            std::u16string mistake;
+            if (read(into, text, mistake) != 100'000) std::abort();
+        }
+    }
+}
+
+constexpr auto to_csv = [](const bills& from) {
+    return gridlet::write_text(from.definition, from.rows, {u",", u"\"", u"\r\n"}, false);
+};
+constexpr auto from_csv = [](bills& into, std::u16string_view text, std::u16string& mistake) {
+    return gridlet::read_text(into.definition, into.rows, text, {u",", u"\"", u"\r\n"}, {}, mistake, {});
+};
+constexpr auto to_json = [](const bills& from) {
+    return gridlet::write_json(from.definition, from.rows, {});
+};
+constexpr auto from_json = [](bills& into, std::u16string_view text, std::u16string& mistake) {
+    return gridlet::read_json(into.definition, into.rows, text, {}, true, mistake);
+};
+void write_csv(benchmark::State& state) { exchange(state, to_csv, nullptr); }
+void read_csv(benchmark::State& state) { exchange(state, to_csv, from_csv); }
+void write_json(benchmark::State& state) { exchange(state, to_json, nullptr); }
+void read_json(benchmark::State& state) { exchange(state, to_json, from_json); }
+BENCHMARK(write_csv)->Unit(benchmark::kMillisecond);
+BENCHMARK(read_csv)->Unit(benchmark::kMillisecond);
+BENCHMARK(write_json)->Unit(benchmark::kMillisecond);
+BENCHMARK(read_json)->Unit(benchmark::kMillisecond);
 
 // What this process has in memory.
 double resident_mib() {

@@ -86,17 +86,18 @@ class declaration {
                 ob_type_reference(session_, session_->system_typedef_group, type.word->c_str()) != no_class);
     }
 
+    bool has_source(const std::u16string& entry) const {
+        const ob_liblist_entry* library = session_->group_table[unit_.group->id].library;
+        std::uint64_t start;
+        return library && !ob_read_entry_header(session_, library->name, entry.c_str(), &start);
+    }
+
     void tell_missing_ancestor(const type_declaration& type) {
         const std::u16string ancestor(type.ancestor.word->text);
         if (type.ancestor.word == type.word) return fail(type.line, message::own_ancestor, {ancestor});
-        const ob_liblist_entry* library = session_->group_table[unit_.group->id].library;
-        auto has_source = [&](const char16_t* extension) {
-            std::uint64_t start;
-            return library &&
-                   !ob_read_entry_header(session_, library->name, (ancestor + extension).c_str(), &start);
-        };
+        auto has_type = [&](const char16_t* extension) { return has_source(ancestor + extension); };
         bool is_written = find(type.ancestor.word) ||
-                          std::ranges::any_of(std::array{u".sru", u".srs", u".srw", u".srm"}, has_source);
+                          std::ranges::any_of(std::array{u".sru", u".srs", u".srw", u".srm"}, has_type);
         fail(type.line, is_written ? message::ancestor_failed : message::ancestor_unknown,
              {ancestor, type.word->text});
     }
@@ -109,6 +110,9 @@ class declaration {
     }
 
     void declare_enumeration(const type_declaration& type) {
+        // Where an item is named, it would be a call of the function.
+        if (type.is_global && has_source(std::u16string(type.word->text) + u".srf"))
+            return fail(type.line, message::declared_twice, {type.word->text});
         std::uint32_t error;
         ob_class_id made = ob_type_declare(session_, unit_.group, type.word->c_str(), own_type,
                                            kind_enumeration, no_class, no_class, 0, &error);
@@ -137,6 +141,8 @@ class declaration {
             // One that only an ancestor has would not get the part.
             if (find(type.outer)) outer = ob_type_reference(session_, unit_.group, type.outer->c_str());
             if (outer == no_class) return fail(type.line, message::outer_unknown, {type.outer->text});
+            if (type.ancestor.outer && type.ancestor.word == type.word)
+                ancestor = latest_part(type, outer, ancestor);
         }
         name_inherited_types(unit_, entry_, ancestor);
         std::uint32_t error;
@@ -149,6 +155,23 @@ class declaration {
         enter(type, made, system_class);
         holder = unit_.group;
         classes_.push_back({&type, made, system_class, ob_get_class_entry(session_, &holder, made), {}});
+    }
+
+    // What the nearest ancestor has made of the part, which may descend from the one that is named.
+    ob_class_id latest_part(const type_declaration& type, ob_class_id outer, ob_class_id named) {
+        ob_group* group = unit_.group;
+        while (is_group_class(outer)) {
+            const ob_class_entry* record = ob_get_class_entry(session_, &group, outer);
+            if (!record || !record->ext) break;
+            const ob_class_id part =
+                group == unit_.group ? no_class : ob_type_reference(session_, group, type.word->c_str());
+            if (part != no_class) {
+                const ob_class_id latest = promote(unit_, group, part);
+                return relation_of(unit_, latest, named) == object_relation::fits ? latest : named;
+            }
+            outer = record->ext->ancestor;
+        }
+        return named;
     }
 
     // What is global is searched in the application, and in the entry of its name.

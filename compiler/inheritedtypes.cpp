@@ -1,5 +1,7 @@
 #include "inheritedtypes.h"
 
+#include "systemtypes/base.h"
+
 namespace quillon {
 
 namespace {
@@ -27,15 +29,25 @@ void name_type(unit& unit, const source_entry& entry, ob_group* group, ob_class_
         ob_inherited_type_declare(session, unit.group, word->c_str(), as_type, type, main, &status);
 }
 
-// What the entry declares beside its main class. It comes before the types of fields: a part that the entry
-// extends has no field here, and the ancestor that first had it would give its own one.
+// Any other class is the entry's own: its name may mean another one in a descendant.
+bool is_known_to_descendants(unit& unit, ob_group* group, const ob_class_entry& type) {
+    ob_group* holder = group;
+    return type.ext && (type.ext->outer_class != no_class ||
+                        ob_get_ancestor_system_class(unit.session, &holder, type.header->class_id) ==
+                            system_type::structure::id);
+}
+
+// The parts and structures of the entry. They come before the types of fields: a part that the entry extends
+// has no field here, and the ancestor that first had it would give its own one.
 void name_nested_classes(unit& unit, const source_entry& entry, ob_group* group) {
     const ob_class_id main = ob_type_reference(unit.session, group, group->name());
     const ob_type_descript* types = group->types->descriptors;
     for (std::uint32_t i = 0; i < types->used; ++i) {
-        const ob_type_header& header = *types->records[i]->header;
-        if (header.class_id != main && header.is_in_use() && header.kind() == kind_class)
-            name_type(unit, entry, group, header.class_id);
+        const ob_class_entry& type = *types->records[i];
+        const ob_class_id id = type.header->class_id;
+        if (id != main && type.header->is_in_use() && type.header->kind() == kind_class &&
+            is_known_to_descendants(unit, group, type))
+            name_type(unit, entry, group, id);
     }
 }
 

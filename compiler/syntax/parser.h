@@ -112,6 +112,7 @@ class parser {
 
     // Embedded SQL.
     bool at_sql();
+    bool refuse_with_query();
     statement* parse_sql();
     void parse_sql_verb(sql_statement& made);
     void parse_sql_text(sql_statement& made);

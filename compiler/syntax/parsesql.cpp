@@ -101,11 +101,8 @@ class sql_text {
     void copy_next() {
         char16_t next = unit();
         if (next == u'\'' || next == u'"') return copy_quoted(next);
-        if ((next == u'-' && unit(1) == u'-') || (next == u'/' && unit(1) == u'/')) {
-            at_ = static_cast<std::uint32_t>(std::min(whole_.find(u'\n', at_), whole_.size()));
-        } else if (next == u'/' && unit(1) == u'*') {
-            std::size_t end = std::min(whole_.find(u"*/", at_ + 2), whole_.size() - 2) + 2;
-            pass_to(static_cast<std::uint32_t>(end));
+        if (const std::uint32_t end = behind_comment(at_); end != at_) {
+            pass_to(end);
             add_blank();
         } else if (next == u':' && begins_name(unit(1)) && (text_.empty() || text_.back() != u':')) {
             add_input();
@@ -114,6 +111,22 @@ class sql_text {
         } else {
             is_blank(next) ? add_blank() : text_.push_back(next);
             pass_to(at_ + 1);
+        }
+    }
+
+    // The place itself when no comment begins there. That of a line ends before the line end.
+    std::uint32_t behind_comment(std::uint32_t place) const {
+        const std::u16string_view start = whole_.substr(std::min<std::size_t>(place, whole_.size()), 2);
+        std::size_t end = place;
+        if (start == u"--" || start == u"//") end = whole_.find(u'\n', place);
+        if (start == u"/*") end = std::min(whole_.find(u"*/", place + 2), whole_.size() - 2) + 2;
+        return static_cast<std::uint32_t>(std::min(end, whole_.size()));
+    }
+    // Behind comments, too.
+    std::uint32_t behind_blanks(std::uint32_t place) const {
+        for (std::uint32_t end;; place = end) {
+            end = is_blank(unit_at(place)) ? place + 1 : behind_comment(place);
+            if (end == place) return place;
         }
     }
 
@@ -190,11 +203,15 @@ class sql_text {
         const name* found = owner_.names_.find(whole_.substr(at_, end - at_));
         bool selects = made_.verb == sql_verb::select || made_.verb == sql_verb::select_blob;
         bool changes = made_.verb == sql_verb::update || made_.verb == sql_verb::erase;
-        if (selects && made_.into.empty() && found->meaning == word::into_ && next_behind(end) == u':') {
+        const bool is_into = found->meaning == word::into_ && next_behind(end) == u':';
+        if (is_into && selects && made_.into.empty()) {
             parse(&parser::parse_into);
         } else if (found->meaning == word::using_ && is_last_name(end)) {
             parse(&parser::parse_transaction);
         } else {
+            if (is_into && (changes || made_.verb == sql_verb::insert))
+                owner_.errors_.add(line_, message::written_otherwise,
+                                   {u"returning ... into", u"a select behind the statement"});
             if (changes && last_word_ == word::current_ && found->meaning == word::of_)
                 is_cursor_next_ = true;
             else if (std::exchange(is_cursor_next_, false))
@@ -204,14 +221,11 @@ class sql_text {
             at_ = end;
         }
     }
-    char16_t next_behind(std::uint32_t place) const {
-        while (is_blank(unit_at(place))) ++place;
-        return unit_at(place);
-    }
+    char16_t next_behind(std::uint32_t place) const { return unit_at(behind_blanks(place)); }
     // Whether only an object stands between here and the semicolon: a name with members, brackets and calls.
     bool is_last_name(std::uint32_t place) const {
         for (bool is_named = false;;) {
-            while (is_blank(unit_at(place))) ++place;
+            place = behind_blanks(place);
             const char16_t next = unit_at(place);
             if (!is_named && begins_name(next)) {
                 while (continues_name(unit_at(place))) ++place;
@@ -252,6 +266,20 @@ bool parser::at_sql() {
     for (token_kind kind : {name, times, minus, colon, text, whole_number, decimal_number, real_number})
         if (second.is(kind)) return true;
     return false;
+}
+
+// with NAME as (...), or with NAME (...) as (...)
+bool parser::refuse_with_query() {
+    const token first = peek(), second = peek(1), third = peek(2);
+    if (!first.word || first.word->text != u"with" || !second.is(token_kind::name) ||
+        !(third.is(token_kind::open_parenthesis) || (third.word && third.word->text == u"as")))
+        return false;
+    auto* skipped = make<sql_statement>(statement_kind::sql, first.line);
+    skipped->verb = sql_verb::select;
+    parse_sql_text(*skipped);
+    if (take(token_kind::semicolon)) scanner_.move_to(scanner_.taken_end(), scanner_.taken_line());
+    errors_.add(first.line, message::written_otherwise, {u"with", u"select ... from (select ...) name"});
+    return true;
 }
 
 statement* parser::parse_sql() {

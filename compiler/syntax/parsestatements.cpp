@@ -90,6 +90,7 @@ statement* parser::parse_simple_statement() {
         return nullptr;
     }
     if (at_sql()) return parse_sql();
+    if (refuse_with_query()) return nullptr;
     switch (first.word->meaning) {
         case word::exit_:
         case word::continue_: {

@@ -19,39 +19,47 @@ namespace {
 constexpr std::u16string_view buffer_names[] = {u"main", u"filtered", u"deleted"};
 constexpr std::u16string_view status_key = u"status", values_key = u"values", retrieved_key = u"retrieved";
 
-void set_item(document& into, item object, std::u16string_view name, const value& given) {
+std::u16string key_of(std::u16string_view name) {
+    std::u16string key;
+    shr::json::append_quoted(key, name);
+    return key + u':';
+}
+
+void append_item(std::u16string& to, const value& given) {
+    if (given.is_null || given.type == type::boolean) {
+        to += given.is_null ? u"null" : given.integer ? u"true" : u"false";
+        return;
+    }
     const std::u16string text = text_of(given);
-    shr::json::value made = std::u16string_view(text);
-    if (given.is_null)
-        made = nullptr;
-    else if (given.type == type::boolean)
-        made = given.integer != 0;
-    else if (is_number(given.type))
-        made = shr::json::json_text{text};
-    // Infinity is none of JSON's numbers.
-    if (into.set(object, name, made) == no_item) into.set(object, name, nullptr);
+    if (!is_number(given.type))
+        shr::json::append_quoted(to, text);
+    else if (text.find_first_not_of(u"+-.0123456789Ee") == text.npos)
+        to += text;
+    else
+        to += u"null";  // infinity is none of JSON's numbers
 }
 
 class writer {
   public:
     writer(const definition& of, const rows& from, const json_choice& choice) : rows_(from), choice_(choice) {
-        for (const element* each : columns_of(of)) names_.push_back(each->name);
-        last_column_ = last_of(choice.first_column, choice.last_column, names_.size());
+        for (const element* each : columns_of(of)) keys_.push_back(key_of(each->name));
+        last_column_ = last_of(choice.first_column, choice.last_column, keys_.size());
     }
 
     std::u16string write() {
         const bool has_names = choice_.names_buffers || choice_.has_states;
-        const item root =
-            has_names ? made_.begin(shr::json::empty_object()) : made_.begin(shr::json::empty_array());
+        text_ = has_names ? u"{" : u"[";
         // Only a state tells that a row has been deleted.
         const std::array usual{true, choice_.only_changed, choice_.only_changed && choice_.has_states};
         const std::array buffers = choice_.buffers.value_or(usual);
         for (std::size_t in = 0; in < 3; ++in) {
             if (!buffers[in]) continue;
-            const item list = has_names ? made_.set(root, buffer_names[in], shr::json::empty_array()) : root;
-            write_buffer(list, static_cast<buffer>(in));
+            if (has_names) begin(key_of(buffer_names[in]) + u'[');
+            write_buffer(static_cast<buffer>(in));
+            if (has_names) text_ += u']';
         }
-        return made_.text(root);
+        text_ += has_names ? u'}' : u']';
+        return std::move(text_);
     }
 
   private:
@@ -59,22 +67,30 @@ class writer {
         return last >= std::max(first, 1) ? std::min(static_cast<std::size_t>(last), count) : count;
     }
 
-    void write_buffer(item list, buffer in) {
+    // The next one of a list, or of an object.
+    void begin(std::u16string_view part) {
+        if (text_.back() != u'[' && text_.back() != u'{') text_ += u',';
+        text_ += part;
+    }
+
+    void write_buffer(buffer in) {
         const std::size_t last = last_of(choice_.first_row, choice_.last_row, rows_.count(in));
         for (auto place = static_cast<std::size_t>(std::max(choice_.first_row, 1)) - 1; place < last;
              ++place) {
             const rows::row row = rows_.at(in, place);
             const status now = rows_.status_of(row);
             if (choice_.only_changed && !is_change(in, now)) continue;
-            const item object = made_.add(list, shr::json::empty_object());
-            if (!choice_.has_states) {
-                write_items(object, [&](std::size_t i) { return rows_.get(row, i); });
-                continue;
+            begin(u"{");
+            if (choice_.has_states) {
+                text_ += key_of(status_key) + shr::digits(static_cast<std::uint8_t>(now));
+                begin(key_of(values_key) + u'{');
             }
-            made_.set(object, status_key, std::int64_t{static_cast<std::uint8_t>(now)});
-            write_items(made_.set(object, values_key, shr::json::empty_object()),
-                        [&](std::size_t i) { return rows_.get(row, i); });
-            if (now == status::changed) write_retrieved(object, row);
+            for (auto i = static_cast<std::size_t>(std::max(choice_.first_column, 1)) - 1; i < last_column_;
+                 ++i)
+                write_item(i, rows_.get(row, i));
+            if (choice_.has_states) text_ += u'}';
+            if (choice_.has_states && now == status::changed) write_retrieved(row);
+            text_ += u'}';
         }
     }
 
@@ -83,22 +99,22 @@ class writer {
                                      : now == status::changed || now == status::new_changed;
     }
 
-    void write_items(item object, const auto& item_of) {
-        for (auto i = static_cast<std::size_t>(std::max(choice_.first_column, 1)) - 1; i < last_column_; ++i)
-            set_item(made_, object, names_[i], item_of(i));
+    void write_item(std::size_t column, const value& item) {
+        begin(keys_[column]);
+        append_item(text_, item);
     }
-    void write_retrieved(item object, rows::row row) {
-        const item held = made_.set(object, retrieved_key, shr::json::empty_object());
-        for (std::size_t i = 0; i < names_.size(); ++i)
-            if (rows_.status_of(row, i) == status::changed)
-                set_item(made_, held, names_[i], rows_.retrieved(row, i));
+    void write_retrieved(rows::row row) {
+        begin(key_of(retrieved_key) + u'{');
+        for (std::size_t i = 0; i < keys_.size(); ++i)
+            if (rows_.status_of(row, i) == status::changed) write_item(i, rows_.retrieved(row, i));
+        text_ += u'}';
     }
 
     const rows& rows_;
     const json_choice& choice_;
-    std::vector<std::u16string_view> names_;
+    std::vector<std::u16string> keys_;
     std::size_t last_column_;
-    document made_;
+    std::u16string text_;
 };
 
 class reader {
@@ -177,7 +193,9 @@ class reader {
             made.marked[column] = is_changed;  // the database decides about the others
         }
         if (has_state && !take_state(row, made)) return false;
-        return insert_record(rows_, to, rows_.count(to), made) || fail(u"A value does not fit its column");
+        const bool is_done = insert_record(rows_, to, rows_.count(to), made);
+        texts_.clear();
+        return is_done || fail(u"A value does not fit its column");
     }
 
     bool take_state(item row, row_record& made) {

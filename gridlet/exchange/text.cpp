@@ -42,9 +42,13 @@ class line_reader {
                 *item += format_.quote;
             } while (take(format_.quote));
         }
-        const std::size_t end =
-            std::min({left_.size(), left_.find_first_of(u"\r\n"),
-                      format_.separator.empty() ? left_.npos : left_.find(format_.separator)});
+        const char16_t first = format_.separator.empty() ? u'\n' : format_.separator[0];
+        std::size_t end = 0;
+        for (; end < left_.size(); ++end) {
+            const char16_t unit = left_[end];
+            if (unit == u'\r' || unit == u'\n') break;
+            if (unit == first && left_.substr(end).starts_with(format_.separator)) break;
+        }
         if (end) item = item.value_or(u"") + std::u16string(left_.substr(0, end));
         left_.remove_prefix(end);
         return true;

@@ -19,14 +19,16 @@ texts::number texts::use(std::u16string_view text) {
     if (places_.size() < 2 * (kept_.size() + 1)) grow();
     const auto hash = static_cast<std::uint32_t>(std::hash<std::u16string_view>()(text));
     std::size_t at = hash & (places_.size() - 1);
-    for (; places_[at]; at = (at + 1) & (places_.size() - 1)) {
-        kept& each = kept_[places_[at]];
-        if (each.hash != hash || std::u16string_view(each.units, each.length) != text) continue;
+    for (; places_[at].which; at = (at + 1) & (places_.size() - 1)) {
+        if (places_[at].hash != hash) continue;
+        kept& each = kept_[places_[at].which];
+        if (std::u16string_view(each.units, each.length) != text) continue;
         unused_ -= each.users++ == 0;
-        return places_[at];
+        return places_[at].which;
     }
     kept_.push_back({store(text), static_cast<std::uint32_t>(text.size()), hash, 1});
-    return places_[at] = static_cast<number>(kept_.size() - 1);
+    places_[at] = {static_cast<number>(kept_.size() - 1), hash};
+    return places_[at].which;
 }
 
 const char16_t* texts::store(std::u16string_view text) {
@@ -50,12 +52,12 @@ const char16_t* texts::store(std::u16string_view text) {
 
 void texts::place(number each) {
     std::size_t at = kept_[each].hash & (places_.size() - 1);
-    while (places_[at]) at = (at + 1) & (places_.size() - 1);
-    places_[at] = each;
+    while (places_[at].which) at = (at + 1) & (places_.size() - 1);
+    places_[at] = {each, kept_[each].hash};
 }
 
 void texts::grow() {
-    places_.assign(std::max<std::size_t>(64, places_.size() * 2), 0);
+    places_.assign(std::max<std::size_t>(64, places_.size() * 2), {});
     for (number each = 1; each < kept_.size(); ++each) place(each);
 }
 

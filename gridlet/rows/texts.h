@@ -40,7 +40,11 @@ class texts {
     void grow();
 
     numbers<kept> kept_{{u"", 0, 0, 1}};
-    numbers<number> places_;  // open addressing, a power of two, at most half full; 0 is free
+    struct held {
+        number which = 0;
+        std::uint32_t hash = 0;
+    };
+    numbers<held> places_;  // open addressing, a power of two, at most half full; 0 is free
     std::vector<std::unique_ptr<char16_t[]>> blocks_;
     char16_t* next_ = nullptr;
     std::size_t left_ = 0, unused_ = 0;

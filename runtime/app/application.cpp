@@ -121,7 +121,6 @@ std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_cl
     OB_OBJECT* application = ob_create_obinst(session, application_class);
     if (!application) return 0;
     fill_application_variable(session, application_class, application);
-    ot_randomize(session, 1);  // each run has the same random numbers, after a restart, too
     return rt_set_class_handle(session, application_class, application);
 }
 

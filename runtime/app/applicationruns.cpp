@@ -104,8 +104,10 @@ shr_trace_context* trace_of_program(std::u16string_view command_line, const std:
     return trace;
 }
 
+// Each run has the same random numbers, after a restart, too. Its further sessions go on with them.
 void run_application(COB_THIS* session, const std::function<bool()>& open) {
     do {
+        ot_randomize(session, 1);
         if (!session->stop_requested && open()) run_events(session);
     } while (restarts(session));
 }

@@ -79,7 +79,9 @@ std::uint32_t pick_files(COB_THIS* session, std::uint32_t count, const char16_t*
             keeps_directory = options & keep_directory;
         }
     }
-    const bool several = file.look().is_array() || file.packet()->flags & value_flag::array;
+    // What stands for the item of a field has the flags of the field.
+    const bool several = file.packet()->kind != refpak_field_item &&
+                         (file.look().is_array() || file.packet()->flags & value_flag::array);
     question.several = several && what == gui::file_question::kind::open;
     if (what == gui::file_question::kind::save) question.name = path.text();
     if (!gui::has_screen()) return give_int(session, no_dialog);

@@ -36,12 +36,14 @@ class class_writer {
         ob_group* group = group_;
         const ob_class_id system_class = ob_get_ancestor_system_class(session_, &group, class_id_);
         const member_counts first = members_of(group, system_class);
+        const std::u16string own = name();
+        const devtools::renamed_class renamed{own, its_name};
         const std::u16string connect = u"function long SetConnect (connection theConnection)";
         return line_end + (u"global type " + its_name) + u" from NonVisualObject\r\n" +
-               u"   private string ProxyName = \"" + proxied + u"\"\r\npublic:\r\n" + members(first) +
-               u"end type\r\n\r\nforward prototypes\r\npublic:\r\n   " + connect +
-               u"\r\n\r\n   // public scripts from " + proxied + line_end + routines(first.slots, false) +
-               u"end prototypes\r\n\r\npublic " + connect +
+               u"   private string ProxyName = \"" + proxied + u"\"\r\npublic:\r\n" +
+               members(first, renamed) + u"end type\r\n\r\nforward prototypes\r\npublic:\r\n   " + connect +
+               u"\r\n\r\n   // public scripts from " + proxied + line_end +
+               routines(first.slots, false, renamed) + u"end prototypes\r\n\r\npublic " + connect +
                u"\r\n   return theConnection.CreateInstanceFromProxy(this)\r\nend function\r\n";
     }
 
@@ -71,18 +73,19 @@ class class_writer {
     }
 
     // Variables, then events.
-    std::u16string members(const member_counts& first) const {
+    std::u16string members(const member_counts& first, const devtools::renamed_class& renamed = {}) const {
         std::u16string text = u"// public instance variables\r\n";
         std::uint32_t count, status;
         const shr::heap_owner fields(session_->heap,
                                      ob_get_type_field_info(session_, group_, class_id_, &count, &status, 0));
         for (std::uint32_t i = first.fields; fields && i < count; ++i)
             if (fields.get()[i].access == access_public)
-                text += devtools::field_line(session_, group_, fields.get()[i]);
-        return text + u"// events\r\n" + routines(first.slots, true);
+                text += devtools::field_line(session_, group_, fields.get()[i], renamed);
+        return text + u"// events\r\n" + routines(first.slots, true, renamed);
     }
 
-    std::u16string routines(unsigned first_slot, bool events) const {
+    std::u16string routines(unsigned first_slot, bool events,
+                            const devtools::renamed_class& renamed = {}) const {
         std::u16string text;
         for (unsigned slot = first_slot; slot < record_->ext->vtable_count; ++slot) {
             ob_group* group = group_;
@@ -93,7 +96,7 @@ class class_writer {
                 found->prototype->is_event() != events ||
                 (!events && found->prototype->access() != access_public))
                 continue;
-            text += devtools::routine_line(session_, group, *found->prototype);
+            text += devtools::routine_line(session_, group, *found->prototype, renamed);
         }
         return text;
     }

@@ -90,12 +90,19 @@ std::u16string access_word(std::uint32_t access, std::u16string_view what) {
     return access == access_public ? u"" : std::u16string(words[access & 3]).append(what).append(u" ");
 }
 
-std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_prototype_argument& argument) {
+std::u16string type_text(COB_THIS* session, ob_group* group, std::uint16_t type,
+                         const devtools::renamed_class& renamed) {
+    const std::u16string_view name = ot_get_class_name(session, group, type);
+    return std::u16string(name == renamed.name ? renamed.written : name);
+}
+
+std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_prototype_argument& argument,
+                             const devtools::renamed_class& renamed) {
     if (argument.mode() == pass_variable) return u"...";
     std::u16string text = argument.mode() == pass_reference  ? u"Ref "
                           : argument.mode() == pass_readonly ? u"ReadOnly "
                                                              : u"";
-    text.append(ot_get_class_name(session, group, argument.type)).append(u" ");
+    text.append(type_text(session, group, argument.type, renamed)).append(u" ");
     if (argument.name != no_offset) text += group->types->name_pool->text(argument.name);
     if (argument.is_array()) text += bounds_text(session, objmgr::bounds_of(group, argument));
     return text;
@@ -103,22 +110,24 @@ std::u16string argument_text(COB_THIS* session, ob_group* group, const ob_protot
 
 }  // namespace
 
-std::u16string devtools::field_line(COB_THIS* session, ob_group* group, const ob_field_info& field) {
+std::u16string devtools::field_line(COB_THIS* session, ob_group* group, const ob_field_info& field,
+                                    const renamed_class& renamed) {
     const bool is_constant = field.flags & field_is_constant;
     const std::u16string value = is_constant && !field.initial.is_array() ? literal(field.initial) : u"";
     if (is_constant && value.empty()) return {};
     std::u16string line = is_constant ? u"   Constant " : u"   ";
     line += access_word(field.read_access, u"Read") + access_word(field.write_access, u"Write");
-    line.append(ot_get_class_name(session, group, field.initial.type)).append(u" ").append(field.name);
+    line.append(type_text(session, group, field.initial.type, renamed)).append(u" ").append(field.name);
     if (field.initial.is_array()) line += bounds_text(session, field.bounds);
     if (is_constant) line.append(u" = ").append(value);
     return line + u"\r\n";
 }
 
-std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const ob_prototype& prototype) {
+std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
+                                      const renamed_class& renamed) {
     std::u16string result;
     if (prototype.return_type != type_void) {
-        result = ot_get_class_name(session, group, prototype.return_type);
+        result = type_text(session, group, prototype.return_type, renamed);
         result += prototype.flags & ob_prototype::returns_array ? u"[] " : u" ";
     }
     std::u16string line = u"   ";
@@ -129,6 +138,6 @@ std::u16string devtools::routine_line(COB_THIS* session, ob_group* group, const 
     line.append(objmgr::without_mark(objmgr::name_of(group, prototype))).append(u" (");
     const ob_prototype_argument* arguments = objmgr::arguments_of(group, prototype);
     for (unsigned i = 0; i < prototype.argument_count(); ++i)
-        line.append(i ? u", " : u"").append(argument_text(session, group, arguments[i]));
+        line.append(i ? u", " : u"").append(argument_text(session, group, arguments[i], renamed));
     return line + u")\r\n";
 }

@@ -7,9 +7,16 @@
 
 namespace devtools {
 
+// A class that has another name in the text.
+struct renamed_class {
+    std::u16string_view name, written;
+};
+
 // Empty for a constant whose value no source can tell.
-std::u16string field_line(COB_THIS* session, ob_group* group, const ob_field_info& field);
-std::u16string routine_line(COB_THIS* session, ob_group* group, const ob_prototype& prototype);
+std::u16string field_line(COB_THIS* session, ob_group* group, const ob_field_info& field,
+                          const renamed_class& renamed);
+std::u16string routine_line(COB_THIS* session, ob_group* group, const ob_prototype& prototype,
+                            const renamed_class& renamed);
 
 // A class that begins with a text in "proxyname" gets the proxy of that name, beside it in the library. False
 // when that can't be made.

@@ -3,6 +3,7 @@
 #include "calltrace.h"
 #include "distrib/marshalerhalf.h"
 #include "objectsinmessages.h"
+#include "objmgr/attachments.h"
 #include "objmgr/calls.h"
 #include "objmgr/crossing.h"
 #include "objmgr/fields.h"
@@ -121,7 +122,8 @@ failure call_description::write_call(message& to) {
         if (!routine) return fail(failures::internal);
         const ob_prototype& prototype = routine.prototype();
         to.write_text(traced.member = objmgr::name_of(routine.group, prototype));
-        to.write_text(traced.type = routine.group->types->prototype_pool->text(prototype.signature));
+        traced.type = routine.group->types->prototype_pool->text(prototype.signature);
+        to.write_text(session_->attached->get<proxied_classes>().told(traced.type));
         result_place_ = {routine.group, prototype.return_type,
                          (prototype.flags & ob_prototype::returns_array) != 0};
     } else {

@@ -7,6 +7,7 @@
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
 #include "objectsinmessages.h"
+#include "objmgr/attachments.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/remoteobject.h"
@@ -261,6 +262,7 @@ void client_connection::create_from_proxy(OB_OBJECT* proxy) {
     const bool exists = kept;
     ob_clear_instance_ref_no_del(session_, &kept);
     if (!made || !exists) return;
+    session_->attached->get<proxied_classes>().all.insert_or_assign(text ? text : u"", local_class);
     OB_OBJECT_REMOTE* const remote = as_proxy(made);
     if (remote && remote->setActualClass(local_class.c_str()) < 0) {
         last_error = fail(failures::no_such_class, {local_class});

@@ -4,9 +4,19 @@
 
 #include "conversation.h"
 #include "distrib/servedobjects.h"
+#include "objmgr/names.h"
 #include "values.h"
 
 namespace distrib {
+
+// Classes of a server that the session knows by proxies of other names: these, by the names that the server
+// has.
+struct proxied_classes {
+    // A signature as the server has it, where classes stand as "Cname.".
+    std::u16string told(std::u16string signature) const;
+
+    objmgr::name_map<std::u16string> all;
+};
 
 class objects_in_messages final : public object_exchange {
   public:
@@ -19,6 +29,8 @@ class objects_in_messages final : public object_exchange {
                        const std::u16string& declared_class) override;
 
   private:
+    OB_RUNTIME_CLASS* find_class(const std::u16string& name) const;
+
     conversation& where_;
     COB_THIS* session_;
 };

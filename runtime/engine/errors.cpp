@@ -11,6 +11,7 @@
 
 #include "engine/errornumbers.h"
 #include "engine/missingobject.h"
+#include "engine/namederror.h"
 #include "engine/runstate.h"
 #include "loop.h"
 #include "objmgr/activities.h"
@@ -248,6 +249,10 @@ std::uint32_t engine::raise_missing_object(COB_THIS* session, std::uint32_t oper
     const bool is_routine = running && running->locals && running->locals->pcode == session->current_routine;
     return is_routine ? raise_known(session, error::null_object, program_counter(session), text)
                       : raise(session, error::null_object, text());
+}
+
+std::uint32_t engine::raise_missing(COB_THIS* session, std::uint32_t message, const char16_t* name) {
+    return raise(session, message, message_text(message) + formatted_message(error::missing_object, name));
 }
 
 std::uint32_t rt_formatted_error(COB_THIS* session, std::uint32_t message, ...) {

@@ -1,11 +1,12 @@
 #include "reading.h"
 
 #include "engine/errornumbers.h"
+#include "engine/namederror.h"
 
 namespace gridlets {
 
-void argument_reader::fail(std::uint32_t error) {
-    if (!has_failed_) rt_error(session_, error);
+void argument_reader::fail(std::uint32_t error, const char16_t* name) {
+    if (!has_failed_) name ? engine::raise_missing(session_, error, name) : rt_error(session_, error);
     has_failed_ = true;
 }
 
@@ -17,7 +18,7 @@ gridlet::column_place argument_reader::take(tag<gridlet::column_place>) {
     const auto* name = static_cast<const char16_t*>(ot_get_valptr(session_, argument));
     if (!gridlet_ || !gridlet_->has_definition()) return {};
     const std::int32_t found = gridlet_->column_number(name ? name : u"");
-    if (!found) fail(error::no_gridlet_item);
+    if (!found) fail(error::no_gridlet_item, name);
     return {found};
 }
 

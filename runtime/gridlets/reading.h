@@ -108,7 +108,7 @@ class argument_reader {
         is_sound_ &= is_known;
         return is_known ? static_cast<Item>(item) : Item{};
     }
-    void fail(std::uint32_t error);
+    void fail(std::uint32_t error, const char16_t* name = nullptr);
 
     COB_THIS* session_;
     sysfunc::arguments given_;

@@ -45,7 +45,9 @@ class variable_collector {
     void add_fields(const found_class& from) {
         const ob_looksym& table = from.record->fields;
         for (std::uint32_t i = 0; const ob_lookup_entry* entry = table.entry(i); ++i) {
-            if (!entry->is_declared() || is_hidden(from, *entry)) continue;
+            if (!entry->is_declared() || entry->attributes & field_attribute::hidden ||
+                is_hidden(from, *entry))
+                continue;
             const char16_t* name = table.name(*entry);
             if (entry->attributes & field_attribute::redeclared) {
                 auto known = places_.find(name);

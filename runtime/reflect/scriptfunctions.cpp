@@ -133,6 +133,9 @@ ANSWER(TypeDefinition_GetIsStructure, give_flag(session, &OVITypeDef::GetIsStruc
 
 // The type itself, or the system class that a class descends from.
 OV_EXPORT std::uint32_t TypeDefinition_GetClassType(COB_THIS* session, std::uint32_t) {
+    std::uint32_t category = OV_CLASS;
+    if (!ask(session, &OVITypeDef::GetCategory, &category) && category == OV_ENUMERATION)
+        return give_object(session, shown::classdefinition::id, called_on<OVITypeDef>(session));
     OVIString* name = nullptr;
     if (ask(session, &OVITypeDef::GetDataTypeOf, &name))
         return give_object(session, shown::classdefinition::id, nullptr);

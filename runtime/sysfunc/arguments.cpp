@@ -6,6 +6,7 @@
 #include "engine/runstate.h"
 #include "objmgr/objects.h"
 #include "shr/text.h"
+#include "values/arrays.h"
 #include "values/moments.h"
 
 namespace sysfunc {
@@ -96,8 +97,8 @@ void variable::set_datetime(std::uint16_t type, const shr_datetime& value) const
 }
 
 ob_array* array_of_texts(COB_THIS* session, std::span<const std::u16string> texts) {
-    ob_array* array = ob_narray_create_dynamic(session, session->value_subpool, type_string << 16 | no_index,
-                                               sizeof(value_record), value_word::heap, 0, 1, nullptr);
+    ob_array* array =
+        ot_array_create_unbounded(session, class_handle(no_index, type_string), value_word::heap);
     for (std::uint32_t i = 0; array && i < texts.size(); ++i) {
         value_record* item = array_item(array, i);
         char16_t* copy = item ? copy_text(session, texts[i]) : nullptr;

@@ -182,6 +182,7 @@ OV_EXPORT std::uint32_t fnGetByteArray(COB_THIS* session, std::uint32_t count) {
     for (std::uint32_t i = 0; i < bytes.size();)
         for (value_record& item : array->run(i))
             item = {std::to_integer<std::uint64_t>(bytes[i++]), value_word::inline16, type_byte};
+    array->item_callback = ob_array_item_init_callback;  // for the items that scripts add
     value_record result{reinterpret_cast<std::uint64_t>(array), value_word::array, type_byte};
     if (given.has_null()) result.flags |= value_flag::null;
     return give(session, result);

@@ -170,6 +170,9 @@ end event
 public function string[] all_names (readonly long first, long numbers[2, 0 to 4])
     return names
 end function
+public function till next (till last)
+    return last
+end function
 public subroutine clear ()
 end subroutine
 private function long hidden ()

@@ -183,6 +183,9 @@ TEST_F(Folders, TellWhatIsWrongBetweenEntries) {
           {"shop.sru", "global type shop from nonvisualobject\nend type\n"},
           {"shop.srf", "global subroutine shop ()\nend subroutine\n"}},
          ":0 shop.sru has the name of another entry, which would hide it\n"},
+        {{{"pace.sru", "global type pace from enumeration\nslow, fast\nend type\n"},
+          {"pace.srf", "global subroutine pace ()\nend subroutine\n"}},
+         "pace.sru:1 pace is declared already\n"},
         {{{"base.sru",
            "global type base from nonvisualobject\nend type\n"
            "type part from nonvisualobject within base\nend type\n"},

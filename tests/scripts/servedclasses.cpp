@@ -259,6 +259,14 @@ TEST_F(ServedClasses, EndTheirObjectsWithTheCaller) {
     EXPECT_LE(threads(), held - 21);
 }
 
+// Whoever asks for more than there can be ends nothing of others.
+TEST_F(ServedClasses, OutliveAGreedyCaller) {
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer ends a program that gets no memory";
+#endif
+    EXPECT_EQ(python("/bus/greedy.py"), "org.freedesktop.DBus.Error.LimitsExceeded\n5\n");
+}
+
 // What arrives damaged, or from somewhere else, gets an error, and the server goes on.
 TEST_F(ServedClasses, SurviveWhateverArrives) {
     const std::vector<std::string> calls[] = {

@@ -27,6 +27,7 @@ TEST(Desktop, PicksFilesAndSharesTexts) {
             user.press("Enter");
         });
         user.then([&] { user.press("Down Shift+Down Enter"); });
+        user.then([&] { user.press("Down Enter"); });
         user.then([&] { user.press("Escape"); });
         user.then([&] { user.press("Enter"); });
         user.click(u"Pick");

@@ -11,8 +11,8 @@ namespace {
 
 constexpr std::string_view hex_digits = "0123456789abcdef";
 
-void append_escaped(std::string& text, char16_t unit) {
-    text += "\\u";
+void append_escaped(auto& text, char16_t unit) {
+    ((text += '\\') += 'u');
     for (int shift = 12; shift >= 0; shift -= 4) text += hex_digits[unit >> shift & 15];
 }
 
@@ -30,16 +30,18 @@ constexpr std::array<char, 256> escapes = [] {
     return table;
 }();
 
-void append_string(std::string& text, std::string_view string) {
+template <typename Unit>
+void append_string(std::basic_string<Unit>& text, std::basic_string_view<Unit> string) {
     text += '"';
     std::size_t written = 0;
     for (std::size_t at = 0; at < string.size(); ++at) {
-        const char escape = escapes[static_cast<unsigned char>(string[at])];
+        const auto unit = static_cast<std::make_unsigned_t<Unit>>(string[at]);
+        const char escape = unit < escapes.size() ? escapes[unit] : '\0';
         if (!escape) continue;
         text.append(string, written, at - written);
         written = at + 1;
         if (escape == 'u')
-            append_escaped(text, static_cast<char16_t>(string[at]));
+            append_escaped(text, unit);
         else
             (text += '\\') += escape;
     }
@@ -124,6 +126,8 @@ bool document::save(item which, std::u16string_view path, encoding how) const {
     if (unit_size(how) == 2) contents.insert(0, byte_order_mark(how));
     return win::save_file(path, contents);
 }
+
+void append_quoted(std::u16string& text, std::u16string_view string) { append_string(text, string); }
 
 std::u16string document::text(item which) const { return decode(encoding::utf8, bytes(which)); }
 

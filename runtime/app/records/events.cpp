@@ -170,7 +170,7 @@ LRESULT FN_EvtDispatchMessage(FN_CTLDATA* record, std::uint32_t message, WPARAM 
         slot = record->events->other;
         if (slot == no_event) return 0;
     }
-    const app::told_message told(session, wparam, lparam);
+    app::told_message told(session, wparam, lparam);
     if (!told) return 0;
     told.set_sender(record->window, message);
     const app::message_answer answer(told);

@@ -1,5 +1,7 @@
 #include "toldmessage.h"
 
+#include <span>
+
 #include "app/records/events.h"
 #include "objmgr/variables.h"
 #include "systemtypes/base.h"
@@ -9,29 +11,38 @@ namespace app {
 using field = system_type::message::field;
 
 told_message::told_message(COB_THIS* session, WPARAM wparam, LPARAM lparam)
-    : session_(session),
-      message_(session, app::message_object(session)),
-      wparam_{0, static_cast<std::int64_t>(wparam)},
-      lparam_{0, lparam} {
+    : session_(session), message_(session, app::message_object(session)) {
     if (!message_) return;
-    wparam_.before = ob_get_longptr_field(session_, message_, field::wordparm);
-    lparam_.before = ob_get_longptr_field(session_, message_, field::longparm);
-    ob_set_longptr_field(session_, message_, field::wordparm, wparam_.told);
-    ob_set_longptr_field(session_, message_, field::longparm, lparam_.told);
+    tell(field::wordparm, static_cast<std::int64_t>(wparam));
+    tell(field::longparm, lparam);
 }
 
 told_message::~told_message() {
-    if (!message_) return;
     // A value that a script has left, such as the exit code, stays.
-    if (ob_get_longptr_field(session_, message_, field::wordparm) == wparam_.told)
-        ob_set_longptr_field(session_, message_, field::wordparm, wparam_.before);
-    if (ob_get_longptr_field(session_, message_, field::longparm) == lparam_.told)
-        ob_set_longptr_field(session_, message_, field::longparm, lparam_.before);
+    for (const kept& each : std::span(kept_).first(count_))
+        if (value_of(each.field) == each.told) set(each.field, each.before);
 }
 
-void told_message::set_sender(HWND window, std::uint32_t number) const {
-    ob_set_longptr_field(session_, message_, field::handle, reinterpret_cast<std::intptr_t>(window));
-    ob_set_uint_field(session_, message_, field::number, static_cast<std::uint16_t>(number));
+void told_message::set_sender(HWND window, std::uint32_t number) {
+    tell(field::handle, reinterpret_cast<std::intptr_t>(window));
+    tell(field::number, static_cast<std::uint16_t>(number));
+}
+
+std::int64_t told_message::value_of(std::uint32_t field) const {
+    return field == field::number ? ob_get_uint_field(session_, message_, field)
+                                  : ob_get_longptr_field(session_, message_, field);
+}
+
+void told_message::set(std::uint32_t field, std::int64_t value) const {
+    if (field == field::number)
+        ob_set_uint_field(session_, message_, field, static_cast<std::uint16_t>(value));
+    else
+        ob_set_longptr_field(session_, message_, field, value);
+}
+
+void told_message::tell(std::uint32_t field, std::int64_t value) {
+    kept_[count_++] = {field, value_of(field), value};
+    set(field, value);
 }
 
 message_answer::message_answer(const told_message& told) : told_(told) {

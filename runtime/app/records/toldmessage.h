@@ -18,17 +18,22 @@ class told_message {
     told_message& operator=(const told_message&) = delete;
 
     explicit operator bool() const { return message_; }
-    void set_sender(HWND window, std::uint32_t number) const;
+    void set_sender(HWND window, std::uint32_t number);
 
   private:
     friend class message_answer;
     struct kept {
+        std::uint32_t field;
         std::int64_t before, told;
     };
+    std::int64_t value_of(std::uint32_t field) const;
+    void set(std::uint32_t field, std::int64_t value) const;
+    void tell(std::uint32_t field, std::int64_t value);
 
     COB_THIS* session_;
     objmgr::object_in_use message_;
-    kept wparam_{}, lparam_{};
+    std::array<kept, 4> kept_{};
+    std::size_t count_ = 0;
 };
 
 // `processed` and `returnvalue` begin as 0 for a message, and belong to it alone.

@@ -4,6 +4,7 @@
 //   group record (24)     name, time stamps, flags
 //   global symbols, constant pool, shared variables, types
 //   inheritances          the last one is empty; older entries end before them
+//   foreign declarations  likewise
 //
 // Little-endian. The version tells the layout; older ones are still read as far as global symbols.
 #pragma once
@@ -44,6 +45,16 @@ struct class_inheritance {
 };
 static_assert(sizeof(class_inheritance) == 16);
 
+// What something of another entry was declared as, beside what an inheritance tells: of a class what it is
+// (digest_of_kind), of a global function its arguments and result, of a global variable its type.
+struct foreign_declaration {
+    std::uint64_t digest;
+    // As class_inheritance has it. Functions and variables have their global symbol here, too.
+    std::uint16_t id;
+    std::uint16_t spare[3];
+};
+static_assert(sizeof(foreign_declaration) == sizeof(class_inheritance));
+
 // What its classes have from those of other entries. Code names inherited functions and fields by their
 // numbers, so a library that is added to a program with another version of an ancestor would call the wrong
 // ones.
@@ -53,8 +64,8 @@ std::uint32_t write_inheritances(COB_THIS* session, const ob_group* group);
 void renumber_ancestors(COB_THIS* session, ob_group* group);
 // False when one does not fit its ancestor in another library, which library_fault tells then.
 [[nodiscard]] bool fits_ancestors(COB_THIS* session, ob_group* group);
-// The same for a class that the group uses, by the global symbol that has just been resolved.
-[[nodiscard]] bool fits_used_class(COB_THIS* session, ob_group* group, std::uint32_t symbol,
-                                   const ob_glbsym_entry& found);
+// The same for what the group uses, by the global symbol that has just been resolved.
+[[nodiscard]] bool fits_symbol(COB_THIS* session, ob_group* group, std::uint32_t symbol,
+                               const ob_glbsym_entry& found);
 
 }  // namespace objmgr

@@ -4,9 +4,11 @@
 // group, or leads on: through the group's global symbols to a class of another group, or, for a nested type
 // that was inherited, through the ancestor's group. The first look along a global symbol searches the
 // libraries; what it finds is stored for all sessions that share the group.
+#include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "groups/groupformat.h"
 #include "objmgr/classes.h"
+#include "objmgr/libraryfault.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 
@@ -29,9 +31,10 @@ std::uint32_t resolve(COB_THIS* session, ob_group* group, std::uint32_t index, o
     *found = symbol->snapshot();
     session->linking->has_failed = 0;
     std::uint32_t result = ob_resolve_indirect_reference(session, group, found);
-    if (result && session->runtime_flag && found->kind() == glbsym_class && found->is_resolved() &&
-        !objmgr::fits_used_class(session, group, index, *found)) {
-        ob_report_link_error(session, error::unresolved_class, group, group->pool->text(found->name_offset));
+    if (result && session->runtime_flag && found->is_resolved() &&
+        !objmgr::fits_symbol(session, group, index, *found)) {
+        const char16_t* name = group->pool->text(found->name_offset);
+        rt_formatted_error(session, error::no_such_type, objmgr::missing_class(session, name).c_str());
         return 0;
     }
     if (result && found->is_resolved() && session->group_loader)
@@ -66,9 +69,10 @@ std::uint32_t follow_ancestor(COB_THIS* session, ob_group** group, ob_class_id* 
     if (index >= types->used) return not_found(group, class_id);
     const ob_type_header* header = types->records[index]->header;
     ob_class_id ancestor = header->inherited_through;
-    *class_id = header->item_count;
-    if (*class_id == no_class || follow(session, group, &ancestor, steps) != 1)
+    if (header->item_count == no_class || follow(session, group, &ancestor, steps) != 1)
         return not_found(group, class_id);
+    // The way there may have told that another version has it under another number.
+    *class_id = header->item_count;
     return follow(session, group, class_id, steps);
 }
 

@@ -8,8 +8,8 @@ using namespace objmgr;
 namespace {
 
 using match_cost = std::uint16_t;
-constexpr match_cost exact_fit = 0, to_descendant = 32000, text_in_any = 65489, through_any = 65490,
-                     variable_list = 65500, no_fit = 65533, not_set = 65534;
+constexpr match_cost exact_fit = 0, to_descendant = 32000, through_any = 65490, variable_list = 65500,
+                     no_fit = 65533, not_set = 65534;
 
 constexpr match_cost number_costs[][10] = {
     // int long real double decimal uint ulong longptr longlong byte
@@ -62,17 +62,13 @@ match_cost object_cost(COB_THIS* session, const class_place& given, ob_group* gr
     std::uint32_t up = distance(session, given, place);
     if (up < to_descendant) return static_cast<match_cost>(up);
     std::uint32_t down = distance(session, place, given);
-    return static_cast<match_cost>(down < text_in_any - to_descendant ? to_descendant + down : no_fit);
+    return static_cast<match_cost>(down < through_any - to_descendant ? to_descendant + down : no_fit);
 }
 
 match_cost value_cost(COB_THIS* session, const call_argument& given, ob_group* group,
                       const ob_prototype_argument& parameter) {
     const bool wants_array = parameter.is_array();
-    if (given.kind == argument_kind::any) {
-        if (parameter.type == type_any) return exact_fit;
-        const bool is_text = parameter.type == type_string && !wants_array && parameter.mode() == pass_value;
-        return is_text ? text_in_any : through_any;
-    }
+    if (given.kind == argument_kind::any) return parameter.type == type_any ? exact_fit : through_any;
     if (parameter.type == type_any) return wants_array && !given.is_array ? no_fit : through_any;
     if (given.kind == argument_kind::text) return text_cost(given, parameter.type, wants_array);
     if (given.is_array != wants_array) return no_fit;
@@ -133,6 +129,7 @@ class routine_choice {
         if (!is_accessible(routine)) return refuse(proto_not_accessible);
         if (call_.count + 1 < prototype.argument_count()) return refuse(proto_argument_count);
         bool is_better = false, is_exact = true, has_list = false;
+        std::uint64_t texts = 0;
         for (std::uint32_t i = 0; i <= call_.count; ++i) {
             match_cost cost = cost_at(i, routine, has_list);
             if (cost == not_set) {
@@ -144,13 +141,15 @@ class routine_choice {
             is_better = is_better || cost < best_costs_[i];
             is_exact = is_exact && cost == exact_fit;
             costs_[i] = cost;
+            texts = texts << 1 | is_text_of_any(i, routine);
         }
-        if (is_better) {
+        if (is_better || texts > best_texts_) {
             best_ = slot;
+            best_texts_ = texts;
             std::swap(best_costs_, costs_);
             return is_exact;
         }
-        if (!has_list) best_ = ambiguous;
+        if (!has_list && texts == best_texts_) best_ = ambiguous;
         return false;
     }
 
@@ -180,6 +179,14 @@ class routine_choice {
                                              0) ||
                (routine.place.group == session_->system_typedef_group && !call_.is_event &&
                 gives_bounds(call_.name));
+    }
+
+    bool is_text_of_any(std::uint32_t position, const slot_routine& routine) const {
+        const ob_prototype& prototype = routine.prototype();
+        if (position >= std::min(call_.count, prototype.argument_count())) return false;
+        const ob_prototype_argument& parameter = arguments_of(routine.place.group, prototype)[position];
+        return call_.arguments[position].kind == argument_kind::any && parameter.type == type_string &&
+               !parameter.is_array() && parameter.mode() == pass_value;
     }
 
     // Cost of an argument, or of the list of any length behind the last one. not_set when the routine takes
@@ -235,6 +242,7 @@ class routine_choice {
     short_array<match_cost, usual_arguments + 1> first_, second_;
     match_cost *best_costs_, *costs_;
     std::int32_t best_ = none;
+    std::uint64_t best_texts_ = 0;  // of equal ones, that counts which takes a text where an any is given
     std::uint32_t status_ = proto_found;
 };
 

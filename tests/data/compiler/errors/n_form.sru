@@ -67,6 +67,9 @@ subroutine habits ()
   other.f                       //! This has no effect; a call has parentheses
   other = create n_form(1)      //! create takes no arguments; give the new object its values afterwards
   drop table t;                 //! SQL that makes, alters or drops something is written as execute immediate "...";
+  insert into t (a) values (1) returning a into :i; //! In place of returning ... into write a select behind the statement
+  with x as (select 1 as a)     //! In place of with write select ... from (select ...) name
+    select a into :i from x;
   delete from t                 //! An SQL statement ends with a semicolon
   commit;
   for long k = 1 to 3           //! A loop counts with a variable that is declared before it

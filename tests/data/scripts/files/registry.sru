@@ -22,6 +22,8 @@ public subroutine test_before_the_first_change ()
     text + joined(names)                                        // => old<old>
     RegistryKeys("HKEY_USERS", names)                           // => 1
     UpperBound(names)                                           // => 0
+    names[2] = "new"
+    joined(names)                                               // => <><new>
     DirectoryExists(".config")                                  // => false
 end subroutine
 

@@ -43,3 +43,25 @@ public subroutine test_functions_take_the_text_of_an_any ()
     any given = "abc"
     Len(given)                               // => 3
 end subroutine
+
+private function string taken (long number, long times)
+    return "long"
+end function
+private function string taken (string text, double times)
+    return "string"
+end function
+private function string taken (date day)
+    return "date"
+end function
+private function string taken (string text)
+    return "string"
+end function
+
+public subroutine test_text_of_an_any_where_nothing_else_decides ()
+    any given = 5
+    long times = 2
+    taken(given, times)                      // => long
+    given = "a"
+    taken(given, 2.5)                        // => string
+    taken(given)                             // => string
+end subroutine

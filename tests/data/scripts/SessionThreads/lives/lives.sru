@@ -98,3 +98,14 @@ public subroutine test_halt_stops_its_session_alone ()
     first.stop() // fails 35
     first.finds_itself("halted") // fails 35
 end subroutine
+
+// A program's random numbers go on when one of its sessions begins.
+public subroutine test_random_numbers ()
+    Randomize(7)
+    long first = Rand(30000), second = Rand(30000)
+    Randomize(7)
+    Rand(30000) = first                                 // => true
+    SharedObjectRegister("keeper", "player") = tracesuccess  // => true
+    Rand(30000) = second                                // => true
+    SharedObjectUnregister("player") = tracesuccess     // => true
+end subroutine

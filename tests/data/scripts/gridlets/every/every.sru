@@ -83,6 +83,13 @@ public subroutine test_items ()
     store.GetItemNumber(none, "id")                     // => null double
     store.GetItemNumber(9, "id")                        // => error 6
     store.GetItemNumber(1, "nobody")                    // => error 6
+    string told
+    try
+        store.GetItemString(1, "nmae")
+    catch (runtimeerror e)
+        told = e.text
+    end try
+    Pos(told, "specified: nmae at line ") > 0           // => true
     store.GetItemNumber(1, 9)                           // => error 6
     store.GetItemDate(1, "id")                          // => error 12
     store.GetItemFormattedString(1, "id")               // => error 12

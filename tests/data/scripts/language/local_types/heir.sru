@@ -15,3 +15,8 @@ end function
 public function holder`mood calmed (ref holder`mood it)
     return super::calmed(it)
 end function
+
+public function long weighed ()
+    scale it = create scale
+    return it.most
+end function

@@ -15,6 +15,11 @@ public function long doubled ()
     return 2 * number
 end function
 
+// Descendants know another one of that name.
+type scale from nonvisualobject
+    long most = 1
+end type
+
 global type holder from nonvisualobject
     point origin, path[]
     helper help

@@ -28,6 +28,7 @@ public subroutine test_through_a_descendant ()
     heir it = create heir
     it.origin.x = 1
     it.inherited()                           // => 10
+    it.weighed()                             // => 2
     it.sum(it.origin)                        // => 10
     it.furnish()
     it.part.label                            // => part
@@ -44,6 +45,7 @@ public subroutine test_through_a_descendant ()
     better = create changed
     better.furnish()
     better.part.shout()                      // => EXTENDED
+    better.part.ClassName()                  // => part
     better.add()
     better.added.label                       // => changed
 end subroutine

@@ -78,6 +78,12 @@ public subroutine test_variables ()
     variable(shape, "title").overridesancestorvalue  // => boolean false
     variable(shape, "title").islocallydefined   // => boolean true
     variable(circle, "radius").initialvalue     // => double 1.5
+    variable(circle, "mark").typeinfo.classtype.name  // => circle`color
+    long i
+    for i = 1 to UpperBound(circle.variablelist)
+        if Pos(circle.variablelist[i].name, "declare") > 0 then i = 1000
+    end for
+    i < 1000                                    // => true
     found = variable(shape, "secret")
     found.readaccess = accessprivate            // => boolean true
     found.initialvalue                          // => long 7

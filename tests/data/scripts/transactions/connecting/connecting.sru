@@ -229,3 +229,17 @@ public subroutine test_pool ()
     select a into :a from own;
     sqlca.sqlstatus                          // => -1
 end subroutine
+
+public subroutine test_comments_and_new_keys ()
+    long key
+    start()
+    insert into t (b) values (null) using db /* note; */;
+    status(db)                               // => 0 0 1
+    insert into t (b) values (null) using db -- the shop's
+        // the last word
+        ;
+    select last_insert_rowid() into /* the key */ :key using db;
+    key                                      // => 2
+    status(db)                               // => 0 0 1
+    disconnect using db;
+end subroutine

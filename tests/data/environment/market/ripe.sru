@@ -1,0 +1,3 @@
+global type ripe from enumeration
+    green, red
+end type

@@ -1,0 +1,2 @@
+global type ticker from timing
+end type

@@ -1,0 +1,3 @@
+global type scale from nonvisualobject
+    long most = 2
+end type
