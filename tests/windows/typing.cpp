@@ -6,7 +6,7 @@
 
 namespace {
 
-enum control_id { rows = 1000, order, log_text, others, line, lines, town, number, text };
+enum control_id { rows = 1000, order, log_text, others, line, lines, town, number, due, on, began, text };
 
 class typist {
   public:
@@ -52,10 +52,19 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
     struct column {
         int steps;
         const char16_t* typed;
-        const char* ends = "Enter";
     };
-    constexpr column columns[] = {{1, u"12.50"},       {2, u"1234.50"}, {3, u"14:35"}, {4, u"2027-03-05"},
-                                  {5, u"a long note"}, {6, u"ope"},     {7, u"Bea"}};
+    constexpr column columns[] = {{1, u"12.50"},
+                                  {2, u"1234.50"},
+                                  {3, u"1234.50"},
+                                  {4, u"14:35"},
+                                  {5, u"2027-03-05"},
+                                  {5, u"05/03/2027"},
+                                  {6, u"05/03/2027 14:35"},
+                                  {7, u"a long note"},
+                                  {8, u"XY1234"},
+                                  {9, u"some words"},
+                                  {10, u"ope"},
+                                  {11, u"Bea"}};
     constexpr const char16_t* all[] = {
         u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
         u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
@@ -70,14 +79,13 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             for (int i = 0; i < into.steps; ++i) user.press("Right");
             at.type(into.typed, first, what);
             user.press("Enter");
-            const std::u16string stored = at.stored();
-            // Another row may be the current one by now, and some of these change how many there are.
-            const std::size_t begin = stored.starts_with(u"elsewhere ") ? 10 : 0;
-            return stored.substr(begin, stored.rfind(u'|') - begin);
+            return at.stored();
         };
+        at.happens(u"begin");
+        const std::u16string untouched = at.stored();
         for (const column& each : columns) {
             const std::u16string undisturbed = store(each, 0, u"");
-            EXPECT_EQ(undisturbed.find(u"gone"), undisturbed.npos);
+            EXPECT_NE(undisturbed, untouched) << each.steps;
             for (const char16_t* what : all)
                 for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
@@ -101,7 +109,86 @@ TEST(Typing, GoesOnToTheItemThatWasNext) {
         user.press("Up Down");
         user.type(u"3.5");
         user.press("Enter");
-        EXPECT_EQ(at.stored(), u"elsewhere 1.50|3.50|11:00:00|2026-02-05|other|d|18|6");
+        EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":1.50,\"amount\":3.50,"));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, GoesOnWhereAScriptSaysSomethingElse) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"begin");
+        at.happens(u"itemchange rounds");
+        SetFocus(at.at(rows));
+        user.press("Home Right");
+        at.type(u"12.55", 4, u"accept");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"12.55");
+        user.press("Enter");
+        EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":13.00,"));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto prices = [&](std::u16string_view what) {
+            at.happens(u"begin");
+            SetFocus(at.at(rows));
+            user.press("Home Right");
+            at.type(u"12.50", 2, what);
+            at.happens(u"prices");
+            return tests::text_of(at.at(log_text));
+        };
+        EXPECT_EQ(prices(u"other hides"), u"50.00 90.00 (12.00) ");
+        at.happens(u"other filter");
+        EXPECT_EQ(prices(u"other deletes it"), u"50.00 90.00 ");
+        user.press("Up Home Right");
+        user.type(u"3");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, BeginsAnewInANewWindowAndGoesOnInAnOldOne) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        SetWindowTextW(at.at(order), u"window");
+        const HWND aside = user.find(u"Aside"), price = GetWindow(aside, GW_CHILD);
+        user.type(u"9,99");
+        EXPECT_EQ(tests::text_of(price), u"9,99");
+        user.click({at.window(), {5, 5}});
+        user.click({aside, {5, 5}});
+        user.type(u"5");
+        EXPECT_EQ(tests::text_of(price), u"9,995");
+        user.close(aside);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const auto& [name, owner] : {std::pair{u"Bea", u":19}"}, std::pair{u"Ada", u":17}"}}) {
+            at.happens(u"begin");
+            SetFocus(at.at(rows));
+            user.press("End");
+            user.type(name);
+            user.click(at.at(line));  // which closes the list
+            user.click(at.at(line));
+            EXPECT_EQ(GetFocus(), at.at(line));
+            EXPECT_TRUE(at.stored().ends_with(owner));
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -112,11 +199,9 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
         int id;
         const char16_t* typed;
     };
-    constexpr control controls[] = {{line, u"Ann Lee"},
-                                    {lines, u"One note"},
-                                    {town, u"Paris"},
-                                    {number, u"1234.50"},
-                                    {text, u"A letter"}};
+    constexpr control controls[] = {{line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},
+                                    {number, u"1234.50"}, {due, u"05/03/2027"}, {on, u"05/03/2027"},
+                                    {began, u"14:35"},    {text, u"A letter"}};
     tests::user user;
     user.then([&] {
         typist at(user);
