@@ -18,6 +18,7 @@
 #include "objmgr/requestqueue.h"
 #include "objmgr/systemevents.h"
 #include "shr/textview.h"
+#include "sql/transactions.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/events.h"
 #include "win/utf8.h"
@@ -363,6 +364,7 @@ HRESULT callable::call(const reflection::public_function& function, const com::m
 }
 
 HRESULT callable::finish(HRESULT done, const request& asked) {
+    sql::end_call(session_);
     if (const auto left = reflection::take_exception(session_)) tell(session_, *left, asked.exception);
     const HRESULT raised = take_pending_error(session_);
     return FAILED(done) || raised == S_OK ? done : raised;
