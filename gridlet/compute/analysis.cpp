@@ -3,6 +3,7 @@
 #include <bit>
 
 #include "compiler/syntax/parser.h"
+#include "win/allowance.h"
 
 namespace gridlet {
 
@@ -170,6 +171,9 @@ analyser::step_or_none analyser::analyse_name(const quillon::name_use& each) {
 
 // Each is computed once, however often it is named.
 analyser::step_or_none analyser::analyse_computed(const element& field, std::uint32_t line) {
+    // Each expression has the steps of all fields that it leads to.
+    constexpr std::int64_t work = 400;
+    if (!win::allow_work(work)) return fail(line, message::too_deep);
     const auto [found, is_new] = computed_.try_emplace(&field, nullptr);
     if (!is_new) return found->second ? found->second : fail(line, message::computed_by_itself, {field.name});
     const step_or_none made = analyse_text(field[property::value], field.line ? field.line : line);

@@ -2,6 +2,7 @@
 
 #include "gridlet/definition/shown.h"
 #include "shr/textview.h"
+#include "win/allowance.h"
 
 namespace gridlet {
 
@@ -56,6 +57,11 @@ class crosstab_maker {
         }
 
         if (!group_by({wanted.row, wanted.column})) return false;
+        // As many columns as rows make the square of them.
+        constexpr std::int64_t cell_size = 16;
+        const auto cells = static_cast<std::int64_t>(starts(1).size() * made.of.elements.size());
+        const win::opened_allowance opened(from_.rows.count(buffer::main));
+        if (!win::allow_memory(cells * cell_size)) return false;
         std::vector<column_type> types;
         for (const element& each : made.of.elements) types.push_back(each.type);
         take_bands(made.of);

@@ -3,6 +3,7 @@
 #include "compiler/syntax/parser.h"
 #include "shr/textview.h"
 #include "sort.h"
+#include "win/allowance.h"
 
 namespace gridlet {
 
@@ -86,6 +87,7 @@ bool calculator::sort() {
 }
 
 void check_expressions(const definition& given, host* session, quillon::report& mistakes) {
+    const win::opened_allowance opened(given.elements.size());
     const scope names{given, session};
     for (const element& each : given.elements) {
         const std::uint32_t line = std::max(each.line, 1u);

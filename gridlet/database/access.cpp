@@ -44,6 +44,7 @@ std::int32_t database_access::notify(event happened, std::initializer_list<value
 }
 
 std::int32_t database_access::fail(const outcome& why, std::u16string_view sql) {
+    if (written_) (void)written_->take_back();  // what fails is given up by the server
     error_code_ = why.dbms_code ? why.dbms_code : -1;
     error_message_ = why.message;
     const std::u16string statement(sql);

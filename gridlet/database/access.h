@@ -32,6 +32,8 @@ class database_access {
     void use_nothing();
     bool is_connected() const { return login_ || (connection_ && connection_()); }
     void connection_ends(const shr::db::connection& ended);
+    // Over that of a script's transaction.
+    bool uses(const shr::db::connection& one) const { return connection_ && connection_().get() == &one; }
     void end() { has_ended_ = true; }
     const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
 
@@ -77,16 +79,20 @@ class database_access {
     template <typename Read>
     std::int32_t read_stored(const definition& of, rows& in, row_place which, const Read& read);
     // Whether a script has let everything stand.
-    bool goes_on() const { return !has_ended_ && in_use_; }
+    bool goes_on() const { return !has_ended_ && in_use_ && (!written_ || written_->is_open()); }
     std::int32_t notify(event happened, std::initializer_list<value> arguments);
     preview_answer show(request what, statement_kind kind, std::u16string& sql);
+    // What an update has written is taken back before a script hears of it.
     std::int32_t fail(const shr::db::outcome& why, std::u16string_view sql = {});
-    std::int32_t fail(std::u16string why) { return fail({shr::db::outcome::failure, -1, 0, std::move(why)}); }
+    std::int32_t fail(std::u16string why, std::int32_t code = -1) {
+        return fail({shr::db::outcome::failure, code, 0, std::move(why)});
+    }
     std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters, bool replaces);
 
     notifier notify_;
-    current_connection connection_;          // none with a login
-    shr::db::connection* in_use_ = nullptr;  // of the operation that is under way
+    current_connection connection_;           // none with a login
+    shr::db::connection* in_use_ = nullptr;   // of the operation that is under way
+    shr::db::whole_work* written_ = nullptr;  // of an update that is under way
     std::optional<shr::db::settings> login_;
     bool has_ended_ = false, is_cancelled_ = false, is_given_up_ = false;
     std::int32_t error_code_ = 0;

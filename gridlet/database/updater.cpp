@@ -8,7 +8,7 @@ using shr::db::outcome;
 
 namespace {
 
-constexpr char16_t savepoint[] = u"gridlet_update";
+constexpr std::int32_t changed_by_others = -3;  // in place of a number of the database
 
 // Joined and computed columns say that they have no source in the table.
 bool is_in_table(const element& column) {
@@ -18,30 +18,19 @@ bool is_in_table(const element& column) {
 
 }  // namespace
 
-// With autocommit the update is a transaction of its own. Else it may begin one, which ends when nothing is
-// written, or has a savepoint in that of the script.
 bool updater::write(opened_documents& documents) {
-    shr::db::connection& connection = *over_.in_use_;
-    const bool is_own = connection.has_autocommit(), begins = !is_own && !connection.has_begun();
-    const auto run = [&](std::u16string_view word) {
-        return shr::db::statement(connection).execute(std::u16string(word) + savepoint);
-    };
-    outcome done = is_own ? connection.set_autocommit(false) : begins ? outcome{} : run(u"savepoint ");
-    if (!done) return over_.fail(done) > 0;
+    shr::db::whole_work work(*over_.in_use_);
+    if (const outcome begun = work.begin(); !begun) return over_.fail(begun) > 0;
+    over_.written_ = &work;
     const bool is_written = write_all(documents);
-    if (over_.in_use_ != &connection) return false;
-    if (is_own) {
-        done = is_written ? connection.commit() : connection.rollback();
-        const outcome back = connection.set_autocommit(true);
-        if (done) done = back;
-    } else if (begins) {
-        if (!is_written) done = connection.take_back();
-    } else {
-        if (!is_written) done = run(u"rollback to ");
-        if (done) done = run(u"release ");
+    over_.written_ = nullptr;
+    if (is_written) {
+        const outcome kept = work.keep();
+        return kept || over_.fail(kept) > 0;
     }
-    if (!done && is_written) (void)over_.fail(done);
-    return done && is_written;
+    if (!work.is_open() && over_.error_message_.empty())
+        over_.refuse(u"A script has ended the transaction while the rows were written");
+    return false;
 }
 
 // Documents come first, as long as the table has the keys that were retrieved.
@@ -80,7 +69,8 @@ bool updater::write_documents(opened_documents& documents, buffer in) {
 bool updater::write_document(rows::row row, const element& column, const opened_document& written) {
     std::string found;
     if (!read_document(row, column, true, found)) return false;
-    if (found != written.stored) return fail(u"Somebody else has changed the document " + column.name);
+    if (found != written.stored)
+        return over_.fail(u"Somebody else has changed the document " + column.name, changed_by_others) > 0;
     sql made{u"update " + of_.table + u" set " + sql_name(column) + u" = ?"};
     made.parameters.push_back({type::blob});
     made.parameters.back().blob = std::as_bytes(std::span(written.now));
@@ -100,7 +90,7 @@ bool updater::read_document(rows::row row, const element& column, bool locks, st
     if (of_.table.empty()) return fail(u"The Gridlet names no table");
     shr::db::statement query(*over_.in_use_);
     value item{type::blob};
-    if (!select_by_key(sql_name(column), row, locks, query, {&item, 1})) return false;
+    if (!is_there(select_by_key(sql_name(column), row, locks, query, {&item, 1}))) return false;
     found.assign(reinterpret_cast<const char*>(item.blob.data()), item.blob.size());
     return true;
 }
@@ -171,11 +161,10 @@ bool updater::insert(rows::row row, const sql& made, bool reads_all) {
     std::vector<std::u16string> names;
     std::vector<value> items = items_for(read);
     for (const std::size_t each : read) names.push_back(sql_name(*columns_[each]));
-    shr::db::statement statement(*over_.in_use_);
-    const outcome done = statement.insert(made.text, made.parameters, of_.table, names, items);
+    const outcome done = writing_.insert(made.text, made.parameters, of_.table, names, items);
     if (!done) return over_.fail(done, made.text) > 0;
     if (std::ranges::all_of(items, &value::is_null))
-        read_written(row, read);
+        read_written(row, read, keys_of(row));
     else
         keep_made(row, read, items);
     return true;
@@ -187,25 +176,35 @@ std::vector<value> updater::items_for(std::span<const std::size_t> columns) cons
     return items;
 }
 
+std::vector<std::size_t> updater::key_columns() const {
+    std::vector<std::size_t> keys;
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        if (columns_[i]->is(property::key)) keys.push_back(i);
+    return keys;
+}
+
+std::vector<value> updater::keys_of(rows::row row) const {
+    std::vector<value> keys;
+    for (const std::size_t each : key_columns()) keys.push_back(rows_.get(row, each));
+    return keys;
+}
+
 // Triggers and the types of the table may make something else of what was written.
-void updater::read_written(rows::row row, std::span<const std::size_t> columns) {
-    if (columns.empty()) return;
+void updater::read_written(rows::row row, std::span<const std::size_t> columns, std::span<const value> keys) {
+    // The database has made a key and does not tell it, or nobody knows which row it is.
+    if (columns.empty() || keys.empty() || !std::ranges::none_of(keys, &value::is_null)) return;
     sql made{u"select "};
     for (const std::size_t each : columns)
         made.text += (each == columns[0] ? u"" : u", ") + sql_name(*columns_[each]);
     made.text += u" from " + of_.table;
     std::u16string_view word = u" where ";
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (!columns_[i]->is(property::key)) continue;
-        const value key = rows_.get(row, i);
-        if (key.is_null) return;  // the database has made it, and does not tell
-        add_condition(made, i, key, word);
+    const std::vector<std::size_t> its_keys = key_columns();
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        add_condition(made, its_keys[i], keys[i], word);
         word = u" and ";
     }
-    if (word == u" where ") return;  // without a key nobody knows which row it is
-    shr::db::statement query(*over_.in_use_);
     std::vector<value> items = items_for(columns);
-    if (query.execute(made.text, made.parameters) && query.fetch_exactly(items))
+    if (reading_.execute(made.text, made.parameters) && reading_.fetch_exactly(items))
         keep_made(row, columns, items);
 }
 
@@ -237,12 +236,46 @@ bool updater::change(rows::row row) {
         seen.push_back(i);
     }
     if (seen.empty()) return true;
-    const result done = run_on_row(statement_kind::update, made, row, seen);
+    written_keys_ = keys_of(row);
+    const bool has_new_key =
+        std::ranges::any_of(seen, [&](std::size_t each) { return columns_[each]->is(property::key); });
+    const std::optional<value> number = has_new_key ? number_in_table(row) : std::nullopt;
+    const result done = run_on_row(statement_kind::update, made, row, seen, has_new_key);
     if (done != result::written) return done != result::failed;
     ++changed_;
+    if (number) read_keys(*number);
     if (has_all_columns()) seen = columns_in_table();
-    read_written(row, seen);
+    read_written(row, seen, written_keys_);
     return true;
+}
+
+// SQLite numbers the rows of most tables, and a row keeps its number when its key changes.
+std::optional<value> updater::number_in_table(rows::row row) {
+    sql made{u"select rowid from " + of_.table};
+    value number{type::int64};
+    const bool is_told = over_.in_use_->product() == u"SQLite" && add_key(made, row) &&
+                         reading_.execute(made.text, made.parameters) && reading_.fetch({&number, 1});
+    return is_told ? std::optional(number) : std::nullopt;
+}
+
+void updater::read_keys(const value& number) {
+    std::u16string names;
+    for (const std::size_t each : key_columns())
+        names += (names.empty() ? u"" : u", ") + sql_name(*columns_[each]);
+    std::vector<value> keys = items_for(key_columns());
+    if (reading_.execute(u"select " + names + u" from " + of_.table + u" where rowid = ?", {&number, 1}) &&
+        reading_.fetch_exactly(keys))
+        take_keys(keys);
+}
+
+// A trigger may have made others of those that were written.
+void updater::take_keys(std::span<const value> keys) {
+    written_texts_.clear();
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        if (keys[i].is_null) continue;
+        written_keys_[i] = keys[i];
+        written_keys_[i].text = written_texts_.emplace_back(keys[i].text);
+    }
 }
 
 std::vector<std::size_t> updater::columns_in_table() const {
@@ -290,43 +323,64 @@ bool updater::add_key(sql& to, rows::row row) {
 }
 
 updater::result updater::run_on_row(statement_kind kind, const sql& start, rows::row row,
-                                    std::span<const std::size_t> seen) {
+                                    std::span<const std::size_t> seen, bool has_new_key) {
     sql made = start;
     if (!add_key(made, row)) return result::failed;
     for (const std::size_t each : seen)
         if (!columns_[each]->is(property::key))
             add_condition(made, each, rows_.retrieved(row, each), u" and ");
+    const std::u16string own = made.text;
     if (const result shown = show(kind, made); shown != result::written) return shown;
-    const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
-    if (!done) {
-        (void)over_.fail(done, made.text);  // which tells it
-        return result::failed;
+    std::int64_t met = 0;
+    if (!run(made, has_new_key && made.text == own, met)) return result::failed;
+    if (met == 0) {
+        const lookup found = compare_with_table(row, seen);
+        // Somebody else has deleted it before.
+        if (found == lookup::gone && kind == statement_kind::erase) return result::written;
+        sql by_key = start;
+        if (!is_there(found) || !add_key(by_key, row) || !run(by_key, has_new_key, met))
+            return result::failed;
     }
-    std::int64_t met = done.rows;
-    if (met == 0 && (!compare_with_table(row, seen) || !run_by_key(start, row, met))) return result::failed;
     return met == 1 || fail(u"The key of the row is that of several rows") ? result::written : result::failed;
 }
 
-bool updater::run_by_key(sql made, rows::row row, std::int64_t& met) {
-    if (!add_key(made, row)) return false;
-    const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
+bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
+    std::vector<std::u16string> names;
+    std::vector<value> keys;
+    if (tells_keys) {
+        for (const std::size_t each : key_columns()) names.push_back(sql_name(*columns_[each]));
+        keys = items_for(key_columns());
+    }
+    const outcome done = tells_keys ? writing_.update(made.text, made.parameters, of_.table, names, keys)
+                                    : writing_.execute(made.text, made.parameters);
+    if (!done) return over_.fail(done, made.text) > 0;
+    take_keys(keys);
     met = done.rows;
-    return done || over_.fail(done, made.text) > 0;
-}
-
-// Whether these columns still hold what was retrieved.
-bool updater::compare_with_table(rows::row row, std::span<const std::size_t> seen) {
-    shr::db::statement query(*over_.in_use_);
-    std::vector<value> found;
-    if (!select_row(row, true, query, found)) return false;
-    for (const std::size_t each : seen)
-        if (!is_equal(found[each], rows_.retrieved(row, each)))
-            return fail(u"Somebody else has changed the row: " + columns_[each]->name + u" is " +
-                        (found[each].is_null ? u"null" : text_of(found[each])) + u" now");
     return true;
 }
 
-bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found) {
+// Whether these columns still hold what was retrieved.
+updater::lookup updater::compare_with_table(rows::row row, std::span<const std::size_t> seen) {
+    shr::db::statement query(*over_.in_use_);
+    std::vector<value> found;
+    if (const lookup done = select_row(row, true, query, found); done != lookup::found) return done;
+    for (const std::size_t each : seen) {
+        if (is_equal(found[each], rows_.retrieved(row, each))) continue;
+        (void)over_.fail(u"Somebody else has changed the row: " + columns_[each]->name + u" is " +
+                             (found[each].is_null ? u"null" : text_of(found[each])) + u" now",
+                         changed_by_others);
+        return lookup::failed;
+    }
+    return lookup::found;
+}
+
+bool updater::is_there(lookup done) {
+    if (done == lookup::gone) (void)over_.fail(u"Somebody else has deleted the row", changed_by_others);
+    return done == lookup::found;
+}
+
+updater::lookup updater::select_row(rows::row row, bool locks, shr::db::statement& query,
+                                    std::vector<value>& found) {
     std::u16string names;
     for (const element* each : columns_) {
         names += (found.empty() ? u"" : u", ") + (is_in_table(*each) ? sql_name(*each) : u"null");
@@ -335,22 +389,24 @@ bool updater::select_row(rows::row row, bool locks, shr::db::statement& query, s
     return select_by_key(names, row, locks, query, found);
 }
 
-bool updater::select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
-                            std::span<value> found) {
+updater::lookup updater::select_by_key(std::u16string_view names, rows::row row, bool locks,
+                                       shr::db::statement& query, std::span<value> found) {
     sql made{u"select " + std::u16string(names) + u" from " + of_.table};
-    if (!add_key(made, row)) return false;
+    if (!add_key(made, row)) return lookup::failed;
     if (locks && over_.in_use_->product() == u"PostgreSQL") made.text += u" for update";
     outcome done = query.execute(made.text, made.parameters);
     if (done) done = query.fetch_exactly(found);
-    if (done.code == outcome::not_found) return fail(u"Somebody else has deleted the row");
-    return done || over_.fail(done, made.text) > 0;
+    if (done.code == outcome::not_found) return lookup::gone;
+    if (done) return lookup::found;
+    (void)over_.fail(done, made.text);  // which tells it
+    return lookup::failed;
 }
 
 bool updater::read_again(rows::row row) {
     if (of_.table.empty()) return fail(u"The Gridlet names no table");
     shr::db::statement query(*over_.in_use_);
     std::vector<value> found;
-    if (!select_row(row, false, query, found)) return false;
+    if (!is_there(select_row(row, false, query, found))) return false;
     rows_.set_status(row, status::unchanged);
     for (std::size_t i = 0; i < found.size(); ++i)
         if (is_in_table(*columns_[i]) && !rows_.fill(row, i, found[i]))
@@ -360,6 +416,7 @@ bool updater::read_again(rows::row row) {
 
 std::int32_t database_access::update(const definition& of, rows& written, opened_documents& documents,
                                      bool resets) {
+    if (written_) return answer::refused;  // by a script of this update
     return with_connection([&]() -> std::int32_t {
         status_ = {};
         if (notify(event::updatestart, {}) == 1 || !goes_on()) return answer::refused;

@@ -1,10 +1,13 @@
-// Writes the changes of rows, a statement for each row.
+// Writes the changes of rows, a statement for each row. Those that have the same text are prepared once.
 //
 // A change names the changed columns alone. Its condition has the key as it was retrieved and what these
 // columns then held, that of a deletion all columns; so nobody overwrites what he has not seen. When no row
 // is met, the database may only write a value otherwise than it was told: the row is read by its key and
 // compared here. What was written is read back, so that the next update knows what the table holds.
 #pragma once
+
+#include <deque>
+#include <list>
 
 #include "access.h"
 
@@ -13,7 +16,12 @@ namespace gridlet {
 class updater {
   public:
     updater(database_access& over, const definition& of, rows& written)
-        : over_(over), of_(of), rows_(written), columns_(columns_of(of)) {}
+        : over_(over),
+          of_(of),
+          rows_(written),
+          columns_(columns_of(of)),
+          writing_(shr::db::statement::repeated(*over.in_use_)),
+          reading_(shr::db::statement::repeated(*over.in_use_)) {}
 
     // Whether everything was written. Nothing else of the transaction is undone otherwise.
     [[nodiscard]] bool write(opened_documents& documents);
@@ -45,6 +53,7 @@ class updater {
     };
 
     enum class result : std::int8_t { failed, left_out, written };
+    enum class lookup : std::int8_t { failed, gone, found };
 
     bool write_all(opened_documents& documents);
     bool write_documents(opened_documents& documents, buffer in);
@@ -56,18 +65,25 @@ class updater {
     bool insert(rows::row row, const sql& made, bool reads_all);
     std::vector<std::size_t> columns_in_table() const;
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
-    void read_written(rows::row row, std::span<const std::size_t> columns);
+    std::vector<std::size_t> key_columns() const;
+    std::vector<value> keys_of(rows::row row) const;
+    std::optional<value> number_in_table(rows::row row);
+    void read_keys(const value& number);
+    void take_keys(std::span<const value> keys);
+    void read_written(rows::row row, std::span<const std::size_t> columns, std::span<const value> keys);
     void keep_made(rows::row row, std::span<const std::size_t> columns, std::span<const value> items);
     bool change(rows::row row);
     bool erase(rows::row row);
-    result run_on_row(statement_kind kind, const sql& start, rows::row row,
-                      std::span<const std::size_t> seen);
+    result run_on_row(statement_kind kind, const sql& start, rows::row row, std::span<const std::size_t> seen,
+                      bool has_new_key = false);
     result show(statement_kind kind, sql& given);
-    bool run_by_key(sql made, rows::row row, std::int64_t& met);
-    bool compare_with_table(rows::row row, std::span<const std::size_t> seen);
-    bool select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found);
-    bool select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
-                       std::span<value> found);
+    bool run(const sql& made, bool tells_keys, std::int64_t& met);
+    lookup compare_with_table(rows::row row, std::span<const std::size_t> seen);
+    // Tells that it has gone.
+    bool is_there(lookup done);
+    lookup select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found);
+    lookup select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
+                         std::span<value> found);
     bool add_key(sql& to, rows::row row);
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
     bool fail(std::u16string why) { return over_.fail(std::move(why)) > 0; }
@@ -76,8 +92,11 @@ class updater {
     const definition& of_;
     rows& rows_;
     const std::vector<const element*> columns_;
-    std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
-    std::vector<made_item> made_;
+    std::optional<bool> has_all_columns_;   // whether the table has them; not known before the first new row
+    shr::db::statement writing_, reading_;  // texts that are the same for many rows
+    std::vector<value> written_keys_;       // of the row that is being changed, as the table has them
+    std::list<std::u16string> written_texts_;
+    std::deque<made_item> made_;
     std::vector<opened_document*> documents_;  // that were written
     std::int32_t inserted_ = 0, changed_ = 0, deleted_ = 0;
 };

@@ -65,7 +65,7 @@ void reader::read_definition() {
 void reader::read_changes() {
     for (; !at(token_kind::end_of_text); end_line()) {
         if (at_line_end()) continue;
-        element* found = at(u"gridlet") ? &made_.whole : made_.find(spelling());
+        element* found = at(u"gridlet") ? &made_.whole : find(spelling());
         if (!found) {
             fail(message::not_a_field, {spelling()});
             continue;
@@ -322,7 +322,7 @@ void reader::read_shown(band& in) {
     const element_kind kind = find_kind(peek().word->text);
     element* found;
     if (kind == kinds::whole) {
-        found = made_.find(spelling());
+        found = find(spelling());
         if (!found || !(found->kind & kinds::field)) return fail(message::not_a_field, {spelling()});
         scanner_.next();
     } else {
@@ -335,6 +335,14 @@ void reader::read_shown(band& in) {
     if (!failed_) read_properties(*found);
 }
 
+// As the definition's own, which goes through all elements each time.
+element* reader::find(std::u16string_view name) {
+    for (std::size_t& known = known_elements_; known < made_.elements.size(); ++known)
+        places_.emplace(shr::folded(made_.elements[known].name), known);
+    const auto found = places_.find(shr::folded(name));
+    return found == places_.end() ? nullptr : &made_.elements[found->second];
+}
+
 // Null when the name is taken.
 element* reader::add(element added) {
     if (failed_) return nullptr;
@@ -342,7 +350,7 @@ element* reader::add(element added) {
     const bool is_word = find_kind(added.name) != kinds::whole || same_name(added.name, u"gridlet") ||
                          same_name(added.name, u"definition");
     if (is_word) fail(message::reserved_word, {added.name});
-    if (made_.find(added.name)) fail(message::declared_twice, {added.name});
+    if (find(added.name)) fail(message::declared_twice, {added.name});
     if (failed_) return nullptr;
     added.line = peek().line;
     made_.elements.push_back(std::move(added));
@@ -440,7 +448,7 @@ void reader::move_to_band(element& moved, const std::u16string& name) {
 // Groups may stand before their columns.
 void reader::check_groups() {
     for (std::size_t i = 0; i < made_.groups.size(); ++i) {
-        const element* found = made_.find(made_.groups[i]);
+        const element* found = find(made_.groups[i]);
         if (!found || !(found->kind & (kinds::column | kinds::computed)))
             mistakes_.add(group_lines_[i], message::not_a_field, {made_.groups[i]});
     }

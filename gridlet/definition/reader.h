@@ -3,6 +3,8 @@
 // What is wrong in a line is told once, and the rest of the line skipped.
 #pragma once
 
+#include <unordered_map>
+
 #include "compiler/syntax/scanner.h"
 #include "definition.h"
 
@@ -58,6 +60,7 @@ class reader {
     std::u16string read_pairs(const property_row& row);
     value_pair take_pair(const property_row& row);
     void move_to_band(element& moved, const std::u16string& name);
+    element* find(std::u16string_view name);
     element* add(element added);
     void show(band& in, std::size_t place);
     void check_groups();
@@ -69,6 +72,8 @@ class reader {
     quillon::arena memory_;
     quillon::scanner scanner_;
     bool failed_ = false;
+    std::unordered_map<std::u16string, std::size_t> places_;  // of elements by their folded names
+    std::size_t known_elements_ = 0;                          // that are among these
     std::vector<std::uint32_t> group_lines_;                            // of each group
     std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // of bands that name a group
 };

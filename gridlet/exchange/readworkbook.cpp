@@ -2,6 +2,7 @@
 // their numbers, and the sheets.
 #include "shr/archive.h"
 #include "shr/xmlreader.h"
+#include "win/allowance.h"
 #include "win/utf8.h"
 #include "workbook.h"
 #include "xml.h"
@@ -128,9 +129,7 @@ class sheet_reader {
             if (each != piece::element_end || !is_in_row_) continue;
             is_in_row_ = false;
             // Cells beside and below the table often have nothing but a format.
-            const bool has_cells = !row_.empty();
-            while (!row_.empty() && !row_.back()) row_.pop_back();
-            if (has_cells && row_.empty()) continue;
+            if (last_column_ > 0 && row_.empty()) continue;
             if (!to_.take(row_)) return false;
             if (!to_.wants_more()) return true;
         }
@@ -143,6 +142,7 @@ class sheet_reader {
         const long wanted = number.empty() ? line_ + 1 : std::strtol(number.c_str(), nullptr, 10);
         if (wanted <= line_ || wanted > 1'048'576) return false;
         row_.clear();
+        last_column_ = 0;
         for (++line_; line_ < wanted; ++line_)
             if (!to_.take(row_)) return false;
         return is_in_row_ = true;
@@ -150,8 +150,9 @@ class sheet_reader {
 
     bool read_cell() {
         const std::string place = from_.attribute("r"), kind = from_.attribute("t");
-        const std::size_t column = place.empty() ? row_.size() + 1 : column_of(place);
-        if (!is_in_row_ || column <= row_.size()) return false;
+        const std::size_t column = place.empty() ? last_column_ + 1 : column_of(place);
+        if (!is_in_row_ || column <= last_column_) return false;
+        last_column_ = column;
         std::string text;
         // A cell without a value is an empty text, unless it is there for its format.
         bool has_value = from_.attribute("s").empty(), is_value = false;
@@ -172,8 +173,13 @@ class sheet_reader {
                 --depth;
             }
         }
+        std::optional<std::u16string> cell;
+        if (!set_cell(cell, kind, text, has_value)) return false;
+        if (!cell) return true;
+        if (!win::allow_work(static_cast<std::int64_t>(column - row_.size()))) return false;
         row_.resize(column);
-        return set_cell(row_[column - 1], kind, text, has_value);
+        row_.back() = std::move(cell);
+        return true;
     }
 
     bool set_cell(std::optional<std::u16string>& cell, const std::string& kind, const std::string& text,
@@ -194,7 +200,8 @@ class sheet_reader {
     const std::vector<std::u16string>& texts_;
     std::size_t left_;
     importer& to_;
-    text_row row_;
+    text_row row_;                 // up to its last cell with a value
+    std::size_t last_column_ = 0;  // of all cells
     long line_ = 0;
     bool is_in_row_ = false;
 };
@@ -209,6 +216,7 @@ std::int32_t read_workbook(const definition& of, rows& to, std::string_view byte
                shared = read_part(bytes, u"xl/sharedStrings.xml");
     std::vector<std::u16string> texts;
     if (!sheet || sheet->empty() || !shared || !read_shared_texts(*shared, texts)) return answer::failed;
+    const win::opened_allowance opened(sheet->size());
     importer made(of, to, range);
     made.take_typed(std::move(by_people));
     made.take_days_from(begins_1904 ? 1904 : 1900);

@@ -55,6 +55,9 @@ bool edited_text::means(std::u16string_view typed) {
     if (is_there()) return edited_->text == typed;
     const column_place column{of_.get_column()};
     const element* const its_column = of_.find_column(column);
+    const auto row = static_cast<std::uint32_t>(of_.get_row_id(of_.get_row(), 0));
+    if (taken_.row == row && taken_.column == column.number && taken_.typed == typed)
+        return taken_.made == text();
     value now, meant;
     return its_column && of_.get_item(of_.get_row(), column, buffer::main, false, now) != answer::not_there &&
            read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
@@ -195,6 +198,7 @@ std::int32_t edited_text::accept() {
         if (told != stays) edited_.reset();
     }
     if (edited_) edited_->text = typed;
+    if (!edited_ && !of_.has_ended()) taken_ = {id, column.number, typed, text()};
     is_accepting_ = false;
     return answer;
 }

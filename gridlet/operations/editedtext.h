@@ -18,7 +18,8 @@ class edited_text {
     // What its column does not offer is refused, whatever its type.
     std::int32_t set(std::u16string_view text, bool is_offered = true);
     std::u16string text();
-    // Whether this stands there already, maybe in another form: 12. and 12.00.
+    // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
+    // of the text when it was accepted.
     bool means(std::u16string_view typed);
     std::int32_t accept();
     bool is_accepting() const { return is_accepting_ && edited_; }
@@ -45,6 +46,13 @@ class edited_text {
         std::u16string refusal = {};
     };
 
+    // An accepted text, and that of its item since then.
+    struct taken_text {
+        std::uint32_t row = 0;
+        std::int32_t column = 0;
+        std::u16string typed = {}, made = {};
+    };
+
     // Its row goes with others that are retrieved, deleted or filtered.
     bool is_there() const {
         return edited_ && of_.get_row_id(of_.get_row(), 0) == static_cast<std::int32_t>(edited_->row);
@@ -60,6 +68,7 @@ class edited_text {
 
     contents& of_;
     std::optional<edit> edited_;
+    taken_text taken_;
     std::unordered_set<std::uint32_t> rows_;  // that texts were accepted in, by their ids
     bool is_accepting_ = false;
     std::u16string message_;

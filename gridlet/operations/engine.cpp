@@ -84,6 +84,16 @@ class engine final : public external_functions {
             if (&each->host() == &session) each->connection_ends(ended);
     }
 
+    void work_ends(host& session, const shr::db::connection& over) override {
+        std::vector<std::shared_ptr<object>> told;
+        {
+            const std::lock_guard guard(lock_);
+            for (const auto& [number, each] : all_)
+                if (&each->host() == &session) told.push_back(each);
+        }
+        for (const auto& each : told) each->work_ends(over);
+    }
+
     std::int32_t copy_rows(const copy_task& task, copy_mistake& mistake) override {
         quillon::report mistakes;
         const definition given = read(task.definition, mistakes);

@@ -31,6 +31,8 @@ class object final : public contents {
 
     void end();
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
+    // New rows lose the keys that the database had made for them.
+    void work_ends(const shr::db::connection& over);
     bool is_connected() const override { return database_.is_connected(); }
     std::u16string document() const override;
     std::optional<graph> graph_of_summed(const element& drawn, const shr::country& seen_in) override;

@@ -137,6 +137,19 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
     }
 }
 
+void object::work_ends(const shr::db::connection& over) {
+    if (crosstab_ || !database_.uses(over)) return;
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (std::size_t i = 0; i < stored_; ++i) {
+            if (!definition_.elements[columns_[i]].is(property::generated)) continue;
+            const value nothing{rows().columns()[i].type().type, true};
+            for (std::size_t each = 0; each < rows().count(in); ++each)
+                if (const rows::row row = rows().at(in, each);
+                    rows().status_of(row) >= status::new_ && rows().status_of(row, i) == status::unchanged)
+                    (void)rows().fill(row, i, nothing);  // which fits every column
+        }
+}
+
 // Within the same rows they stay what they are.
 std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in, other_gridlet target,
                                std::int32_t before, buffer to) {

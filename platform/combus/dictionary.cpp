@@ -1,7 +1,10 @@
 #include "combus/dictionary.h"
 
 #include <algorithm>
+#include <array>
 #include <mutex>
+#include <optional>
+#include <unordered_map>
 
 #include "com/array.h"
 #include "com/description.h"
@@ -40,10 +43,26 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
     }
     HRESULT GetIDsOfNames(const IID&, const char16_t* const* names, std::uint32_t number, LCID,
                           DISPID* ids) override {
+        const std::u16string_view name = number == 1 ? names[0] : u"";
+        const bool is_of_all = name.empty() || std::ranges::any_of(std::array{u"Item", u"Keys", u"Count"},
+                                                                   [&](const char16_t* each) {
+                                                                       return shr::same_name(each, name);
+                                                                   });
+        if (const auto found = is_of_all ? std::nullopt : place_of(name)) {
+            ids[0] = first_name + static_cast<DISPID>(*found);
+            return S_OK;
+        }
         return com::type_info(described())->GetIDsOfNames(names, number, ids);
     }
     HRESULT Invoke(DISPID member, const IID&, LCID, std::uint16_t flags, DISPPARAMS* arguments,
                    VARIANT* result, EXCEPINFO*, std::uint32_t*) override {
+        const bool is_item = member >= first_name && flags & DISPATCH_PROPERTYGET && !arguments->cArgs &&
+                             static_cast<std::size_t>(member - first_name) < entries_.size();
+        if (is_item) {
+            variant answer = entries_[static_cast<std::size_t>(member - first_name)].item;
+            if (result) *result = answer.release();
+            return S_OK;
+        }
         const com::member* const told = described()->choose(member, flags, arguments->cArgs);
         if (!told) return DISP_E_MEMBERNOTFOUND;
         if (arguments->cArgs != told->parameters.size()) return DISP_E_BADPARAMCOUNT;
@@ -67,13 +86,17 @@ class held_dictionary : public com::object<IDispatch, dictionary> {
         std::call_once(is_described_, [this] { described_ = describe(); });
         return described_;
     }
-    variant find(const VARIANT& key) const;
+    std::optional<std::size_t> place_of(std::u16string_view name);
+    variant find(const VARIANT& key);
     variant all_keys() const;
 
     const std::string type_;
     const std::vector<dictionary_entry> entries_;
     std::once_flag is_described_;
     std::shared_ptr<const com::type_description> described_;
+    std::once_flag has_places_;
+    // The first entry of each name, and of each without regard to case.
+    std::unordered_map<std::u16string, std::size_t> places_, folded_places_;
 };
 
 std::shared_ptr<const com::type_description> held_dictionary::describe() const {
@@ -94,13 +117,22 @@ std::shared_ptr<const com::type_description> held_dictionary::describe() const {
 }
 
 // Exactly, else without regard to case.
-variant held_dictionary::find(const VARIANT& key) const {
-    const std::u16string name = text_of(key);
-    auto found = std::ranges::find_if(entries_, [&](const auto& each) { return text_of(each.key) == name; });
-    if (found == entries_.end())
-        found = std::ranges::find_if(
-            entries_, [&](const auto& each) { return shr::same_name(text_of(each.key), name); });
-    return found == entries_.end() ? variant::null() : found->item;
+std::optional<std::size_t> held_dictionary::place_of(std::u16string_view name) {
+    std::call_once(has_places_, [this] {
+        for (std::size_t i = 0; i < entries_.size(); ++i) {
+            const std::u16string known = text_of(entries_[i].key);
+            places_.emplace(known, i);
+            folded_places_.emplace(shr::folded(known), i);
+        }
+    });
+    if (const auto found = places_.find(std::u16string(name)); found != places_.end()) return found->second;
+    const auto found = folded_places_.find(shr::folded(name));
+    return found == folded_places_.end() ? std::nullopt : std::optional(found->second);
+}
+
+variant held_dictionary::find(const VARIANT& key) {
+    const auto found = place_of(text_of(key));
+    return found ? entries_[*found].item : variant::null();
 }
 
 variant held_dictionary::all_keys() const {

@@ -6,8 +6,10 @@
 
 #include <limits>
 #include <mutex>
+#include <vector>
 
 #include "shr/watchedprogram.h"
+#include "win/allowance.h"
 #include "win/module.h"
 
 namespace draw {
@@ -40,43 +42,84 @@ bool receive(const shr::watched_program& from, std::span<std::byte> room) {
 }
 
 // False when the program has ended on the way.
-bool ask(const shr::watched_program& drawing, std::span<const std::byte> file,
-         std::shared_ptr<picture>& made) {
-    const auto length = static_cast<metafile_length>(file.size());
-    size area;
-    if (!send_all(drawing, std::as_bytes(std::span(&length, 1))) || !send_all(drawing, file) ||
-        !receive(drawing, std::as_writable_bytes(std::span(&area, 1))))
+bool ask(const shr::watched_program& drawing, const drawing_task& task, std::span<const std::byte> bytes,
+         drawing_answer& answer, std::shared_ptr<picture>& made) {
+    if (!send_all(drawing, std::as_bytes(std::span(&task, 1))) || !send_all(drawing, bytes) ||
+        !receive(drawing, std::as_writable_bytes(std::span(&answer, 1))))
         return false;
-    if (area.empty()) return true;
+    if (answer.area.empty()) return true;
     // The file may have taken the program over.
-    if (std::int64_t{area.width} * area.height > most_pixels) return false;
-    made = std::make_shared<picture>(area);
+    if (std::int64_t{answer.area.width} * answer.area.height > most_pixels) return false;
+    made = std::make_shared<picture>(answer.area);
     return receive(drawing, std::as_writable_bytes(made->pixels()));
+}
+
+// Programs that wait for the next picture. Each thread has its own while it asks.
+class waiting_programs {
+  public:
+    program take() {
+        const std::scoped_lock lock(lock_);
+        std::erase_if(all_, [](const program& each) { return each->wait(0).has_value(); });
+        if (all_.empty()) return nullptr;
+        program last = std::move(all_.back());
+        all_.pop_back();
+        return last;
+    }
+    void put(program back) {
+        const std::scoped_lock lock(lock_);
+        all_.push_back(std::move(back));
+    }
+
+  private:
+    std::mutex lock_;
+    std::vector<program> all_;
+};
+
+// With the work that there is, at most as much as this.
+std::shared_ptr<picture> draw_elsewhere(drawing_task task, std::int64_t most_work,
+                                        std::span<const std::byte> bytes, drawing_answer& answer) {
+    constexpr std::int64_t longest = 600'000;  // milliseconds
+    const std::int64_t time =
+        std::min(std::min(win::work_left(), most_work) / work_in_a_millisecond, longest);
+    task.milliseconds = static_cast<std::uint32_t>(time);
+    // They stay, since other threads may draw while the process ends.
+    static waiting_programs& waiting = *new waiting_programs;
+    while (time > 0) {
+        program drawing = waiting.take();
+        if (!drawing)
+            drawing = shr::watched_program::start(
+                {{win::program_file(program_name)}, {}, "/", {STDIN_FILENO, STDOUT_FILENO}});
+        if (!drawing) break;
+        std::shared_ptr<picture> made;
+        if (ask(*drawing, task, bytes, answer, made)) {
+            // It is done already.
+            (void)win::allow_work(std::min<std::int64_t>(answer.milliseconds, time) * work_in_a_millisecond);
+            waiting.put(std::move(drawing));
+            return made;
+        }
+        answer = {};
+        const auto end = drawing->wait(1000);
+        const bool had_nothing_to_do = end && end->how == shr::program_end::reason::exited && !end->code;
+        if (had_nothing_to_do) continue;
+        (void)win::allow_work(time * work_in_a_millisecond);
+        break;
+    }
+    return nullptr;
 }
 
 }  // namespace
 
 std::shared_ptr<picture> ask_for_metafile(std::span<const std::byte> file) {
-    if (file.size() > std::numeric_limits<metafile_length>::max()) return nullptr;
-    // They stay, since other threads may draw while the process ends.
-    static std::mutex& asking = *new std::mutex;
-    static program& kept = *new program;
-    const std::scoped_lock lock(asking);
-    for (;;) {
-        program drawing = std::move(kept);  // it comes back when it has answered
-        if (!drawing || drawing->wait(0))
-            drawing = shr::watched_program::start(
-                {{win::program_file(program_name)}, {}, "/", {STDIN_FILENO, STDOUT_FILENO}});
-        std::shared_ptr<picture> made;
-        if (!drawing) return nullptr;
-        if (ask(*drawing, file, made)) {
-            kept = std::move(drawing);
-            return made;
-        }
-        const auto end = drawing->wait(1000);
-        const bool had_nothing_to_do = end && end->how == shr::program_end::reason::exited && !end->code;
-        if (!had_nothing_to_do) return nullptr;
-    }
+    if (file.size() > std::numeric_limits<std::uint32_t>::max()) return nullptr;
+    drawing_answer answer;
+    return draw_elsewhere({static_cast<std::uint32_t>(file.size()), 0}, work_for_metafile, file, answer);
+}
+
+xps_page ask_for_xps_page(const std::string& path, std::int32_t page, size pixels) {
+    drawing_answer answer;
+    auto shown = draw_elsewhere({static_cast<std::uint32_t>(path.size()), 0, page, pixels}, INT64_MAX,
+                                std::as_bytes(std::span(path)), answer);
+    return {answer.page, answer.width, answer.height, std::move(shown)};
 }
 
 }  // namespace draw

@@ -3,6 +3,8 @@
 // several pictures, of which a decoder would give one.
 #include <algorithm>
 #include <cstring>
+#include <deque>
+#include <mutex>
 #include <string_view>
 
 #include "draw/littleendian.h"
@@ -11,6 +13,7 @@
 #include "draw/picture.h"
 #include "draw/pixbuf.h"
 #include "draw/pixels.h"
+#include "win/allowance.h"
 
 namespace draw {
 
@@ -103,7 +106,8 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames, std::int64_t 
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     GTimeVal time{};
     GdkPixbufAnimationIter* const frame = p.animation_get_iter(from, &time);
-    for (int i = 0; i < frames && each * i <= most; ++i) {
+    // The decoder goes through those before each time.
+    for (int i = 0; i < frames && each * i <= most && win::allow_work(each + i); ++i) {
         GdkPixbuf* const shown = p.animation_iter_get_pixbuf(frame);
         if (!shown || p.get_width(shown) != to.area().width || p.get_height(shown) != to.area().height) break;
         const int delay = std::max(p.animation_iter_get_delay_time(frame), 0);
@@ -122,7 +126,8 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames, std::int64_t 
 }
 
 void refuse_giants(GdkPixbufLoader* loader, int width, int height, void* most) {
-    if (std::int64_t{width} * height > *static_cast<const std::int64_t*>(most))
+    const std::int64_t pixels = std::int64_t{width} * height;
+    if (pixels > *static_cast<const std::int64_t*>(most) || !win::allow_work(pixels))
         pixbuf().loader_set_size(loader, 0, 0);
 }
 
@@ -151,9 +156,32 @@ std::shared_ptr<picture> decode(bytes file, const char* format, std::int64_t mos
     return result;
 }
 
-std::shared_ptr<picture> decode(bytes file, const char* format) {
-    return decode(file, format, most_in(file));
-}
+// Those that took long and gave nothing, whatever their names: nobody waits for them again.
+class failed_files {
+  public:
+    bool has(bytes file) {
+        const std::scoped_lock lock(lock_);
+        const auto same_size = [&](const known& each) { return each.size == file.size(); };
+        return std::ranges::any_of(all_, same_size) && std::ranges::find(all_, known(file)) != all_.end();
+    }
+    void add(bytes file) {
+        constexpr std::size_t most = 1000;
+        const std::scoped_lock lock(lock_);
+        if (all_.size() == most) all_.pop_front();
+        all_.emplace_back(file);
+    }
+
+  private:
+    struct known {
+        explicit known(bytes file)
+            : size(file.size()),
+              hash(std::hash<std::string_view>()({reinterpret_cast<const char*>(file.data()), size})) {}
+        bool operator==(const known&) const = default;
+        std::size_t size, hash;
+    };
+    std::mutex lock_;
+    std::deque<known> all_;
+};
 
 struct icon_entry {
     int width, height, depth;
@@ -187,8 +215,8 @@ std::vector<icon_entry> icon_entries(bytes file) {
     return entries;
 }
 
-std::shared_ptr<picture> read_entry(const icon_entry& entry) {
-    if (is_png(entry.data)) return decode(entry.data, "png");
+std::shared_ptr<picture> read_entry(const icon_entry& entry, std::int64_t most) {
+    if (is_png(entry.data)) return decode(entry.data, "png", most);
     if (number(entry.data, 0, 4) > entry.data.size()) return nullptr;  // the length of its header
     // A file with this picture alone.
     const auto low = [](auto value, int shift) { return static_cast<std::byte>(value >> shift & 255); };
@@ -200,16 +228,18 @@ std::shared_ptr<picture> read_entry(const icon_entry& entry) {
         low(length, 8), low(length, 16),     low(length, 24),      std::byte{22}, std::byte{0},
         std::byte{0},   std::byte{0}};
     file.insert(file.end(), entry.data.begin(), entry.data.end());
-    return decode(file, "ico");
+    return decode(file, "ico", most);
 }
 
 std::shared_ptr<picture> read_icon(bytes file, size wanted) {
     if (wanted.empty()) wanted = {32, 32};
     const bool pointer = number(file, 2, 2) == 2;
     std::vector<std::shared_ptr<picture>> sizes;
+    std::int64_t most = most_in(file);  // in all together: several may have the same bytes
     for (const icon_entry& entry : icon_entries(file)) {
-        std::shared_ptr<picture> one = read_entry(entry);
+        std::shared_ptr<picture> one = read_entry(entry, most);
         if (!one) continue;
+        most -= std::int64_t{one->area().width} * one->area().height;
         if (pointer) one->set_hot_spot(entry.hot_spot);
         sizes.push_back(std::move(one));
     }
@@ -234,13 +264,24 @@ std::shared_ptr<picture> draw_metafile(bytes file) {
     return decode(readable->bytes, readable->format, has_pixels ? most_in(file) : most_pixels);
 }
 
-std::shared_ptr<picture> read_picture(bytes file, size wanted) {
+static std::shared_ptr<picture> read_known(bytes file, size wanted) {
     using namespace std::string_view_literals;
     if (begins(file, "\0\0\1\0"sv) || begins(file, "\0\0\2\0"sv)) return read_icon(file, wanted);
     if (is_metafile(file)) return ask_for_metafile(file);
     const char* const format = format_of(file);
     if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
-    return decode(file, format);
+    return decode(file, format, most_in(file));
+}
+
+std::shared_ptr<picture> read_picture(bytes file, size wanted) {
+    static failed_files& failed = *new failed_files;  // others may read while the process ends
+    if (failed.has(file)) return nullptr;
+    const win::opened_allowance opened(file.size());
+    const std::int64_t before = win::work_left();
+    std::shared_ptr<picture> made = read_known(file, wanted);
+    const bool was_long = before - win::work_left() > work_for_metafile / 20;
+    if (!made && was_long && before >= work_for_metafile) failed.add(file);
+    return made;
 }
 
 }  // namespace draw

@@ -40,7 +40,9 @@ std::u16string linked_document::source() const {
 
 std::optional<stored_file> linked_document::file() const {
     const std::u16string path = source();
-    auto bytes = win::read_plain_file(path);
+    const bool is_file = win::is_plain_file(path);
+    win::file file = is_file ? CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING) : win::file();
+    auto bytes = file && file.size() <= longest_document ? file.read_rest() : std::nullopt;
     if (!bytes) return {};
     return stored_file{safe_name(path), std::move(*bytes)};
 }

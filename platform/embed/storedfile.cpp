@@ -17,7 +17,7 @@ namespace {
 constexpr std::u16string_view object_stream = u"\1Ole", class_stream = u"\1CompObj",
                               native_stream = u"\1Ole10Native", whole_stream = u"Package",
                               name_stream = u"\3OVName";
-constexpr std::size_t most_bytes = 0x7FFF0000;
+constexpr std::size_t most_bytes = longest_document;
 constexpr GUID package_class = com::classic_id(0x0003000C);
 
 // Files that stand whole in a stream, and whose documents they are.

@@ -9,6 +9,8 @@
 
 namespace embed {
 
+inline constexpr std::int64_t longest_document = 0x7FFF0000;
+
 struct stored_file {
     std::u16string name;  // no more than a name, which is safe to give a new file
     std::string bytes;

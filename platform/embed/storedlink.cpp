@@ -1,6 +1,7 @@
 #include "embed/storedlink.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstring>
 
 #include "com/ids.h"
@@ -55,9 +56,11 @@ std::u16string take_name(record_reader& from) {
         path.resize(bytes.size() / sizeof(char16_t));
         if (!path.empty()) std::memcpy(path.data(), bytes.data(), path.size() * sizeof(char16_t));
     }
-    if (record.failed()) return {};
-    for (std::uint32_t i = 0; i < upwards; ++i) path.insert(0, u"../");
-    return path;
+    constexpr std::u16string_view folder_above = u"../";
+    if (record.failed() || upwards * folder_above.size() + path.size() > PATH_MAX) return {};
+    std::u16string whole;
+    for (std::uint32_t i = 0; i < upwards; ++i) whole += folder_above;
+    return whole + path;
 }
 
 }  // namespace

@@ -1,68 +1,15 @@
-// Pages are read and drawn by libgxps, which is loaded with the first document.
-#include <cairo.h>
-#include <libgxps/gxps.h>
-
+// A program of its own reads and draws the pages (draw/metafileprogram.h).
 #include <algorithm>
 
+#include "draw/metafileprogram.h"
 #include "embed/builtincontrols.h"
-#include "win/latelibrary.h"
+#include "win/allowance.h"
+#include "win/file.h"
 #include "win/path.h"
 
 namespace embed {
 
 namespace {
-
-// What libgxps itself needs is found through it.
-const win::late_library& gxps() {
-    static const win::late_library library("libgxps.so.2");
-    return library;
-}
-#define GXPS_CALL(name) LATE_FUNCTION(gxps(), name)
-
-struct let_go {
-    void operator()(void* object) const { GXPS_CALL(g_object_unref)(object); }
-};
-template <class Object>
-using kept = std::unique_ptr<Object, let_go>;
-
-// libgxps crashes where it has no place for the reason of a failure.
-class reason {
-  public:
-    reason() = default;
-    ~reason() {
-        if (error_) GXPS_CALL(g_error_free)(error_);
-    }
-    reason(const reason&) = delete;
-    operator GError**() { return &error_; }
-
-  private:
-    GError* error_ = nullptr;
-};
-
-// Null for what is no XPS document.
-kept<GXPSFile> open_document(std::u16string_view path) {
-    if (!gxps()) return nullptr;
-    const kept<GFile> file(GXPS_CALL(g_file_new_for_path)(win::native_path(path).c_str()));
-    return kept<GXPSFile>(GXPS_CALL(gxps_file_new)(file.get(), reason()));
-}
-
-// A file may hold several documents, whose pages count on. From 1 on; null beyond the last one, and then
-// `number` is how many there are.
-kept<GXPSPage> open_page(GXPSFile& file, std::int32_t& number) {
-    std::int32_t before = 0;
-    const std::uint32_t documents = GXPS_CALL(gxps_file_get_n_documents)(&file);
-    for (std::uint32_t i = 0; i < documents; ++i) {
-        const kept<GXPSDocument> document(GXPS_CALL(gxps_file_get_document)(&file, i, reason()));
-        if (!document) continue;
-        const auto pages = static_cast<std::int32_t>(GXPS_CALL(gxps_document_get_n_pages)(document.get()));
-        if (number - before <= pages)
-            return kept<GXPSPage>(GXPS_CALL(gxps_document_get_page)(
-                document.get(), static_cast<std::uint32_t>(number - before - 1), reason()));
-        before += pages;
-    }
-    number = before;
-    return nullptr;
-}
 
 struct xps_document : control_base {
     std::u16string source;
@@ -73,10 +20,9 @@ struct xps_document : control_base {
         auto& its = static_cast<xps_document&>(control);
         if (const HRESULT done = read(value, its.source); FAILED(done)) return done;
         its.page = 1;
-        its.file_ = its.source.empty() ? nullptr : open_document(its.source);
         its.changed(page_id);
         its.repaint();
-        return its.source.empty() || its.page_ ? S_OK : MK_E_CANTOPENFILE;
+        return its.source.empty() || its.page_.number ? S_OK : MK_E_CANTOPENFILE;
     }
 
     enum members : DISPID { source_id = 1, page_id };
@@ -87,51 +33,42 @@ struct xps_document : control_base {
     // Beyond the last page is the last one.
     void changed(DISPID) override {
         page = std::max(page, 1);
-        page_.reset();
-        shown_.reset();
-        if (!file_) return;
-        page_ = open_page(*file_, page);
-        if (!page_ && page > 0) page_ = open_page(*file_, page);
+        drawn_ = {};
+        page_ = source.empty() ? draw::xps_page() : ask({});
+        if (page_.number) page = page_.number;
     }
 
     void paint(draw::painter& on, const draw::rectangle& area, const gui::look& look) override {
         on.fill(area, look.background);
-        if (!page_) return;
-        double width = 0, height = 0;
-        GXPS_CALL(gxps_page_get_size)(page_.get(), &width, &height);
-        if (!(width > 0 && height > 0)) return;
+        if (!(page_.width > 0 && page_.height > 0)) return;
         const draw::size room = area.area();
-        const double scale = std::min(room.width / width, room.height / height);
-        const draw::size own{static_cast<int>(width * scale), static_cast<int>(height * scale)};
+        const double scale = std::min(room.width / page_.width, room.height / page_.height);
+        const draw::size own{static_cast<int>(page_.width * scale), static_cast<int>(page_.height * scale)};
         if (own.width < 1 || own.height < 1) return;
         const draw::point corner{area.left + (room.width - own.width) / 2,
                                  area.top + (room.height - own.height) / 2};
         constexpr double most_pixels_a_side = 4096;
         const double pixels = std::min(on.pixels_per_unit(),
                                        std::max(most_pixels_a_side / std::max(own.width, own.height), 1.0));
-        draw_page({static_cast<int>(own.width * pixels), static_cast<int>(own.height * pixels)},
-                  scale * pixels);
-        on.put(corner, *shown_, {.area = own});
+        const draw::size wanted{static_cast<int>(own.width * pixels), static_cast<int>(own.height * pixels)};
+        // What can't be drawn isn't tried again in another size.
+        if (drawn_ != wanted && (page_.shown || drawn_.empty())) {
+            page_.shown = ask(wanted).shown;
+            drawn_ = wanted;
+        }
+        if (page_.shown) on.put(corner, *page_.shown, {.area = own});
     }
 
   private:
-    void draw_page(draw::size pixels, double scale) {
-        if (shown_ && shown_->area() == pixels) return;
-        shown_ = std::make_unique<draw::picture>(pixels, draw::white);
-        cairo_surface_t* const surface = GXPS_CALL(cairo_image_surface_create_for_data)(
-            reinterpret_cast<unsigned char*>(shown_->pixels().data()), CAIRO_FORMAT_ARGB32, pixels.width,
-            pixels.height, pixels.width * 4);
-        cairo_t* const context = GXPS_CALL(cairo_create)(surface);
-        GXPS_CALL(cairo_scale)(context, scale, scale);
-        // What is damaged lacks a part.
-        (void)GXPS_CALL(gxps_page_render)(page_.get(), context, reason());
-        GXPS_CALL(cairo_destroy)(context);
-        GXPS_CALL(cairo_surface_destroy)(surface);
+    draw::xps_page ask(draw::size pixels) const {
+        const std::u16string path = GetFullPathNameW(source).value_or(source);
+        const std::int64_t size = CreateFileW(path, GENERIC_READ, win::share_all, OPEN_EXISTING).size();
+        const win::opened_allowance opened(static_cast<std::uint64_t>(std::max<std::int64_t>(size, 0)));
+        return draw::ask_for_xps_page(win::native_path(path), page, pixels);
     }
 
-    kept<GXPSFile> file_;
-    kept<GXPSPage> page_;
-    std::unique_ptr<draw::picture> shown_;  // the page as it was painted last
+    draw::xps_page page_;  // as it was painted last
+    draw::size drawn_;     // for which it was drawn, or could not be
 };
 
 }  // namespace

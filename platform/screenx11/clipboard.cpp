@@ -12,6 +12,7 @@ namespace {
 
 constexpr std::size_t largest = std::size_t{1} << 30;
 constexpr auto patience = std::chrono::seconds(4);  // without any progress
+constexpr std::size_t least = 4000;                 // bytes in that time, once they come in pieces
 
 std::string_view view(const clipboard::bytes& data) {
     return {reinterpret_cast<const char*>(data.data()), data.size()};
@@ -133,16 +134,16 @@ void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answ
     }
     xcb_convert_selection(connection_, window, selection_, target, connection_.atoms().transfer,
                           XCB_CURRENT_TIME);
-    watch(window, 0);
+    watch(window, false, 1);
 }
 
-// Ends a fetch that has stood still since.
-void clipboard::watch(xcb_window_t window, std::uint32_t steps) {
-    loop_.later(patience, [this, window, steps] {
+// Ends a fetch that has stood still since, or hardly gone on.
+void clipboard::watch(xcb_window_t window, bool in_pieces, std::size_t wanted) {
+    loop_.later(patience, [this, window, in_pieces, wanted] {
         const auto fetch = std::ranges::find(fetches_, window, &fetching::window);
         if (fetch == fetches_.end()) return;
-        if (fetch->steps == steps) return finish(fetch, false);
-        watch(window, fetch->steps);
+        if (fetch->in_pieces == in_pieces && fetch->data.size() < wanted) return finish(fetch, false);
+        watch(window, fetch->in_pieces, fetch->data.size() + least);
     });
 }
 
@@ -168,7 +169,6 @@ void clipboard::arrived(std::list<fetching>::iterator fetch) {
                                xcb_get_property(connection_, 1, fetch->window, connection_.atoms().transfer,
                                                 XCB_ATOM_ANY, 0, largest / 4),
                                nullptr));
-    ++fetch->steps;
     if (!part || part->type == XCB_ATOM_NONE) {
         if (!fetch->in_pieces) finish(fetch, false);
         return;
@@ -332,16 +332,20 @@ bool clipboard::provide(xcb_window_t to, xcb_atom_t wanted, xcb_atom_t property)
     }
     const auto found = std::ranges::find(targets, wanted, &target::atom);
     if (found == targets.end()) return false;
-    bytes data = give_(found->kind);
+    auto given = std::make_shared<bytes>(give_(found->kind));
     const xcb_atom_t type = wanted == atoms.text ? atoms.utf8 : wanted;
-    if (type == XCB_ATOM_STRING) data = bytes_of(to_latin(view(data)));
-    if (data.size() <= piece_) {
-        connection_.set(to, property, type, view(data));
+    if (type == XCB_ATOM_STRING) *given = bytes_of(to_latin(view(*given)));
+    if (given->size() <= piece_) {
+        connection_.set(to, property, type, view(*given));
         return true;
     }
+    // Whoever asks for the same shares one copy.
+    std::shared_ptr<const bytes> data = std::move(given);
+    for (const sending& other : sendings_)
+        if (*other.data == *data) data = other.data;
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(connection_, to, XCB_CW_EVENT_MASK, &events);
-    const auto size = static_cast<std::uint32_t>(std::min<std::size_t>(data.size(), INT32_MAX));
+    const auto size = static_cast<std::uint32_t>(std::min<std::size_t>(data->size(), INT32_MAX));
     connection_.set(to, property, atoms.incr, std::span(&size, 1));
     sendings_.push_back({to, property, type, std::move(data)});
     watch_sending(to, property, 0);
@@ -350,7 +354,7 @@ bool clipboard::provide(xcb_window_t to, xcb_atom_t wanted, xcb_atom_t property)
 
 // The receiver has taken what was there.
 void clipboard::send_piece(std::list<sending>::iterator one) {
-    const std::string_view rest = view(one->data).substr(one->sent);
+    const std::string_view rest = view(*one->data).substr(one->sent);
     const std::string_view piece = rest.substr(0, piece_);
     connection_.set(one->to, one->property, one->type, piece);
     one->sent += piece.size();

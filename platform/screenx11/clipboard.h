@@ -10,6 +10,7 @@
 #include <functional>
 #include <future>
 #include <list>
+#include <memory>
 #include <mutex>
 #include <optional>
 #include <unordered_map>
@@ -57,18 +58,17 @@ class clipboard {
         std::promise<std::optional<bytes>> answer;
         bytes data;
         bool in_pieces = false;
-        std::uint32_t steps = 0;
     };
     struct sending {
         xcb_window_t to;
         xcb_atom_t property, type;
-        bytes data;
+        std::shared_ptr<const bytes> data;
         std::size_t sent = 0;
         std::uint32_t steps = 0;
     };
 
     void begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer);
-    void watch(xcb_window_t fetch, std::uint32_t steps);
+    void watch(xcb_window_t fetch, bool in_pieces, std::size_t wanted);
     void finish(std::list<fetching>::iterator, bool complete);
     void arrived(std::list<fetching>::iterator);
     void owner_changed(xcb_window_t owner, xcb_timestamp_t time);

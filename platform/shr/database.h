@@ -135,8 +135,6 @@ class connection {
     // Whether a statement has begun a transaction that is still open. Where the layer can't know it, there
     // always is one while autocommit is off.
     bool has_begun() const;
-    // As `rollback`, for whoever has begun the transaction himself: results of others stay.
-    outcome take_back();
     // Makes it fit for its next user: rolls back, cuts its statements off, and asks whether the server is
     // still there.
     outcome reset();
@@ -164,7 +162,36 @@ class connection {
 
   private:
     friend class statement;
+    friend class whole_work;
     std::unique_ptr<link> link_;
+};
+
+// What several statements do, as a whole or not at all, also with autocommit and within a transaction.
+// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first.
+class whole_work {
+  public:
+    explicit whole_work(connection& over) : over_(over) {}
+    ~whole_work();  // takes back what nobody has kept
+    whole_work(const whole_work&) = delete;
+    whole_work& operator=(const whole_work&) = delete;
+
+    outcome begin();
+    bool is_open() const { return link_; }
+    outcome keep();
+    outcome take_back();
+
+  private:
+    friend class connection;
+    friend class link;
+    enum class kind : std::uint8_t { own_transaction, first_in_transaction, within_transaction };
+
+    link* close();
+    outcome run(link& over, std::u16string_view word) const;
+
+    connection& over_;      // when it begins
+    link* link_ = nullptr;  // while it is open
+    kind kind_ = kind::own_transaction;
+    std::u16string savepoint_;
 };
 
 enum class direction : std::uint8_t { next, first, last, prior };
@@ -182,6 +209,8 @@ struct argument {
 class statement {
   public:
     explicit statement(connection& over);
+    // Keeps the texts prepared that it runs again and again, with other values each time.
+    static statement repeated(connection& over);
     ~statement();
     statement(statement&&) noexcept;
     statement& operator=(statement&&) noexcept;
@@ -193,6 +222,10 @@ class statement {
     // that the values have; they are null where that can't be found out. All names are as statements write
     // them.
     outcome insert(std::u16string_view sql, std::span<const value> parameters, std::u16string_view table,
+                   std::span<const std::u16string> columns, std::span<value> made);
+    // An update of one row. Reads what these columns hold then, as `insert` does, where the database tells
+    // it.
+    outcome update(std::u16string_view sql, std::span<const value> parameters, std::u16string_view table,
                    std::span<const std::u16string> columns, std::span<value> made);
     // As `execute`, for the query of a cursor, whose rows can be fetched in every direction. One that says
     // FOR UPDATE can be used by execute_current_of instead, and may go forward only.
@@ -220,6 +253,9 @@ class statement {
     outcome fetch_exactly(std::span<value> row);
     // Goes on to the next result that has columns; not_found when there is none.
     outcome next_result();
+    // Takes back what the last execution has written, when its transaction is still open: a query may call
+    // functions that write.
+    outcome undo();
     // Drops the results. The next execution and the destructor do so, too.
     void close();
 

@@ -14,7 +14,9 @@
 #include <memory>
 #include <optional>
 
+#include "shr/schemawork.h"
 #include "shr/xmllibrary.h"
+#include "win/allowance.h"
 #include "win/error.h"
 #include "win/file.h"
 #include "win/path.h"
@@ -86,11 +88,9 @@ class checker {
     checker& operator=(const checker&) = delete;
 
     verdict check() {
-        if (has_too_many_attributes(bytes_)) {
-            note(u"An element has too many attributes.");
-            return mistake_;
-        }
+        const win::opened_allowance opened(bytes_.size());
         if (parse(0) && (how_.scheme == validation::never || validate()) && !has_missed_file_) return {};
+        if (is_refused_) return mistake_;
         // Entities can carry what another file holds into a message, for whoever wrote the document to see.
         if (has_own_entities_ && has_read_file_)
             return {verdict::bad, u"The document is not valid.", std::u16string(path_)};
@@ -99,17 +99,74 @@ class checker {
     }
 
   private:
+    // The library can't be stopped while it compares attributes, or while it makes an automaton of a grammar.
+    // So what would take it long is refused before.
+    static void limit(xmlParserCtxt& parser) {
+        parser.sax->startElementNs = begin_element;
+        parser.sax->entityDecl = declare_entity;
+        parser.sax->elementDecl = declare_element;
+    }
+
+    static void refuse(void* parser, std::u16string_view reason) {
+        current_->is_refused_ = true;
+        current_->mistake_ = {};
+        current_->note(reason);
+        XML(xmlStopParser)(static_cast<xmlParserCtxt*>(parser));
+    }
+
+    // One entity may stand in many attributes, and one declaration gives them to many elements.
+    static void begin_element(void* parser, const xmlChar* name, const xmlChar* prefix, const xmlChar* uri,
+                              int namespaces, const xmlChar** spaces, int attributes, int defaulted,
+                              const xmlChar** values) {
+        constexpr int most = 10'000;
+        if (attributes > most) return refuse(parser, too_many_attributes);
+        std::int64_t length = 0;
+        for (int each = 0; each < attributes; ++each) length += values[each * 5 + 4] - values[each * 5 + 3];
+        if (!win::allow_memory(length)) return refuse(parser, u"The attributes are too long.");
+        XML(xmlSAX2StartElementNs)
+        (parser, name, prefix, uri, namespaces, spaces, attributes, defaulted, values);
+    }
+
+    static void declare_entity(void* parser, const xmlChar* name, int type, const xmlChar* public_id,
+                               const xmlChar* system_id, xmlChar* content) {
+        if (content && has_too_many_attributes(reinterpret_cast<const char*>(content)))
+            return refuse(parser, too_many_attributes);
+        XML(xmlSAX2EntityDecl)(parser, name, type, public_id, system_id, content);
+    }
+
+    // The automaton of so many parts that may be missing has the square of their number as steps.
+    static void declare_element(void* parser, const xmlChar* name, int type, xmlElementContent* content) {
+        constexpr std::int64_t most = 500;
+        const std::int64_t optional = count_optional(content);
+        if (optional > most || !win::allow_work(optional * optional * optional))
+            return refuse(parser, too_long_grammar);
+        XML(xmlSAX2ElementDecl)(parser, name, type, content);
+    }
+
+    static std::int64_t count_optional(const xmlElementContent* of) {
+        std::int64_t count = 0;
+        // Each list goes on in its second part.
+        for (; of; of = of->c2) {
+            count += of->ocur == XML_ELEMENT_CONTENT_OPT || of->ocur == XML_ELEMENT_CONTENT_MULT;
+            if (of->c1) count += count_optional(of->c1);
+        }
+        return count;
+    }
+
     bool parse(int flags) {
         document_.reset();
         const owner<xmlParserCtxt> parser(XML(xmlNewParserCtxt)(), XML(xmlFreeParserCtxt));
-        if (!parser || bytes_.size() > INT32_MAX) return false;
+        if (!parser) return false;
+        limit(*parser);
         flags |= XML_PARSE_NONET | XML_PARSE_NOENT | XML_PARSE_BIG_LINES |
                  (path_.empty() ? XML_PARSE_IGNORE_ENC : 0);
-        document_.reset(XML(xmlCtxtReadMemory)(parser.get(), bytes_.data(), static_cast<int>(bytes_.size()),
-                                               path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr,
-                                               flags));
+        text_in_pieces text(bytes_, parser->maxatts, 5);
+        document_.reset(XML(xmlCtxtReadIO)(parser.get(), text.read, nullptr, &text,
+                                           path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr, flags));
+        if (text.is_refused()) refuse(parser.get(), too_many_attributes);
+        if (is_refused_) return false;
         // The library takes a zero character behind the root for the end.
-        if (document_ && parser->input && parser->input->cur < parser->input->end) {
+        if (document_ && parser->input && (text.has_more() || parser->input->cur < parser->input->end)) {
             note(u"Extra content at the end of the document", nullptr, parser->input->line,
                  parser->input->col);
             return false;
@@ -145,6 +202,7 @@ class checker {
 
     static void note_error(void* self, xmlError* error) {
         auto& that = *static_cast<checker*>(self);
+        if (that.is_silent_) return;
         const bool counts = error->domain == XML_FROM_NAMESPACE
                                 ? that.how_.checks_namespaces
                                 : error->level == XML_ERR_FATAL || that.is_validating_;
@@ -154,11 +212,24 @@ class checker {
                   error->line, error->int2);
     }
 
+    // Other files than schemas are none of its mistakes.
+    bool may_use(std::string_view file) {
+        is_silent_ = true;
+        const std::int64_t work = work_of_schema(file);
+        is_silent_ = false;
+        return win::allow_work(work);
+    }
+
     // Until the document is validated, outside entities are empty.
     std::optional<std::string> fetch(const char* address) {
         if (!is_validating_) return "";
         const std::optional<std::u16string> path = how_.may_read_files ? path_of(address) : std::nullopt;
         std::optional<std::string> bytes = path ? read_file(*path) : std::nullopt;
+        if (bytes) win::add_to_allowance(bytes->size());
+        if (bytes && !may_use(*bytes)) {
+            note(too_long_grammar);
+            bytes.reset();
+        }
         (bytes ? has_read_file_ : has_missed_file_) = true;
         if (!bytes) note(u"\"" + path.value_or(win::from_utf8(address)) + u"\" can't be read.");
         return bytes;
@@ -178,6 +249,8 @@ class checker {
         return input;
     }
 
+    static constexpr std::u16string_view too_many_attributes = u"An element has too many attributes.";
+    static constexpr std::u16string_view too_long_grammar = u"The grammar of an element is too long.";
     static inline thread_local checker* current_ = nullptr;
     static inline xmlExternalEntityLoader other_loader_ = nullptr;
 
@@ -186,7 +259,8 @@ class checker {
     options how_;
     owner<xmlDoc> document_{nullptr, XML(xmlFreeDoc)};
     verdict mistake_;
-    bool is_validating_ = false, has_own_entities_ = false, has_read_file_ = false, has_missed_file_ = false;
+    bool is_silent_ = false, is_refused_ = false, is_validating_ = false, has_own_entities_ = false,
+         has_read_file_ = false, has_missed_file_ = false;
 };
 
 }  // namespace

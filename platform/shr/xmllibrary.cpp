@@ -5,60 +5,54 @@
 
 namespace shr::xml {
 
-namespace {
-
-// ASCII characters alone count here, which UTF-16 has zero bytes between.
-constexpr std::size_t most_attributes = 10'000;
-
-// Behind the next ">" that follows these characters; at the end for none.
-std::size_t skip_to(std::string_view bytes, std::size_t at, std::string_view before) {
-    while ((at = bytes.find('>', at)) != bytes.npos) {
-        std::size_t left = before.size();
-        for (std::size_t back = at++; left && back--;) {
-            if (!bytes[back]) continue;
-            if (bytes[back] != before[left - 1]) break;
-            --left;
-        }
-        if (!left) return at;
-    }
-    return bytes.size();
+int text_in_pieces::read(void* self, char* to, int length) {
+    constexpr int longest = 4096;
+    auto& its = *static_cast<text_in_pieces*>(self);
+    its.is_refused_ |= its.room_ > its.most_;
+    if (its.is_refused_) return 0;
+    const std::string_view piece = its.rest_.substr(0, static_cast<std::size_t>(std::min(length, longest)));
+    std::ranges::copy(piece, to);
+    its.rest_.remove_prefix(piece.size());
+    return static_cast<int>(piece.size());
 }
 
-bool may_begin_name(char first) { return !std::strchr(" \t\r\n<>=/\"'&!?.,;", first); }
+namespace {
 
-// From behind the "<" of an element. HTML has attributes without a value, and values without quotes.
-bool exceeds_limit(std::string_view bytes, std::size_t& at) {
-    std::size_t count = 0;
-    for (char last = 'x'; at < bytes.size() && bytes[at] != '>' && bytes[at] != '<'; ++at) {
-        const char each = bytes[at];
-        if (!each) continue;
-        const bool is_blank = std::strchr(" \t\r\n", each);
-        if (last == '=' && is_blank) continue;
-        const bool is_between = std::strchr(" \t\r\n/\"'", last);
-        if (is_between && may_begin_name(each) && ++count > most_attributes) return true;
-        if (last == '=' && (each == '"' || each == '\''))
-            at = std::min(bytes.find(each, at + 1), bytes.size() - 1);
-        last = each;
+bool is_blank(char each) { return each && std::strchr(" \t\r\n", each); }
+
+// Attributes as XML has them, from behind the "<" of an element. Whatever it is that stands there, no parser
+// takes more for attributes, since none has a "<" in it.
+std::size_t count_attributes(std::string_view bytes, std::size_t& at) {
+    const auto skip_while = [&](auto goes_on) {
+        const std::size_t begin = at;
+        while (at < bytes.size() && bytes[at] != '<' && goes_on(bytes[at])) ++at;
+        return at > begin;
+    };
+    const auto is_of_name = [](char each) {
+        return !is_blank(each) && !(each && std::strchr("=>/\"'", each));
+    };
+    const auto is_at = [&](char wanted) { return at < bytes.size() && bytes[at] == wanted; };
+    skip_while(is_of_name);
+    for (std::size_t count = 0;; ++count) {
+        if (!skip_while(is_blank) || !skip_while(is_of_name)) return count;
+        skip_while(is_blank);
+        if (!is_at('=')) return count;
+        ++at;
+        skip_while(is_blank);
+        if (!is_at('"') && !is_at('\'')) return count;
+        const char quote = bytes[at++];
+        skip_while([&](char each) { return each != quote; });
+        if (!is_at(quote)) return count;
+        ++at;
     }
-    return false;
 }
 
 }  // namespace
 
-bool has_too_many_attributes(std::string_view bytes) {
-    for (std::size_t at = bytes.find('<'); at != bytes.npos; at = bytes.find('<', at)) {
-        std::string head;
-        for (std::size_t next = at + 1; next < std::min(at + 20, bytes.size()) && head.size() < 8; ++next)
-            if (bytes[next]) head += bytes[next];
-        if (head.starts_with("!--"))
-            at = skip_to(bytes, at + 4, "--");
-        else if (head == "![CDATA[")
-            at = skip_to(bytes, at, "]]");
-        else if (head.starts_with("?"))
-            at = skip_to(bytes, at, "?");
-        else if (++at; !head.empty() && may_begin_name(head[0]) && exceeds_limit(bytes, at))
-            return true;
-    }
+bool has_too_many_attributes(std::string_view xml) {
+    constexpr std::size_t most = 10'000;
+    for (std::size_t at = xml.find('<'); at != xml.npos; at = xml.find('<', at))
+        if (count_attributes(xml, ++at) > most) return true;
     return false;
 }
 

@@ -13,8 +13,28 @@ inline const win::late_library& library() {
 }
 #define XML(function) LATE_FUNCTION(shr::xml::library(), function)
 
-// The parsers for XML and HTML compare each attribute with all others of its element. So whoever calls one
-// asks this before.
-bool has_too_many_attributes(std::string_view bytes);
+// The parsers compare each attribute of an element with all others, and can't be stopped while they do. So
+// they get a document in pieces, through `read`, and no more of it when an element has too many.
+class text_in_pieces {
+  public:
+    // `room` is `maxatts` of the parser, which has as many `entries` for an attribute: 2 for HTML, 5 for XML.
+    text_in_pieces(std::string_view text, const int& room, int entries)
+        : rest_(text), room_(room), most_(entries * most_attributes) {}
+
+    static int read(void* self, char* to, int length);
+    bool is_refused() const { return is_refused_; }
+    bool has_more() const { return !rest_.empty(); }
+
+  private:
+    static constexpr int most_attributes = 16'000;  // 10,000 fit, since their room is doubled
+
+    std::string_view rest_;
+    const int& room_;
+    int most_;
+    bool is_refused_ = false;
+};
+
+// The same for XML that a parser takes as a whole, such as an entity. In any encoding that has ASCII in it.
+bool has_too_many_attributes(std::string_view xml);
 
 }  // namespace shr::xml

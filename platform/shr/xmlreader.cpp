@@ -2,13 +2,22 @@
 
 #include <libxml/xmlreader.h>
 
+#include "shr/textfile.h"
 #include "shr/xmllibrary.h"
+#include "win/utf8.h"
 
 namespace shr::xml {
 
 namespace {
 
 std::string text_of(const xmlChar* given) { return given ? reinterpret_cast<const char*>(given) : ""; }
+
+// UTF-16 may lack a mark, but not the "<" at its begin.
+shr::encoding wide_encoding(std::string_view bytes) {
+    if (bytes.starts_with(std::string_view("<\0", 2))) return shr::encoding::utf16le;
+    if (bytes.starts_with(std::string_view("\0<", 2))) return shr::encoding::utf16be;
+    return shr::encoding_by_mark(bytes);
+}
 
 }  // namespace
 
@@ -18,6 +27,12 @@ struct reader::parser {
 };
 
 reader::reader(std::string_view bytes, type_name named, encoding of) {
+    // Two bytes a letter look like any letters to who counts attributes.
+    const shr::encoding wide = wide_encoding(bytes);
+    if (of == encoding::declared && unit_size(wide) == 2) {
+        of = encoding::utf8;
+        bytes = plain_ = win::to_utf8(shr::decode(wide, bytes));
+    }
     if (!library() || bytes.size() > INT32_MAX || has_too_many_attributes(bytes)) return;
     static const auto open = XML(xmlReaderForMemory);
     xmlTextReader* made = open(bytes.data(), static_cast<int>(bytes.size()), nullptr, nullptr,

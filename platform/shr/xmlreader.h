@@ -42,6 +42,7 @@ class reader {
     struct parser;
     bool passes_over_type() const;
 
+    std::string plain_;  // of a document in UTF-16
     std::unique_ptr<parser> parser_;
     std::string text_;
     bool ends_next_ = false;

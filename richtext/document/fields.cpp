@@ -27,15 +27,25 @@ paragraph_pointer with_data(const paragraph& of, std::u16string_view name, std::
     return changed;
 }
 
+// All paragraphs of a row at once, since each change lays out the whole row.
 template <class Replace>
 std::size_t change_data(const contents& in, std::u16string_view name, std::u16string_view given,
                         std::span<const band> bands, Replace replace) {
     const std::u16string data = with_line_ends(given);
     std::size_t count = 0;
     for (const band which : bands) {
-        for (std::size_t number = 0; number < in.of(which).size(); ++number)
-            if (const auto made = with_data(*in.of(which)[number], name, data, count))
-                replace(which, number, made);
+        const story& text = in.of(which);
+        for (std::size_t first = 0, next = 0; first < text.size(); first = next) {
+            next = first + 1;
+            const paragraph_pointer changed = with_data(*text[first], name, data, count);
+            if (!changed) continue;
+            story made{changed};
+            for (; text[first]->row && next < text.size() && text[next]->row == text[first]->row; ++next) {
+                made.push_back(with_data(*text[next], name, data, count));
+                if (!made.back()) made.back() = text[next];
+            }
+            replace(which, first, made);
+        }
     }
     return count;
 }
@@ -103,16 +113,17 @@ std::optional<found_field> find_field(const contents& in, std::u16string_view na
 std::size_t change_data(document& of, std::u16string_view name, std::u16string_view data,
                         std::span<const band> bands) {
     const document::step whole(of);
-    return change_data(
-        of.all(), name, data, bands,
-        [&](band in, std::size_t number, const paragraph_pointer& made) { of.replace(in, number, made); });
+    return change_data(of.all(), name, data, bands, [&](band in, std::size_t first, const story& made) {
+        of.replace(in, first, first + made.size(), made);
+    });
 }
 
 std::size_t change_data(contents& of, std::u16string_view name, std::u16string_view data,
                         std::span<const band> bands) {
-    return change_data(
-        std::as_const(of), name, data, bands,
-        [&](band in, std::size_t number, const paragraph_pointer& made) { of.of(in)[number] = made; });
+    return change_data(std::as_const(of), name, data, bands,
+                       [&](band in, std::size_t first, const story& made) {
+                           std::ranges::copy(made, of.of(in).begin() + first);
+                       });
 }
 
 bool insert_field(document& of, band in, range where, std::u16string_view name) {

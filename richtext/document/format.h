@@ -1,8 +1,11 @@
 // How letters and paragraphs look. All lengths are in units of 7,200 to the inch: a point has 100, a twip 5.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
+#include <initializer_list>
 #include <memory>
+#include <span>
 #include <string>
 #include <string_view>
 #include <utility>
@@ -91,6 +94,32 @@ struct tab_stop {
     friend bool operator==(const tab_stop&, const tab_stop&) = default;
 };
 
+// Sorted by place. Many paragraphs share them, until one of these changes its own.
+class tab_stops {
+  public:
+    tab_stops() = default;
+    tab_stops(std::initializer_list<tab_stop> all) : all_(std::make_shared<std::vector<tab_stop>>(all)) {}
+
+    std::span<const tab_stop> view() const {
+        return all_ ? std::span<const tab_stop>(*all_) : std::span<const tab_stop>();
+    }
+    auto begin() const { return view().begin(); }
+    auto end() const { return view().end(); }
+    std::size_t size() const { return view().size(); }
+    const tab_stop& operator[](std::size_t stop) const { return view()[stop]; }
+
+    std::vector<tab_stop>& change() {
+        if (!all_ || all_.use_count() > 1) all_ = std::make_shared<std::vector<tab_stop>>(begin(), end());
+        return *all_;
+    }
+    friend bool operator==(const tab_stops& a, const tab_stops& b) {
+        return a.all_ == b.all_ || std::ranges::equal(a, b);
+    }
+
+  private:
+    std::shared_ptr<std::vector<tab_stop>> all_;
+};
+
 struct line_spacing {
     enum class kind : std::uint8_t { percent, at_least, exact };
 
@@ -105,7 +134,7 @@ struct paragraph_format {
     std::int32_t first_indent = 0;  // of the first line, further than the others; may be negative
     std::int32_t space_before = 0, space_after = 0;
     line_spacing spacing;
-    std::vector<tab_stop> tabs;  // sorted by place
+    tab_stops tabs;
     rich_text::alignment alignment = rich_text::alignment::left;
     bool right_to_left = false;  // left and right stay what they are, but lines begin on the right
     bool begins_page = false;

@@ -5,6 +5,7 @@
 #include <utility>
 
 #include "richtext/document/tables.h"
+#include "win/allowance.h"
 
 namespace rich_text {
 
@@ -17,7 +18,12 @@ paragraph_format limited(paragraph_format format) {
     for (std::int32_t* each : {&format.left_indent, &format.right_indent, &format.first_indent,
                                &format.space_before, &format.space_after, &format.spacing.amount})
         *each = std::clamp(*each, -longest_length, longest_length);
-    for (tab_stop& each : format.tabs) each.place = std::clamp(each.place, -longest_length, longest_length);
+    const auto is_sound = [](const tab_stop& each) {
+        return each.place >= -longest_length && each.place <= longest_length;
+    };
+    if (!std::ranges::all_of(format.tabs, is_sound))
+        for (tab_stop& each : format.tabs.change())
+            each.place = std::clamp(each.place, -longest_length, longest_length);
     return format;
 }
 
@@ -117,6 +123,16 @@ void story_builder::close_field(const text_format& format) {
     end_field(format);
 }
 
+// Some documents tell dozens for each paragraph.
+void story_builder::share_tabs(tab_stops& tabs) {
+    if (tabs == tabs_before_)
+        tabs = tabs_before_;
+    else if (win::allow_memory(static_cast<std::int64_t>(tabs.size() * sizeof(tab_stop))))
+        tabs_before_ = tabs;
+    else
+        tabs = {};
+}
+
 std::shared_ptr<paragraph> story_builder::take_current(const paragraph_format& format,
                                                        const text_format& usual) {
     close_field(usual);
@@ -124,6 +140,7 @@ std::shared_ptr<paragraph> story_builder::take_current(const paragraph_format& f
     current_ = {};
     if (made->text.empty()) made->runs = {{0, usual}};
     made->format = limited(format);
+    share_tabs(made->format.tabs);
     return made;
 }
 

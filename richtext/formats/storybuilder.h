@@ -49,10 +49,12 @@ class story_builder {
     };
     void close_field(const text_format& format);  // with those within it
     std::shared_ptr<paragraph> take_current(const paragraph_format& format, const text_format& usual);
+    void share_tabs(tab_stops& tabs);
     void give_up_row();
 
     paragraph current_;
     std::optional<open_field> field_;
+    tab_stops tabs_before_;
     story done_;
     std::vector<std::shared_ptr<paragraph>> row_;  // paragraphs of the row that has not ended yet
     std::size_t cells_ = 0;                        // of that row, which have ended

@@ -62,6 +62,7 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
     for (std::size_t i = first; i < end; ++i) {
         const table_row* const row = text[i]->row.get();
         if (row && row->cells[text[i]->cell].joins_above) continue;
+        if (in[i].text_bottom() <= part.top || in[i].text_top >= part.bottom) continue;
         painted_look its_look = look;
         if (row && look.ground != draw::white && !row->cells[text[i]->cell].ground.clear())
             its_look.text = draw::black, its_look.ground = draw::white;

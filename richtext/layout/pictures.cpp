@@ -7,9 +7,9 @@ namespace rich_text {
 
 namespace {
 
-std::shared_ptr<const draw::picture> decode(const inset& which, draw::size pixels) {
+std::shared_ptr<const draw::picture> read(const shared_bytes& file, draw::size pixels) {
     std::shared_ptr<const draw::picture> whole =
-        draw::read_picture(std::as_bytes(std::span(which.bytes)), pixels);
+        draw::read_picture(std::as_bytes(std::span(file.view())), pixels);
     if (!whole || pixels.empty() || pixels.width >= whole->area().width) return whole;
     auto smaller = std::make_shared<draw::picture>(pixels);
     draw::painter(*smaller).put({}, *whole, {.area = pixels});
@@ -18,13 +18,24 @@ std::shared_ptr<const draw::picture> decode(const inset& which, draw::size pixel
 
 }  // namespace
 
-const draw::picture* picture_shelf::find(const std::shared_ptr<const inset>& which, draw::size pixels) {
-    const auto found = std::find_if(
-        all_.begin(), all_.end(), [&](const kept& each) { return each.of == which && each.size == pixels; });
+std::shared_ptr<const draw::picture> picture_shelf::decode(const wanted& which) {
+    const auto known = std::ranges::find(seen_, which, &seen::which);
+    if (known != seen_.end()) return known->is_shown ? read(which.of, which.size) : nullptr;
+    const bool is_new = std::ranges::none_of(
+        seen_, [&](const seen& each) { return each.which.of.data() == which.of.data(); });
+    if (is_new) allowance_.add(which.of.size());
+    const win::opened_allowance opened(allowance_);
+    std::shared_ptr<const draw::picture> made = read(which.of, which.size);
+    seen_.push_back({which, made != nullptr});
+    return made;
+}
+
+const draw::picture* picture_shelf::find(const wanted& which) {
+    const auto found = std::ranges::find(all_, which, &kept::which);
     if (found != all_.end()) {
         std::rotate(found, found + 1, all_.end());
     } else {
-        all_.push_back({which, pixels, decode(*which, pixels)});
+        all_.push_back({which, decode(which)});
         make_room();
     }
     return all_.back().decoded.get();
@@ -47,8 +58,13 @@ bool picture_shelf::paint(draw::painter& on, const draw::rectangle& area,
     const auto pixels = [&](std::int32_t length) {
         return std::max(static_cast<int>(std::lround(length * on.pixels_per_unit())), 1);
     };
-    const draw::picture* const found =
-        find(which, on_paper ? draw::size() : draw::size{pixels(area.width()), pixels(area.height())});
+    if (scale_ != on.pixels_per_unit()) {
+        scale_ = on.pixels_per_unit();
+        seen_.clear();
+        allowance_ = win::allowance(0);
+    }
+    const draw::picture* const found = find(
+        {which->bytes, on_paper ? draw::size() : draw::size{pixels(area.width()), pixels(area.height())}});
     if (found) on.put(area.corner(), *found, {.area = area.area()});
     return found;
 }

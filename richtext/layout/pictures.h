@@ -1,5 +1,6 @@
 // The pictures of a document as they were painted last. They are decoded when somebody first sees them, and
-// kept in the size in which the screen shows them.
+// kept in the size in which the screen shows them. All together draw on one allowance, each once: who goes up
+// and down in a long document may see all of it as often as he likes.
 #pragma once
 
 #include <memory>
@@ -7,6 +8,7 @@
 
 #include "../document/format.h"
 #include "draw/painter.h"
+#include "win/allowance.h"
 
 namespace rich_text {
 
@@ -17,15 +19,30 @@ class picture_shelf {
                              const std::shared_ptr<const inset>& which, bool on_paper);
 
   private:
-    struct kept {
-        std::shared_ptr<const inset> of;
+    struct wanted {
+        shared_bytes of;
         draw::size size;  // in pixels; {} for its own
+        bool operator==(const wanted& other) const {
+            return of.data() == other.of.data() && size == other.size;
+        }
+    };
+    struct kept {
+        wanted which;
         std::shared_ptr<const draw::picture> decoded;
     };
-    const draw::picture* find(const std::shared_ptr<const inset>& which, draw::size pixels);
+    const draw::picture* find(const wanted& which);
+    std::shared_ptr<const draw::picture> decode(const wanted& which);
     void make_room();
 
     std::vector<kept> all_;  // the last one was used last
+
+    struct seen {
+        wanted which;
+        bool is_shown;
+    };
+    std::vector<seen> seen_;
+    double scale_ = 0;  // at which they were seen; another one begins anew
+    win::allowance allowance_{0};
 };
 
 }  // namespace rich_text

@@ -80,7 +80,8 @@ piece letter_places::make(std::size_t begin, std::size_t end, const text_format&
 
 void letter_places::part(const text_line& line, std::vector<piece>& pieces) const {
     const std::size_t letters_end = seen_end(of_.text, line);
-    std::size_t run = 0;
+    const auto first = std::ranges::upper_bound(of_.runs, line.begin, {}, &rich_text::run::end);
+    auto run = static_cast<std::size_t>(first - of_.runs.begin());
     for (std::size_t at = line.begin, word = at; at < line.end;) {
         if (at == word) word = std::min<std::size_t>(ends_.after(at), line.end);
         while (of_.runs[run].end <= at && run + 1 < of_.runs.size()) ++run;

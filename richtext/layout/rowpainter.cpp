@@ -15,10 +15,10 @@ struct row_area {
 };
 
 void paint_grounds(draw::painter& on, const table_row& row, const row_area& area) {
+    const std::vector<cell_edges> edges = edges_of(row);
     for (std::size_t cell = 0; cell < row.cells.size(); ++cell) {
-        const cell_edges edges = edges_of(row, cell);
         if (const draw::colour ground = row.cells[cell].ground; !ground.clear())
-            on.fill({edges.left, area.top, edges.right, area.bottom}, ground);
+            on.fill({edges[cell].left, area.top, edges[cell].right, area.bottom}, ground);
     }
 }
 
@@ -29,9 +29,10 @@ void paint_lines(draw::painter& on, const story& of, const paragraphs& row, cons
             on.line(from, to, {look.readable(with.colour), static_cast<float>(thickness(with))});
     };
     const std::vector<table_cell>& cells = of[row.begin]->row->cells;
+    const std::vector<cell_edges> all_edges = edges_of(*of[row.begin]->row);
     for (std::size_t cell = 0; cell < cells.size(); ++cell) {
         const table_cell& each = cells[cell];
-        const cell_edges edges = edges_of(*of[row.begin]->row, cell);
+        const cell_edges& edges = all_edges[cell];
         const std::int32_t above = area.top + thickness(each.top) / 2,
                            under = area.bottom + thickness(each.bottom) / 2;
         if (!each.joins_above) rule({edges.left, above}, {edges.right, above}, each.top);

@@ -10,10 +10,16 @@ std::int32_t thickest(const table_row& row, border table_cell::*side) {
     return most;
 }
 
+std::int32_t width_of(const table_cell& cell) { return std::max(sound_length(cell.width), 0); }
+
 const table_cell* cell_at(const table_row& row, const cell_edges& edges) {
     constexpr std::int32_t near = 2 * units_per_point;
-    for (std::size_t cell = 0; cell < row.cells.size(); ++cell)
-        if (std::abs(edges_of(row, cell).left - edges.left) <= near) return &row.cells[cell];
+    std::int32_t left = sound_length(row.left);
+    for (const table_cell& each : row.cells) {
+        if (left > edges.left + near) break;
+        if (left >= edges.left - near) return &each;
+        left = below(left, width_of(each));
+    }
     return nullptr;
 }
 
@@ -29,11 +35,16 @@ paragraphs text_of_cell(const story& of, const paragraphs& row, const table_cell
 std::int32_t line_above(const table_row& row) { return thickest(row, &table_cell::top); }
 std::int32_t line_below(const table_row& row) { return thickest(row, &table_cell::bottom); }
 
-cell_edges edges_of(const table_row& row, std::size_t cell) {
+std::vector<cell_edges> edges_of(const table_row& row) {
+    std::vector<cell_edges> edges;
+    edges.reserve(row.cells.size());
     std::int32_t left = sound_length(row.left);
-    const auto width = [&](std::size_t of) { return std::max(sound_length(row.cells[of].width), 0); };
-    for (std::size_t i = 0; i < cell; ++i) left = below(left, width(i));
-    return {left, below(left, width(cell))};
+    for (const table_cell& each : row.cells) {
+        const std::int32_t right = below(left, width_of(each));
+        edges.push_back({left, right});
+        left = right;
+    }
+    return edges;
 }
 
 bool goes_on(const story& of, std::size_t next, const cell_edges& edges) {
@@ -54,7 +65,11 @@ std::size_t first_joined(const story& of, std::size_t row) {
 }
 
 paragraphs text_at(const story& of, const paragraphs& cell) {
-    const cell_edges edges = edges_of(*of[cell.begin]->row, of[cell.begin]->cell);
+    const cell_edges edges = edges_of(*of[cell.begin]->row)[of[cell.begin]->cell];
+    return text_at(of, cell, edges);
+}
+
+paragraphs text_at(const story& of, const paragraphs& cell, const cell_edges& edges) {
     paragraphs row = row_around(of, cell.begin), shown = cell;
     while (of[shown.begin]->row->cells[of[shown.begin]->cell].joins_above && row.begin > 0 &&
            of[row.begin - 1]->row) {
@@ -70,7 +85,12 @@ paragraphs text_at(const story& of, const paragraphs& cell) {
 class flow::row_maker {
   public:
     row_maker(flow& in, const story& of, const paragraphs& row)
-        : in_(in), of_(of), row_(row), looks_(*of[row.begin]->row), top_(in.height_above(row.begin)) {}
+        : in_(in),
+          of_(of),
+          row_(row),
+          looks_(*of[row.begin]->row),
+          edges_(edges_of(looks_)),
+          top_(in.height_above(row.begin)) {}
 
     void make() {
         for (std::size_t i = row_.begin; i < row_.end; ++i) begin_paragraph(i);
@@ -98,7 +118,7 @@ class flow::row_maker {
 
     void begin_paragraph(std::size_t number) {
         laid_paragraph& made = in_.paragraphs_[number];
-        const cell_edges edges = edges_of(looks_, of_[number]->cell);
+        const cell_edges& edges = edges_[of_[number]->cell];
         const std::int32_t padding = std::clamp(looks_.padding, 0, (edges.right - edges.left) / 3);
         made.top = top_;
         made.left = edges.left + padding;
@@ -131,8 +151,8 @@ class flow::row_maker {
 
     // The text that ends in this row at the place of a cell.
     paragraphs shown_at(const paragraphs& cell) const {
-        return goes_on(of_, row_.end, edges_of(looks_, of_[cell.begin]->cell)) ? paragraphs{}
-                                                                               : text_at(of_, cell);
+        const cell_edges& edges = edges_[of_[cell.begin]->cell];
+        return goes_on(of_, row_.end, edges) ? paragraphs{} : text_at(of_, cell, edges);
     }
 
     void align(const paragraphs& cell, std::int32_t bottom) {
@@ -173,6 +193,7 @@ class flow::row_maker {
     const story& of_;
     const paragraphs row_;
     const table_row& looks_;
+    const std::vector<cell_edges> edges_;
     const std::int32_t top_;
     const std::int32_t space_ = std::clamp(looks_.space, 0, units_per_inch);  // above and below each text
 };

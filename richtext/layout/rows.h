@@ -10,7 +10,7 @@ namespace rich_text {
 struct cell_edges {
     std::int32_t left = 0, right = 0;
 };
-cell_edges edges_of(const table_row& row, std::size_t cell);
+std::vector<cell_edges> edges_of(const table_row& row);  // of each cell
 
 // Whether a cell goes on into the row that begins at `next`.
 bool goes_on(const story& of, std::size_t next, const cell_edges& edges);
@@ -20,6 +20,7 @@ bool joins_above(const story& of, std::size_t row);
 std::size_t first_joined(const story& of, std::size_t row);
 // What is shown at the place of a cell: its own text, or that of the first one which it joins.
 paragraphs text_at(const story& of, const paragraphs& cell);
+paragraphs text_at(const story& of, const paragraphs& cell, const cell_edges& edges);
 
 constexpr std::int32_t thickness(const border& of) { return std::clamp(of.width, 0, 20 * units_per_point); }
 // The room for the lines above a row, and for those below a table.

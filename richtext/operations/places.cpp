@@ -81,7 +81,8 @@ std::int32_t RTC_TextLine(HWND window, char16_t* text, std::int32_t size) {
 std::int32_t RTC_PageCount(HWND window) {
     return with(window, [](rich_control& control) {
         control.choose_size();
-        return static_cast<std::int32_t>(control.on_papers().pages());
+        constexpr std::size_t most = 32'767;  // scripts get a small number
+        return static_cast<std::int32_t>(std::min(control.on_papers().pages(), most));
     });
 }
 

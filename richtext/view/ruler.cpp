@@ -107,12 +107,12 @@ void ruler::move(const found_mark& which, draw::point to, paragraph_format& form
         case mark::right_indent: format.right_indent = length_at(owner()->column().right) - length; return;
         case mark::stop: {
             if (which.stop >= format.tabs.size()) return;
-            tab_stop moved = format.tabs[which.stop];
-            format.tabs.erase(format.tabs.begin() + static_cast<std::ptrdiff_t>(which.stop));
+            std::vector<tab_stop>& tabs = format.tabs.change();
+            tab_stop moved = tabs[which.stop];
+            tabs.erase(tabs.begin() + static_cast<std::ptrdiff_t>(which.stop));
             if (to.y < -off_ruler || to.y > area().height() + off_ruler) return;
             moved.place = std::max(length, 0);
-            const auto behind = std::ranges::upper_bound(format.tabs, moved.place, {}, &tab_stop::place);
-            format.tabs.insert(behind, moved);
+            tabs.insert(std::ranges::upper_bound(tabs, moved.place, {}, &tab_stop::place), moved);
             return;
         }
         default: return;
@@ -129,8 +129,8 @@ void ruler::press(draw::point at) {
     if (held_.is == mark::none && at.x > column.left && at.x < column.right) {
         const std::int32_t place = length_at(at.x);
         text->change_paragraphs([&](paragraph_format& format) {
-            const auto behind = std::ranges::upper_bound(format.tabs, place, {}, &tab_stop::place);
-            format.tabs.insert(behind, {.place = place});
+            std::vector<tab_stop>& tabs = format.tabs.change();
+            tabs.insert(std::ranges::upper_bound(tabs, place, {}, &tab_stop::place), {.place = place});
         });
         held_ = mark_at({at.x, area().height()});
     }
@@ -144,7 +144,7 @@ void ruler::press_twice(draw::point at) {
     using kind = tab_stop::kind;
     text->change_paragraphs([&](paragraph_format& format) {
         if (found.stop >= format.tabs.size()) return;
-        kind& is = format.tabs[found.stop].is;
+        kind& is = format.tabs.change()[found.stop].is;
         is = is == kind::decimal ? kind::left : static_cast<kind>(static_cast<int>(is) + 1);
     });
 }

@@ -3,6 +3,7 @@
 #include "app/hostviews.h"
 #include "app/records/events.h"
 #include "engine/routineexec.h"
+#include "engine/runstate.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
@@ -99,8 +100,8 @@ class posted_event final : public posted_request {
     explicit posted_event(std::unique_ptr<event_call> call) : call_(std::move(call)) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status execute(COB_THIS*) override {
-        call_->run();
+    ob_status execute(COB_THIS* session) override {
+        if (!session->run->is_given_up) call_->run();
         call_.reset();
         return status::ok;
     }

@@ -55,16 +55,14 @@ HRESULT context::end(bool commits) {
     for (const auto& each : objects) {
         COB_THIS* const session = session_behind(*each);
         // One that an error has ended has lost its work.
-        commits = commits && session && !session->stop_requested && server_host::of(session).commits();
+        commits = commits && session && !session->stop_requested;
         if (session) sessions.push_back(session);
     }
-    if (commits)
-        commits = sql::commit_all(sessions) == sql::common_end::committed;
-    else
-        for (COB_THIS* const each : sessions) sql::roll_back_all(each);
+    commits = sql::end_together(sessions, commits) == sql::common_end::committed;
     for (COB_THIS* const each : sessions) {
         server_host::record& host = server_host::of_hosted(each);
         host.is_in_transaction = host.is_aborted = false;
+        host.vote(true, false);
         sql::leave_common_transaction(each);
     }
     // What their scripts do now is work of their own.

@@ -78,6 +78,8 @@ void controls::focus_by_key(HWND control) {
     const std::uint16_t kind = record ? record->class_id() : 0;
     if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id)
         SendMessageW(control, EM_SETSEL, 0, -1);
+    if (kind == system_type::dropdownlistbox::id || kind == system_type::dropdownpicturelistbox::id)
+        SendMessageW(control, CB_SETEDITSEL, 0, static_cast<LPARAM>(0xFFFF0000));
     if (IsWindow(control)) SetFocus(control);
 }
 

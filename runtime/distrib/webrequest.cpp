@@ -1,6 +1,7 @@
 #include "webrequest.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
@@ -10,6 +11,7 @@
 #include "shr/number.h"
 #include "shr/text.h"
 #include "shr/textview.h"
+#include "sql/transactions.h"
 #include "valueforms.h"
 
 namespace distrib {
@@ -24,10 +26,11 @@ message begin_reply(web_reply kind, std::uint32_t sequence, bool more = false) {
     return made;
 }
 
-// Numbers arrive as decimals, and single characters as texts: the call converts them.
+// Most numbers arrive as decimals, and single characters as texts: the call converts them.
 std::uint16_t type_on_the_way(std::uint16_t type) {
     if (type == type_any || type == type_char) return type_string;
-    return ot_type_attr(type) == 1 ? std::uint16_t{type_decimal} : type;
+    if (type == type_real) return type_double;
+    return ot_type_attr(type) == 1 && type != type_double ? std::uint16_t{type_decimal} : type;
 }
 
 bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
@@ -36,6 +39,12 @@ bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
         case type_boolean:
             value.bits = shr_text_to_long(text.c_str()) != 0;
             return shr_is_number(text.c_str());
+        case type_double: {
+            const double number = shr_text_to_double(text.c_str());
+            if (!shr_is_number(text.c_str()) || !std::isfinite(number)) return false;
+            value.set_pointer(ob_dup_double(session, &number));
+            return true;
+        }
         case type_decimal: {
             shr_dec number;
             if (!shr_dec_from_string(&number, text.c_str())) return false;
@@ -161,6 +170,7 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
         rtRoutineExec(session, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       prototype.slot, prototype.is_event(), 1);
     for (value_record& each : arguments) ot_free_out_node(session, &each);
+    sql::end_call(session);
     const failure error = take_script_error(session);
     if (!error && ran == routine_ran) return true;
     refuse(u"Runtime error calling method '%1' in object '%2'", error);

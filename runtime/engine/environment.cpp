@@ -66,6 +66,7 @@ std::uint32_t rt_start_run(COB_THIS* session) {
     rt_reset_breakpoint_hits(session);
     ob_run_start_prepare(session);
     session->stop_requested = session->close_event_ran = 0;
+    session->run->is_given_up = false;
     return 1;
 }
 
@@ -83,11 +84,14 @@ std::uint32_t rt_stop_run(COB_THIS* session) {
 std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
     if (session->run->in_close_event) return 0;
     FN_RtTerminate(session, 1);
+    session->run->is_given_up = !session->run->host_error_hook;
     if (close && session->appl_object) {
         const rt_call_target application{0, session->appl_object, target_object, 0};
         session->stop_requested = 0;
         session->close_event_ran = 1;
         rtRoutineExec(session, &application, nullptr, 0, system_type::application::slot::close, 1, 0);
+        session->stop_requested = 0;
+        rt_report_unhandled_exception(session);  // nobody goes on who could catch it
     }
     session->close_event_ran = session->stop_requested = 1;
     return 0;

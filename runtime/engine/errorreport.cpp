@@ -60,26 +60,6 @@ ob_script_line origin_of_error(COB_THIS* session) {
     return is_thrown ? session->run->last_throw : running_line(session);
 }
 
-// The extension that an exception is about; its text names none.
-std::u16string_view library_of(COB_THIS* session, OB_OBJECT* exception) {
-    using its_class = system_type::ovxruntimeerror;
-    if (!exception->runtime_class->descends_from(its_class::id)) return {};
-    const void* path = ob_get_ptr_field(session, exception, its_class::field::librarypath);
-    return path ? static_cast<const char16_t*>(path) : u"";
-}
-
-// What another program said of its failure; the text names the member alone.
-std::u16string reason_in(COB_THIS* session, OB_OBJECT* exception) {
-    using its_class = system_type::oleruntimeerror;
-    if (!exception->runtime_class->descends_from(its_class::id)) return {};
-    std::u16string reason;
-    for (const std::uint32_t field : {its_class::field::source, its_class::field::description}) {
-        const auto* const told = static_cast<const char16_t*>(ob_get_ptr_field(session, exception, field));
-        if (told && *told) reason.append(reason.empty() ? u"" : u": ").append(told);
-    }
-    return reason;
-}
-
 // What the pending exception tells, or the error that has none. It stays with the session.
 rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin, std::u16string& text) {
     if (!session->pending_exception) return *session->run->current_error;
@@ -90,13 +70,8 @@ rt_error_record unhandled_error(COB_THIS* session, const ob_script_line& origin,
         append_place(session, origin, text);
         error.number = rt_normalize_error_id(session, error::unhandled_exception);
         error.text = text.c_str();
-    } else if (const std::u16string_view library = library_of(session, session->pending_exception);
-               !library.empty()) {
-        text = std::u16string(error.text).append(u"\nLibrary: ").append(library);
-        error.text = text.c_str();
-    } else if (const std::u16string reason = reason_in(session, session->pending_exception);
-               !reason.empty()) {
-        text = std::u16string(error.text).append(u"\n").append(reason);
+    } else {
+        text = error.text + more_about(session, session->pending_exception);
         error.text = text.c_str();
     }
     return error;
@@ -122,19 +97,18 @@ bool has_system_error(COB_THIS* session) {
                                     system_type::application::slot::systemerror);
 }
 
-// Not for an error of its own. Windows that it opens may fail, too, and so open others without end.
-bool may_run_system_error(COB_THIS* session) {
-    constexpr std::uint32_t most_at_once = 10;
-    return !session->run->system_error && session->run->system_errors < most_at_once &&
-           has_system_error(session);
+// The text that a script gave its own error does not tell where that was thrown.
+std::u16string text_with_place(COB_THIS* session, const rt_error_record& error,
+                               const ob_script_line& origin) {
+    std::u16string text = error.text;
+    if (error.number < first_fatal_message && !tells_place(text)) append_place(session, origin, text);
+    return text;
 }
 
-// The text that a script gave its own error does not tell where that was thrown.
 void show(COB_THIS* session, const rt_error_record& error, const ob_script_line& origin) {
     constexpr std::uint32_t no_message_box = 1 | 4;
     std::uint32_t title = error.number < first_fatal_message ? error::title : error::fatal_title;
-    std::u16string text = error.text;
-    if (error.number < first_fatal_message && !tells_place(text)) append_place(session, origin, text);
+    const std::u16string text = text_with_place(session, error, origin);
     trace_line(session, trace::always, "%s\n", text.c_str());
     if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
     if (session->run->error_flags & no_message_box || rt_in_server_component(session)) return;
@@ -143,7 +117,6 @@ void show(COB_THIS* session, const rt_error_record& error, const ob_script_line&
 }
 
 void shut_down(COB_THIS* session) {
-    sql::roll_back_all(session);
     FN_RtTerminate(session, 1);
     trace_line(session, trace::invocation, "Terminating shutdown code\n");
 }
@@ -209,9 +182,18 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     forget_error(session);
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
+    rt_run_state& run = *session->run;
+    // Not for an error of its own.
+    const bool has_event = !is_fatal && has_application && !session->native_caller && !run.system_error &&
+                           has_system_error(session);
+    // These may all wait for somebody who reads their messages, while a timer goes on failing.
+    constexpr std::uint32_t most_at_once = 10;
+    if (has_event && run.system_errors == most_at_once) {
+        std::fprintf(stderr, "%s\n", win::to_utf8(text_with_place(session, *error, origin)).c_str());
+        return;
+    }
     if (!is_fatal && has_application) fill_error_variable(session, *error, error->number);
-    if (!is_fatal && has_application && !session->native_caller && may_run_system_error(session)) {
-        rt_run_state& run = *session->run;
+    if (has_event) {
         run.system_error = &*error;
         ++run.system_errors;
         run_system_error(session);
@@ -224,11 +206,15 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     if (session->native_caller) {
         constexpr std::uint32_t mode_of_tools = 9;
         if (session->run_mode == mode_design || session->run_mode == mode_of_tools) return;
+        sql::end_all(session, sql::ending::error);
         tell(session, *error, origin);
         shut_down(session);
         return;
     }
     if (session->rtdata) FN_RtSuspend(session, 1);
+    run.is_given_up = !run.host_error_hook;
+    // At once: until somebody closes the message, others would wait for what this one has changed.
+    if (!session->debugger) sql::give_up_run(session);
     tell(session, *error, origin);
     trace_line(session, trace::invocation, "Initiating shutdown code\n");
     if (!session->debugger) shut_down(session);

@@ -43,6 +43,9 @@ bool raise_exception(COB_THIS* session, const rt_error_record& error, const char
 bool raise_lasting(COB_THIS* session, const rt_error_record& error);
 // What an exception object tells. The texts are the object's. False for objects that are no runtime errors.
 bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* error);
+// What its text leaves out: the library of an extension, or why another program has failed. Behind a line's
+// end, or empty.
+std::u16string more_about(COB_THIS* session, OB_OBJECT* exception);
 // Fills the global variable "error", which the application's event reads. A record has no room for the sign
 // that a program's own number may have.
 void fill_error_variable(COB_THIS* session, const rt_error_record& error, std::int32_t number);

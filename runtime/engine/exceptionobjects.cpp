@@ -147,6 +147,22 @@ bool read_exception(COB_THIS* session, OB_OBJECT* exception, rt_error_record* er
     return true;
 }
 
+std::u16string more_about(COB_THIS* session, OB_OBJECT* exception) {
+    using of_extension = system_type::ovxruntimeerror;
+    using of_program = system_type::oleruntimeerror;
+    const auto text_of = [&](std::uint32_t field) { return text_in(session, exception, field); };
+    std::u16string more;
+    if (exception->runtime_class->descends_from(of_extension::id)) {
+        if (const char16_t* const library = text_of(of_extension::field::librarypath); *library)
+            more.append(u"\nLibrary: ").append(library);
+    } else if (exception->runtime_class->descends_from(of_program::id)) {
+        for (const std::uint32_t field : {of_program::field::source, of_program::field::description})
+            if (const char16_t* const told = text_of(field); *told)
+                more.append(more.empty() ? u"\n" : u": ").append(told);
+    }
+    return more;
+}
+
 void tell_place(COB_THIS* session, OB_OBJECT* exception) { tell(session, exception, running_line(session)); }
 
 namespace {
@@ -217,7 +233,10 @@ void engine::set_pending_exception(COB_THIS* session, OB_OBJECT* exception) {
 
 rt_error_record* engine::error_of_exception(COB_THIS* session, OB_OBJECT* exception) {
     rt_error_record error;
-    return read_exception(session, exception, &error) ? copy_error(session, error) : nullptr;
+    if (!read_exception(session, exception, &error)) return nullptr;
+    const std::u16string text = error.text + more_about(session, exception);
+    error.text = text.c_str();
+    return copy_error(session, error);
 }
 
 void engine::throw_exception(COB_THIS* session, OB_OBJECT* exception) {

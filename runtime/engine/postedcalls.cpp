@@ -29,6 +29,10 @@ class RT_POSTED_CALL_INFO final : public posted_request {
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {
+        if (session->run->is_given_up) {
+            release();
+            return status::ok;
+        }
         std::uint32_t outer = std::exchange(session->run->runs_posted_call, 1);
         trace_line(session, trace::calls, "Starting posted function or event\n");
         std::uint32_t result = routine_ran;

@@ -121,11 +121,15 @@ bool gridlets::is_computing(COB_THIS* session) {
     return host && host->computes();
 }
 
-void gridlets::connection_ends(COB_THIS* session, const shr::db::connection& ended) {
+void gridlets::tell_end(COB_THIS* session, ended what, const shr::db::connection& over) {
     session_host* host = gridlets::host_if_any(session);
     // Where it could not be loaded there are no Gridlets.
     gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
-    if (engine) engine->connection_ends(*host, ended);
+    if (!engine) return;
+    if (what == ended::work)
+        engine->work_ends(*host, over);
+    else
+        engine->connection_ends(*host, over);
 }
 
 namespace backing {

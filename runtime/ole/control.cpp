@@ -5,6 +5,7 @@
 #include "com/mediatypes.h"
 #include "embed/compoundfile.h"
 #include "embed/controlobject.h"
+#include "embed/storedfile.h"
 #include "engine/errornumbers.h"
 #include "ole/classmembers.h"
 #include "storages.h"
@@ -173,7 +174,11 @@ outcome control::put(embed::folder folder, const object_place& at, std::u16strin
 
 outcome control::insert_file(std::u16string_view path, const object_place& at) {
     const auto full = path.empty() ? std::nullopt : GetFullPathNameW(path);
-    auto bytes = full ? win::read_plain_file(*full) : std::nullopt;
+    const bool is_file = full && win::is_plain_file(*full);
+    if (is_file &&
+        CreateFileW(*full, GENERIC_READ, win::share_all, OPEN_EXISTING).size() > embed::longest_document)
+        return outcome::object_not_held;
+    auto bytes = is_file ? win::read_file(*full) : std::nullopt;
     if (!bytes) return outcome::no_such_file;
     return put(embed::folder_of({*full, std::move(*bytes)}), at, *full);
 }

@@ -123,8 +123,14 @@ void into_list::assign() {
 
 void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::into_list& into) {
     if (!query.preview(over)) return;
-    shr::db::statement statement(*over.connection);
-    shr::db::outcome outcome = statement.execute(query.text(), query.parameters());
+    shr::db::connection& connection = *over.connection;
+    // A function that the query calls may write, and counts only with the row.
+    const bool may_write =
+        connection.product() == u"PostgreSQL" && query.text().find(u'(') != std::u16string::npos;
+    shr::db::whole_work work(connection);
+    shr::db::outcome outcome = may_write && connection.has_autocommit() ? work.begin() : shr::db::outcome{};
+    shr::db::statement statement(connection);
+    if (outcome) outcome = statement.execute(query.text(), query.parameters());
     std::uint32_t refusal = 0;
     if (outcome && !statement.columns().empty()) {
         std::vector<shr::db::value> row;
@@ -135,6 +141,12 @@ void rtdb_select_into(rtdb_transaction& over, const sql::command& query, sql::in
             if (second) refusal = error::several_rows;
             if (second.code == shr::db::outcome::failure) outcome = std::move(second);
         }
+    }
+    const bool counts = !refusal && outcome.code != shr::db::outcome::failure;
+    if (work.is_open()) {
+        if (const shr::db::outcome ended = counts ? work.keep() : work.take_back(); !ended) outcome = ended;
+    } else if (!counts && may_write && !statement.columns().empty()) {
+        (void)statement.undo();  // what fails has lost the transaction, as the next statement tells
     }
     statement.close();
     into.assign();

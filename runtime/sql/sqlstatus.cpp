@@ -1,6 +1,8 @@
 // The status fields and the events of transaction objects.
 #include "sqlstatus.h"
 
+#include <optional>
+
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "objmgr/attachments.h"
@@ -35,9 +37,11 @@ value_record enumerated(std::uint16_t type, std::uint16_t item) {
     return {item, value_word::inline16 | value_flag::enumerated, type};
 }
 
-// Gives what the script returns; 0 without a script and when it fails. The object may be gone afterwards.
-std::int32_t rtdb_fire_transaction_event(OB_OBJECT* object, std::uint16_t token, value_record first,
-                                         std::initializer_list<std::u16string_view> texts) {
+// Gives what the script returns; 0 without a script, nothing when it fails. The object may be gone
+// afterwards.
+std::optional<std::int32_t> rtdb_fire_transaction_event(OB_OBJECT* object, std::uint16_t token,
+                                                        value_record first,
+                                                        std::initializer_list<std::u16string_view> texts) {
     COB_THIS* session = object->session;
     const std::uint16_t slot = script_for(object, token);
     if (slot == no_index || session->pending_exception || session->stop_requested) return 0;
@@ -48,7 +52,8 @@ std::int32_t rtdb_fire_transaction_event(OB_OBJECT* object, std::uint16_t token,
         has_all &= sql::from_database(session, {.text = text}, type_string, arguments[count++]);
     const bool ran = has_all && object->invokeStatic(nullptr, slot, count, arguments, &result) >= 0;
     for (value_record& left : std::span(arguments, count).subspan(1)) ot_free_val_ptr(session, &left);
-    return ran && !session->pending_exception && !result.is_null() ? result.as_long() : 0;
+    if (!ran || session->pending_exception || session->stop_requested) return std::nullopt;
+    return result.is_null() ? 0 : result.as_long();
 }
 
 void set_long_field(OB_OBJECT* object, std::uint32_t number, std::int32_t value) {
@@ -69,7 +74,7 @@ struct told_status {
 };
 
 // Statements in the script of dberror write to the same fields. Behind it these tell of the failure again,
-// but for what the script has assigned itself.
+// but for what the script has assigned itself. What fails there does not start it again.
 class error_event {
   public:
     explicit error_event(OB_OBJECT* object)
@@ -91,14 +96,29 @@ class error_event {
     error_event(const error_event&) = delete;
     error_event& operator=(const error_event&) = delete;
 
+    static bool runs_for(const OB_OBJECT* object) { return find(object); }
+    // A script has assigned one of the fields.
+    static void keep(OB_OBJECT* object, std::uint32_t field) {
+        error_event* const running = find(object);
+        if (!running) return;
+        const told_status now(object);
+        if (field == system_type::transaction::field::messagetext) running->failure_.text = now.text;
+        for (std::size_t i = 0; i < told_status::fields.size(); ++i)
+            if (told_status::fields[i] == field) running->failure_.numbers[i] = now.numbers[i];
+    }
     // A statement has told the object how it went.
     static void note(OB_OBJECT* object) {
-        const running* events = object->session->attached->find<running>();
-        for (error_event* each = events ? events->innermost : nullptr; each; each = each->around_)
-            if (each->object_ == object) each->last_ = told_status(object);
+        if (error_event* const running = find(object)) running->last_ = told_status(object);
     }
 
   private:
+    static error_event* find(const OB_OBJECT* object) {
+        const running* const events = object->session->attached->find<running>();
+        error_event* each = events ? events->innermost : nullptr;
+        while (each && each->object_ != object) each = each->around_;
+        return each;
+    }
+
     struct running {
         error_event* innermost = nullptr;
     };
@@ -106,11 +126,12 @@ class error_event {
     error_event*& innermost_;
     error_event* const around_;
     const objmgr::object_in_use object_;
-    const told_status failure_;
+    told_status failure_;
     told_status last_;
 };
 
 void fire_error(OB_OBJECT* object, std::int32_t code, std::u16string_view text, std::u16string_view sql) {
+    if (error_event::runs_for(object)) return;
     const error_event event(object);
     rtdb_fire_transaction_event(object, ovm_dberror,
                                 {static_cast<std::uint32_t>(code), value_word::inline32, type_long},
@@ -184,8 +205,9 @@ statement_kind kind_of(std::u16string_view sql) {
 
 bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view sql) {
     const value_record its_kind = enumerated(system_type::sqlfunction::id, static_cast<std::uint16_t>(kind));
-    if (record.object &&
-        rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shr::trim_left(sql, true)})) {
+    const std::u16string_view shown = shr::trim_left(sql, true);
+    // One that fails has not agreed.
+    if (record.object && rtdb_fire_transaction_event(record.object, ovm_sqlpreview, its_kind, {shown}) != 0) {
         rtdb_set_sqlca(record.session, record.object, outcome::failure, stopped_code, 0,
                        error::stopped_by_preview, nullptr);
         return false;
@@ -193,6 +215,8 @@ bool preview(rtdb_transaction& record, statement_kind kind, std::u16string_view 
     if (!record.connection) refuse(record, error::not_connected);
     return record.connection != nullptr;
 }
+
+void keep_assigned(OB_OBJECT* object, std::uint32_t field) { error_event::keep(object, field); }
 
 void report_to(OB_OBJECT* object, const outcome& outcome, std::u16string_view sql) {
     rtdb_set_sqlca_quiet(object, outcome.code, outcome.dbms_code, outcome.rows, outcome.message);

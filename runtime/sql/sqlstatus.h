@@ -13,6 +13,8 @@ std::u16string_view text_field(OB_OBJECT* object, std::uint32_t field);
 void set_text_field(OB_OBJECT* object, std::uint32_t field, std::u16string_view text);
 // The outcome of the database for an object that may have no record. The object may be gone afterwards.
 void report_to(OB_OBJECT* object, const shr::db::outcome& outcome, std::u16string_view sql = {});
+// A script has assigned a field. In the event dberror it stays, whatever statements tell behind it.
+void keep_assigned(OB_OBJECT* object, std::uint32_t field);
 
 }  // namespace sql
 

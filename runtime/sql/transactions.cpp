@@ -1,18 +1,24 @@
 // Connecting transaction objects, ending their transactions, and the end of their records.
 #include "sql/transactions.h"
 
+#include <cstdio>
+
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
+#include "engine/runstate.h"
 #include "gridlets/gridlets.h"
 #include "objmgr/attachments.h"
 #include "objmgr/backing.h"
 #include "objmgr/calls.h"
+#include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "pool.h"
 #include "sqlstatus.h"
+#include "systemtypes/base.h"
 #include "systemtypes/database.h"
 #include "values/arguments.h"
 #include "values/convert.h"
+#include "win/utf8.h"
 
 using field = system_type::transaction::field;
 using shr::db::outcome;
@@ -28,6 +34,7 @@ struct databases {
     std::vector<sql::transaction> records;
     std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
     bool had_pool = false;            // and makes no other
+    bool is_given_up = false;         // by its run; other sessions read it as well
 };
 
 databases* databases_of(const COB_THIS* session) { return session->attached->find<databases>(); }
@@ -72,6 +79,7 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     record->connection = std::move(connection);
     record->autocommit = autocommit;
     record->is_borrowed = is_borrowed;
+    record->ended_by_errors = session->run->ended_by_errors;
 }
 
 // The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
@@ -115,16 +123,48 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
                                             : connection->open(wanted);
 }
 
-outcome end_transaction(rtdb_transaction& record, bool commits) {
-    outcome ended = commits ? record.connection->commit() : record.connection->rollback();
-    record.cursors.clear();
-    return ended;
+bool has_runtime_error(const COB_THIS* session) {
+    const OB_OBJECT* const exception = session->pending_exception;
+    return session->run->current_error ||
+           (exception && exception->runtime_class->descends_from(system_type::runtimeerror::id));
 }
 
-std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) {
+// The error of the program ends the sessions that it has started, too.
+bool is_given_up(COB_THIS* session) {
+    COB_THIS* const root = objmgr::root_of(session);
+    if (root == session) return false;  // what is done behind the error is whole again
+    const objmgr::session_lock lock(root);
+    const databases* const all = databases_of(root);
+    return all && all->is_given_up;
+}
+
+// Whether an error ends what the transaction belongs to. Destructors run without it, but what these have
+// connected themselves ends as usual.
+bool is_half_done(const rtdb_transaction& record) {
+    COB_THIS* const session = record.session;
+    return session->pending_exception || session->run->current_error ||
+           session->run->ended_by_errors > record.ended_by_errors || is_given_up(session);
+}
+
+bool keeps_work(const rtdb_transaction& record, sql::ending why) {
+    using enum sql::ending;
+    const bool is_usual = record.connection->can().commits_at_disconnect;
+    switch (why) {
+        case commit: return true;
+        case disconnect: return is_usual;
+        case left_behind:
+            return is_usual && !is_half_done(record) && server_host::of(record.session).commits();
+        case rollback:
+        case error: break;
+    }
+    return false;
+}
+
+std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, sql::ending why) {
     if (!object) return rt_error(session, error::null_object);
     const sql::transaction record = sql::resolve(session, object);
     if (!record) return 1;
+    const bool commits = why == sql::ending::commit;
     const char16_t* const statement = commits ? u"COMMIT" : u"ROLLBACK";
     // That of a host is for its client to end. A script may give it up.
     if (commits && server_host::of(session).is_in_transaction) {
@@ -135,24 +175,43 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, bool commits) 
         return 1;
     }
     if (!commits) sql::give_up_common_transaction(session);
-    sql::report(*record, end_transaction(*record, commits), statement);
+    sql::report(*record, sql::end(*record, why), statement);
     return 1;
 }
 
 // Gives the outcome of the transaction's end.
-outcome disconnect(rtdb_transaction& record) {
-    outcome ended = end_transaction(record, record.connection->can().commits_at_disconnect);
+outcome disconnect(rtdb_transaction& record, sql::ending why) {
+    outcome ended = sql::end(record, why);
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
-    gridlets::connection_ends(record.session, *connection);
+    gridlets::tell_end(record.session, gridlets::ended::connection, *connection);
     return ended;
 }
 
+// A statement would have told it to its object.
+void tell_lost_work(COB_THIS* session, const outcome& refused) {
+    std::fprintf(stderr, "What the program has done in a database is lost: %s\n",
+                 win::to_utf8(refused.message).c_str());
+    if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
+}
+
 // In the transaction of a host the connection goes on without its object, until that ends.
-bool stays_for_host(rtdb_transaction& record) {
-    if (record.is_borrowed || !server_host::of(record.session).is_in_transaction) return false;
+bool stays_for_host(rtdb_transaction& record, sql::ending why) {
+    const bool is_lost = why == sql::ending::left_behind && is_half_done(record);
+    if (is_lost || record.is_borrowed || !server_host::of(record.session).is_in_transaction) return false;
     record.cursors.clear();
     record.object = nullptr;
     return true;
+}
+
+std::int32_t stop(COB_THIS* session, OB_OBJECT* transaction, sql::ending why) {
+    if (!transaction) return rt_error(session, error::null_object);
+    const sql::transaction record = sql::resolve(session, transaction);
+    if (!record) return 1;
+    if (stays_for_host(*record, why))
+        sql::report_to(transaction, {});
+    else
+        sql::report(*record, disconnect(*record, why), u"DISCONNECT");
+    return 1;
 }
 
 OB_OBJECT* current_object(COB_THIS* session) {
@@ -221,21 +280,13 @@ std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
 }
 
 std::int32_t rtdb_stop(COB_THIS* session, OB_OBJECT* transaction) {
-    if (!transaction) return rt_error(session, error::null_object);
-    const sql::transaction record = sql::resolve(session, transaction);
-    if (!record) return 1;
-    if (stays_for_host(*record))
-        sql::report_to(transaction, {});
-    else
-        sql::report(*record, disconnect(*record), u"DISCONNECT");
-    return 1;
+    return stop(session, transaction, sql::ending::disconnect);
 }
-
 std::int32_t rtdb_commit(COB_THIS* session, OB_OBJECT* transaction) {
-    return end_and_report(session, transaction, true);
+    return end_and_report(session, transaction, sql::ending::commit);
 }
 std::int32_t rtdb_rollback(COB_THIS* session, OB_OBJECT* transaction) {
-    return end_and_report(session, transaction, false);
+    return end_and_report(session, transaction, sql::ending::rollback);
 }
 
 void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::connection* connection,
@@ -244,7 +295,8 @@ void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::co
     if (rtdb_transaction* record = connection ? connected_record_of(session, transaction)
                                               : rtdb_transaction_resolve(session, transaction, 1)) {
         record->cursors.clear();
-        if (const auto taken = std::move(record->connection)) gridlets::connection_ends(session, *taken);
+        if (const auto taken = std::move(record->connection))
+            gridlets::tell_end(session, gridlets::ended::connection, *taken);
     }
     if (connection)
         rtdb_add_transaction_record(session, transaction, {connection, [](auto*) {}}, autocommit != 0, true);
@@ -254,7 +306,7 @@ void rtdb_reset_autocommit(COB_THIS*, rtdb_transaction* changed, std::uint32_t a
     const sql::transaction record = changed->shared_from_this();
     if (record->autocommit == (autocommit != 0)) return;
     record->autocommit = autocommit != 0;
-    const outcome ended = autocommit ? end_transaction(*record, true) : outcome{};
+    const outcome ended = autocommit ? sql::end(*record, sql::ending::commit) : outcome{};
     const outcome switched = record->connection->set_autocommit(record->autocommit);
     if (!ended || !switched) sql::report(*record, ended ? switched : ended);
 }
@@ -264,6 +316,7 @@ namespace backing {
 const object_backing& transactions() {
     static constexpr struct : object_backing {
         void assigned(COB_THIS* session, OB_OBJECT* object, std::uint32_t number) const override {
+            sql::keep_assigned(object, number);
             if (number == field::databaseparameters) {
                 if (rtdb_transaction* record = connected_record_of(session, object))
                     record->connection->set_parameters(sql::text_field(object, number));
@@ -275,9 +328,9 @@ const object_backing& transactions() {
         // Its destroy event may have left it connected.
         void ends(COB_THIS* session, OB_OBJECT* object) const override {
             rtdb_transaction* record = record_of(session, object);
-            if (!record || (record->connection && stays_for_host(*record))) return;
+            if (!record || (record->connection && stays_for_host(*record, sql::ending::left_behind))) return;
             record->object = nullptr;
-            if (record->connection) (void)disconnect(*record);  // nobody is left to be told
+            if (record->connection) (void)disconnect(*record, sql::ending::left_behind);  // nobody to tell
             std::erase_if(databases_of(session)->records,
                           [record](auto& each) { return each.get() == record; });
         }
@@ -287,25 +340,44 @@ const object_backing& transactions() {
 
 }  // namespace backing
 
-void sql::roll_back_all(COB_THIS* session) {
-    for (const transaction& each : connected_records(session))
-        if (!each->is_borrowed) (void)end_transaction(*each, false);  // what fails is given up by the server
+shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
+    const std::shared_ptr<shr::db::connection> connection = record.connection;
+    const bool keeps = keeps_work(record, why);
+    outcome ended = keeps ? connection->commit() : connection->rollback();
+    record.cursors.clear();
+    if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
+    return ended;
 }
 
-void sql::end_work(COB_THIS* session) {
+void sql::end_all(COB_THIS* session, ending why) {
     for (const transaction& each : connected_records(session))
-        if (!each->is_borrowed)
-            (void)end_transaction(*each, each->connection->can().commits_at_disconnect);  // nobody is told
+        if (!each->is_borrowed) (void)end(*each, why);  // what fails is given up by the server
 }
 
-sql::common_end sql::commit_all(std::span<COB_THIS* const> sessions) {
-    bool is_refused = false, has_committed = false;
+void sql::give_up_run(COB_THIS* session) {
+    end_all(session, ending::error);
+    const objmgr::session_lock lock(session);
+    session->attached->get<databases>().is_given_up = session->run->is_given_up;
+}
+
+void sql::end_call(COB_THIS* session) {
+    if (session->call_stack_list) return;
+    const bool has_failed = has_runtime_error(session) || session->run->is_given_up;
+    server_host::record* const host = server_host::nearest<server_host::record>(session);
+    if (host) host->end_call(has_failed);
+    if (has_failed && !(host && host->is_in_transaction)) end_all(session, ending::error);
+}
+
+sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keeps) {
+    keeps = keeps &&
+            std::ranges::all_of(sessions, [](COB_THIS* each) { return server_host::of(each).commits(); });
+    bool is_refused = !keeps, has_committed = false;
     for (COB_THIS* const session : sessions)
         for (const transaction& each : connected_records(session)) {
             if (each->is_borrowed || !each->connection) continue;
-            is_refused = is_refused || !end_transaction(*each, true);
+            is_refused = is_refused || !end(*each, ending::commit);
             if (is_refused)
-                (void)end_transaction(*each, false);  // what fails is given up by the server
+                (void)end(*each, ending::rollback);  // what fails is given up by the server
             else
                 has_committed = true;
         }
@@ -330,7 +402,7 @@ bool sql::enter_common_transaction(COB_THIS* session) {
 
 void sql::leave_common_transaction(COB_THIS* session) {
     for (const transaction& each : connected_records(session)) {
-        if (!each->object) (void)disconnect(*each);  // nobody is left to be told
+        if (!each->object) (void)disconnect(*each, ending::left_behind);  // nobody is left to be told
         if (!std::exchange(each->had_autocommit, false) || !each->connection) continue;
         show_autocommit(*each, true);
         (void)each->connection->set_autocommit(true);  // a broken one tells so to the next statement
@@ -343,7 +415,11 @@ void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
     for (const sql::transaction& each : connected_records(session))
-        if (each->connection) (void)disconnect(*each);  // the run has ended
+        if (each->connection) {
+            const bool has_begun = each->connection->has_begun();
+            const outcome ended = disconnect(*each, sql::ending::left_behind);
+            if (!ended && has_begun) tell_lost_work(session, ended);
+        }
     for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;
     std::shared_ptr<sql::pool> pool;
     {
@@ -385,7 +461,7 @@ OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t cou
 OV_EXPORT std::uint32_t fnDestroyTrans(COB_THIS* session, std::uint32_t) {
     if (OB_OBJECT* object = current_object(session);
         object && rtdb_find_transaction_record(session, object, 1))
-        rtdb_stop(session, object);
+        stop(session, object, sql::ending::left_behind);
     ot_no_return_val(session);
     return 1;
 }

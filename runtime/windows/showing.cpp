@@ -102,9 +102,11 @@ void FN_WndRestoreFocus(FN_CTLDATA& window) {
     const HWND wanted = wanted_focus(window), focus = GetFocus();
     if (focus == wanted || can_take_focus(window.window, focus)) return;
     std::uint32_t begin = 0, end = 0;
-    if (!window.as_window->last_focus)
-        SendMessageW(wanted, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
-    window.as_window->last_focus || end ? (void)SetFocus(wanted) : controls::focus_by_key(wanted);
+    SendMessageW(wanted, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
+    if (window.as_window->opened || end)
+        SetFocus(wanted);
+    else
+        controls::focus_by_key(wanted);
 }
 
 void FN_WndSetLastFocus(HWND control) {

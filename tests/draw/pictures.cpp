@@ -8,10 +8,12 @@
 
 #include "draw/painter.h"
 #include "draw/picturelist.h"
+#include "metafile.h"
 
 namespace {
 
 using namespace draw;
+using tests::drawn_metafile;
 
 constexpr colour red{255, 0, 0}, blue{0, 0, 255};
 
@@ -151,29 +153,7 @@ TEST(PicturesThreads, ShareWhatIsDrawnForEachSize) {
     EXPECT_EQ(stripes.at({0, 0}), red);
 }
 
-// Commands of 16 bits each: a blue rectangle of half the box's width on a red one.
-std::vector<std::byte> drawn_metafile(int rounds = 1, int scale = 1) {
-    std::vector<std::byte> file;
-    const auto add = [&](int function, std::initializer_list<int> values) {
-        append(file, 3 + values.size(), 4);
-        append(file, function, 2);
-        for (const int value : values) append(file, value, 2);
-    };
-    append(file, 0x00090001, 4);
-    for (const int value : {0x300, 0, 0, 2, 7, 0, 0}) append(file, value, 2);
-    add(0x0103, {8});                       // each axis has its own scale
-    add(0x020B, {0, 0});                    // the box: its place
-    add(0x020C, {40 * scale, 80 * scale});  // and its size
-    for (const int ink : {0x0000FF, 0xFF0000}) add(0x02FC, {0, ink & 0xFFFF, ink >> 16, 0});  // brushes
-    for (int each = 0; each < 2 * rounds; ++each) {
-        add(0x012D, {each % 2});
-        add(0x041B, {40 * scale, (each % 2 ? 40 : 80) * scale, 0, 0});
-    }
-    add(0, {});
-    return file;
-}
-
-// The same for enhanced ones, whose commands have 32 bits.
+// As `drawn_metafile`, but enhanced ones have commands of 32 bits.
 std::vector<std::byte> enhanced_metafile() {
     std::vector<std::byte> file;
     const auto add = [&](int kind, std::initializer_list<int> values) {
@@ -241,6 +221,15 @@ TEST(Pictures, MetafilesOfMoreThanFourGigabytesAreNone) {
     std::ranges::copy(drawn, static_cast<std::byte*>(room));
     EXPECT_FALSE(read_picture({static_cast<const std::byte*>(room), length}));
     munmap(room, length);
+}
+
+TEST(Pictures, IconsTakeNoMoreThanOnePicture) {
+    const std::vector<std::byte> large = write_picture(picture({3000, 3000}, red));
+    std::vector<entry> entries;
+    for (int side = 1; side <= 60; ++side) entries.push_back({side, large});
+    const auto icon = read_picture(icon_file(1, entries));
+    ASSERT_TRUE(icon);
+    EXPECT_LT(icon->other_sizes().size(), 12U);
 }
 
 // A file that ends early or lies about itself gives no picture, or one, but no crash.

@@ -4,6 +4,7 @@
 #include "embed/builtincontrols.h"
 #include "embed/controlobject.h"
 #include "embed/records.h"
+#include "shr/archive.h"
 #include "win/utf8.h"
 
 namespace {
@@ -64,6 +65,35 @@ TEST(BuiltInControls, ShowPagesOfXpsDocuments) {
         EXPECT_EQ(text(control, source), name);
     }
     EXPECT_EQ(control.set(source, com::variant(u"")), S_OK);
+}
+
+// Each of these canvases would take the memory of a whole page.
+TEST(BuiltInControls, LeaveOutPagesThatTakeAllMemory) {
+    shr::archive_reader good(win::from_utf8(test_data("/documents/twopages.xps")));
+    std::vector<std::u16string> names;
+    std::vector<std::string> bytes;
+    std::string room(10'000, '\0');
+    while (const auto entry = good.next()) {
+        names.push_back(entry->name);
+        bytes.push_back(room.substr(0, static_cast<std::size_t>(good.read(room))));
+        if (!entry->name.ends_with(u"1.fpage")) continue;
+        std::string begin, end;
+        for (int depth = 0; depth < 1000; ++depth) begin += "<Canvas Opacity='0.5'>", end += "</Canvas>";
+        bytes.back().insert(bytes.back().find("<Canvas"), begin);
+        bytes.back().insert(bytes.back().find("</FixedPage>"), end);
+    }
+    std::vector<shr::packed_part> parts;
+    for (std::size_t i = 0; i < names.size(); ++i) parts.push_back({names[i], std::span(&bytes[i], 1)});
+    std::string made_document;
+    ASSERT_EQ(shr::pack_parts(parts, made_document), shr::archive_failure::none);
+    const temporary_folder folder;
+    write_file(folder.path() / "deep.xps", made_document);
+
+    const auto object = made(u"Orvant.XPSDocument");
+    EXPECT_EQ(base(*object).set(1, com::variant((folder.path() / "deep.xps").u16string())), S_OK);
+    EXPECT_NE(shown(*object, {2000, 1000}).at({1000, 500}), red);
+    EXPECT_EQ(base(*object).set(2, com::variant(2)), S_OK);
+    EXPECT_EQ(shown(*object).at({50, 50}), blue);
 }
 
 // Forms that were made elsewhere name it by this id.

@@ -7,6 +7,7 @@
 #include <mutex>
 
 #include "../editor.h"
+#include "../removefolder.h"
 #include "embed/helddocument.h"
 #include "embed/openeddocument.h"
 
@@ -64,7 +65,7 @@ TEST_F(Opening, GoesOnWhenTheUserHasCleanedUp) {
     const auto document = object_in(folder_of({u"note.txt", "text"}), [this] { receive({}); });
     ASSERT_EQ(document->run(verb_open), S_OK);
     ASSERT_TRUE(wait_for(2));
-    fs::remove_all(documents());
+    remove_folder(documents());
     ASSERT_EQ(document->run(verb_open), S_OK);
     ASSERT_TRUE(wait_for(3));
     EXPECT_TRUE(document->take_back());

@@ -333,6 +333,7 @@ TEST_P(GridletDatabase, OverwritesNothingUnseen) {
         {u"update orders set customer = null where id = 1", 9,
          "Somebody else has changed the row: customer is null now"},
         {u"delete from orders where id = 1", 4, "Somebody else has deleted the row"},
+        {u"delete from orders where id = 2", 9, ""},
     };
     for (const auto& each : cases) {
         ASSERT_GE(it.retrieve(), 1);
@@ -345,6 +346,7 @@ TEST_P(GridletDatabase, OverwritesNothingUnseen) {
         EXPECT_EQ(it.update(), each.message.empty() ? 1 : -1);
         EXPECT_EQ(win::to_utf8(it.access.error_message()), each.message);
         if (each.message.empty()) continue;
+        EXPECT_EQ(it.access.error_code(), -3);
         EXPECT_EQ(it.access.update_status().row, 1);
         EXPECT_EQ(it.given.rows.count(buffer::deleted), deleted);
     }
@@ -382,6 +384,83 @@ TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {
     EXPECT_EQ(it.given.rows.status_of(added), status::new_changed);
     ASSERT_TRUE(db.commit());
     EXPECT_EQ(ask(u"select count(*) from orders"), "4 ");
+}
+
+// What it has written goes before an event hears of a failure, and before a script ends the transaction.
+TEST_P(GridletDatabase, LeavesNothingOfAnUpdateThatIsBrokenOff) {
+    for (const bool autocommit : {true, false})
+        for (const bool commits : {true, false}) {
+            ASSERT_TRUE(db.set_autocommit(autocommit));
+            opened it(db);
+            ASSERT_EQ(it.retrieve(), 2);
+            for (const std::size_t row : {0, 1}) it.set(row, 1, text(u"changed"));
+            int statements = 0;
+            it.on_event = [&](event happened, std::span<const value>) {
+                if (happened == event::sql && ++statements == 2)
+                    (void)(commits ? db.commit() : db.rollback());
+                return 0;
+            };
+            EXPECT_EQ(it.update(), -1);
+            EXPECT_EQ(statements, 2);
+            EXPECT_EQ(win::to_utf8(it.access.error_message()),
+                      "A script has ended the transaction while the rows were written");
+            EXPECT_TRUE(db.commit());
+            EXPECT_EQ(ask(u"select customer from orders order by id"), "Ada Bob Eve ");
+
+            it.set(1, 0, number(3));  // there is one already
+            it.on_event = [&](event happened, std::span<const value>) {
+                if (happened == event::dberror) {
+                    EXPECT_TRUE(shr::db::statement(db).execute(u"insert into orders (city) values ('log')"));
+                }
+                return 0;
+            };
+            EXPECT_EQ(it.update(), -1);
+            EXPECT_EQ(db.has_autocommit(), autocommit);
+            EXPECT_TRUE(db.commit());
+            EXPECT_EQ(ask(u"select customer from orders where city <> 'log' order by id"), "Ada Bob Eve ");
+            EXPECT_EQ(ask(u"select count(*) from orders where city = 'log'"), "1 ");
+            run(u"delete from orders where city = 'log'");
+        }
+}
+
+// A trigger makes another key of the one that was typed.
+TEST_P(GridletDatabase, FindsRowsByTheKeysThatTheTableHas) {
+    run(u"create table codes (code varchar(9) primary key, name text)");
+    if (GetParam()) {
+        run(u"create function upper_code() returns trigger language plpgsql as "
+            u"'begin new.code := upper(new.code); return new; end'");
+        run(u"create trigger codes_upper before update on codes for each row execute function upper_code()");
+    } else {
+        run(u"create trigger codes_upper after update of code on codes begin "
+            u"update codes set code = upper(new.code) where rowid = new.rowid; end");
+    }
+    run(u"insert into codes values ('A', 'first'), ('C', 'second')");
+    opened it(db,
+              u"update codes\nretrieve\nselect code, name from codes order by code;\nend retrieve\n"
+              u"string code key\nstring name\n");
+    ASSERT_EQ(it.access.retrieve(it.given.definition, it.given.rows, {}), 2);
+    it.set(0, 0, text(u"b"));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0), "B|first");
+    it.set(0, 1, text(u"third"));
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select code, name from codes order by code"), "B,third C,second ");
+}
+
+TEST_P(GridletDatabase, InsertsByTheRulesOfAView) {
+    if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
+    run(u"create view names as select id, customer from orders");
+    run(u"create rule names_insert as on insert to names do instead "
+        u"insert into orders (id, customer) values (new.id, upper(new.customer))");
+    opened it(db,
+              u"update names\nretrieve\nselect id, customer from names order by id;\nend retrieve\n"
+              u"long id key\nstring customer\n");
+    for (const int id : {11, 12}) {
+        const auto added = it.given.rows.insert(buffer::main, 0, status::new_);
+        ASSERT_TRUE(it.given.rows.set(added, 0, number(id)) && it.given.rows.set(added, 1, text(u"zoe")));
+    }
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(0), "12|ZOE");
 }
 
 // Whoever writes has seen what he replaces; whoever has not seen it writes nothing.

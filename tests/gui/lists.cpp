@@ -257,6 +257,56 @@ TEST(ComboBoxes, Keys) {
     EXPECT_FALSE(send(box, CB_GETDROPPEDSTATE));
 }
 
+TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
+    form form;
+    user user;
+    const HWND box = form.add(u"combobox", CBS_DROPDOWNLIST, u"", {10, 10, 150, 200}),
+               list = combo_box::list_of(box), edit = form.add(u"edit", 0, u"", {200, 10, 250, 40});
+    fill(box, CB_ADDSTRING);
+    const std::function<void()> ways[] = {
+        [&] {
+            user.click({form.window, {300, 200}});
+        },
+        [&] { SetFocus(edit); },
+        [&] { gui::memory_screen::get()->focus(nullptr); },
+        [&] { EnableWindow(form.window, false), EnableWindow(form.window, true); },
+    };
+    for (const auto& leave : ways) {
+        const auto way = &leave - ways;
+        gui::memory_screen::get()->focus(form.window);
+        user.wait();
+        SetFocus(box);
+        send(box, CB_SETCURSEL, 0);
+        user.press("Escape F4");  // no search goes on
+        user.type(u"pl");
+        leave();
+        user.wait();
+        EXPECT_FALSE(IsWindowVisible(list)) << way;
+        EXPECT_EQ(text_of(box), u"Plum") << way;
+        gui::memory_screen::get()->focus(form.window);
+        user.wait();
+        SetFocus(box);
+        user.press("Escape F4");
+        user.point_at({list, row_place(list, 3)});
+        leave();
+        user.wait();
+        EXPECT_EQ(text_of(box), u"Plum") << "the pointer has only passed another row " << way;
+    }
+    SetFocus(box);
+    user.press("F4");
+    user.type(u"b");
+    user.press("Enter F4");
+    user.type(u"c");
+    user.press("Enter");
+    EXPECT_EQ(text_of(box), u"Cherry") << "Enter ends the search";
+    // Rows that come and go push on what is marked, and what was chosen.
+    user.press("F4 Home Down");
+    send(box, CB_INSERTSTRING, 0, reinterpret_cast<LPARAM>(u"First"));
+    EXPECT_EQ(text_of(box), u"Cherry");
+    user.press("Enter");
+    EXPECT_EQ(text_of(box), u"Pear");
+}
+
 TEST(ComboBoxes, WithAnEdit) {
     form form;
     user user;

@@ -194,6 +194,12 @@ TEST_F(ShownWindows, FocusGoesToWhoeverCanHaveIt) {
     EXPECT_EQ(GetFocus(), top);
     ShowWindow(two, SW_SHOW);
     SetFocus(two);
+    for (const HWND each : {two, top}) {
+        EnableWindow(each, false);
+        EXPECT_EQ(GetFocus(), nullptr);
+        EnableWindow(each, true);
+        EXPECT_EQ(GetFocus(), two) << "it could not be used for a moment";
+    }
     const HWND other = form(u"other");
     EXPECT_EQ(GetFocus(), other);
     EXPECT_EQ(GetForegroundWindow(), other);

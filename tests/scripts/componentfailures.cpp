@@ -77,6 +77,10 @@ TEST(ComponentFailures, WithoutTheEventAnExceptionTellsAll) {
     EXPECT_EQ(text(field::source) + ", " + text(field::description) + ", " + text(field::helpfile),
               "Till, drawer stuck, till.html");
     EXPECT_EQ(ob_get_ulong_field(run.session(), raised, field::helpcontext), 9u);
+    // Other programs hear the reason, too.
+    rt_error_record* const told = engine::error_of_exception(run.session(), raised);
+    EXPECT_EQ(win::to_utf8(told->text), "Error calling external object function ring\nTill: drawer stuck");
+    rt_free_error_struct(run.session(), told);
     engine::set_pending_exception(run.session(), nullptr);
 }
 

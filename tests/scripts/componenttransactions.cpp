@@ -99,6 +99,13 @@ class SharedTransactions : public testing::Test {
                      std::vector<com::variant> arguments) {
         EXPECT_EQ(ask(object, name, std::move(arguments)), "");
     }
+    static void call_and_fail(const com::reference<IDispatch>& object, const char16_t* name) {
+        DISPID id;
+        EXPECT_EQ(object->GetIDsOfNames(GUID_NULL, &name, 1, 0, &id), S_OK);
+        DISPPARAMS nothing{};
+        EXPECT_TRUE(
+            FAILED(object->Invoke(id, GUID_NULL, 0, DISPATCH_METHOD, &nothing, nullptr, nullptr, nullptr)));
+    }
     void book(std::int32_t one, std::int32_t other) const {
         call(objects[0], u"book", {one});
         call(objects[1], u"book", {other});
@@ -155,6 +162,12 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
         EXPECT_EQ(context->Commit(), E_FAIL) << win::to_utf8(way);
         EXPECT_EQ(booked(), 2);
     }
+
+    begin();
+    book(8, 9);
+    call_and_fail(objects[0], u"stumble");
+    EXPECT_EQ(context->Commit(), E_FAIL);
+    EXPECT_EQ(booked(), 2);
 
     // A class can't keep its part alone.
     begin();

@@ -13,6 +13,8 @@ constexpr std::pair<const char*, const char*> uses[] = {
     {"nonvisualobject", "price = 2.567\n return String(price)"},
     {"nonvisualobject",
      "ripe now = ripe.green\n now = asked(now)\n if now = ripe.red then return 'red'\n return 'green'"},
+    {"nonvisualobject", "account a = create account\n return String(a.feels(account`mood.angry))"},
+    {"nonvisualobject", "account a = create account\n return String(a.weighs(account`size.huge))"},
     {"nonvisualobject", "motto += '!'\n return motto"},
     {"nonvisualobject", "return String(sizes[2])"},
     {"nonvisualobject", "point a, b\n a.x = 1\n b = a\n b.x = 2\n return String(a.x)"},
@@ -22,6 +24,7 @@ constexpr std::pair<const char*, const char*> uses[] = {
     {"nonvisualobject", "account a = create account\n a.home.street = 'Main'\n return a.home.street"},
     {"nonvisualobject", "account a = create account\n a.balance = 2.567\n return String(a.balance)"},
     {"account", "home.city = 'Rome'\n return told(2) + home.city"},
+    {"user16", "return super::run()"},
     {"nonvisualobject", "ticker made = create ticker\n made.interval = 5\n return String(made.interval)"},
     {"ticker", "interval = 5\n return String(interval)"}};
 
@@ -56,11 +59,14 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
     const script_program library(with_users(folder.path()));
     ASSERT_TRUE(library);
     const std::vector<std::string> right = run_uses(library, {});
-    for (const std::string& each : right) EXPECT_EQ(each.find("error"), each.npos) << each;
+    std::string all;
+    for (const std::string& each : right) all += each.substr(each.find(' '));
+    EXPECT_EQ(all, " 11 11 5 2.57 red true true fresh! 5 1 a1 3 AdaAda Main 2.57 AdaAdaRome AdaAdaRome 5 5");
 
     const script_program::replacements harmless[] = {
         {{"global long stock", "global long first\nglobal long stock"}},
         {{"long x, y", "long x, y, z"}},
+        {{"calm, angry", "calm, angry, happy"}},
         {{"string street, city", "string street, city, country"}}};
     for (const auto& change : harmless) EXPECT_EQ(run_uses(library, change), right) << change.begin()->second;
 
@@ -87,6 +93,8 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
         {{"decimal{2} balance", "decimal{4} balance"}},
         {{"decimal{2} price", "constant decimal{2} price"}},
         {{"green, red", "red, green"}},
+        {{"calm, angry", "happy, calm, angry"}},
+        {{"huge = 10", "huge = 11"}},
         {{"ripe asked (ripe it)", "ripe asked (readonly ripe it)"}},
         {{"told (long times)", "told (int times)"}}};
     for (const auto& change : changes) {
@@ -96,9 +104,7 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
         for (std::size_t i = 0; i < told.size(); ++i) {
             if (told[i] == right[i]) continue;
             EXPECT_TRUE(told[i].starts_with("string 30 ")) << uses[i].second << ": " << told[i];
-            EXPECT_NE(told[i].find("user" + std::to_string(i + 1) +
-                                   " in users.ovl was compiled with another version of "),
-                      told[i].npos)
+            EXPECT_NE(told[i].find(" in users.ovl was compiled with another version of "), told[i].npos)
                 << uses[i].second << ": " << told[i];
             ++refused;
         }

@@ -10,6 +10,7 @@
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "objmgr/serverhost.h"
+#include "program.h"
 #include "script.h"
 
 namespace {
@@ -108,6 +109,46 @@ TEST(Transactions, TheEndOfARunCommitsUnlessAnErrorHasEndedIt) {
     script_run run(program);
     run.call("log_in");
     EXPECT_EQ(run.call("count_rows"), "long 1");
+}
+
+TEST(Transactions, ProgramsKeepWholeWorkAlone) {
+    const script_program program("transactions/runs");
+    const struct {
+        const char* way;
+        int exit_code;
+        std::string_view told, kept;
+    } cases[] = {{"halt", 0, "", "1"},
+                 {"nothing", 0, "", "1"},
+                 {"share", 1, "Divide by zero", "0"},
+                 {"close", 1, "Divide by zero", "0"},
+                 {"refuse", 1, "What the program has done in a database is lost: FOREIGN KEY", "0"}};
+    for (const auto& [way, exit_code, told, kept] : cases) {
+        const temporary_folder folder;
+        const std::filesystem::path former = std::filesystem::current_path();
+        std::filesystem::current_path(folder.path());
+        shr::db::connection db;
+        ASSERT_TRUE(db.open({u"./marks.db"}));
+        shr::db::statement statement(db);
+        ASSERT_TRUE(
+            statement.execute(u"create table marks (mark integer primary key, other integer "
+                              u"references marks deferrable initially deferred)"));
+        testing::internal::CaptureStdout();
+        testing::internal::CaptureStderr();
+        EXPECT_EQ(FN_RunProgram(program.library().c_str(), 1, &way), exit_code) << way;
+        const std::string errors = testing::internal::GetCapturedStderr();
+        testing::internal::GetCapturedStdout();
+        std::filesystem::current_path(former);
+        EXPECT_TRUE(told.empty() ? errors.empty() : errors.find(told) != errors.npos) << way << errors;
+        shr::db::value count;
+        EXPECT_TRUE(statement.execute(u"select count(*) from marks") && statement.fetch({&count, 1}));
+        EXPECT_EQ(win::to_utf8(count.text), kept) << way;
+    }
+}
+
+// A query may call a function that writes. Whatever fails of it, nothing of that stays.
+TEST(Transactions, KeepNothingOfAQueryWhoseRowIsRefused) {
+    const shr::db::settings login = postgres_server::shared().new_database();
+    script_program("transactions/booking.sra", {{"@CONNECTION@", connection_lines(login)}}).run();
 }
 
 TEST(Transactions, ABorrowedConnectionStaysOpen) {
@@ -216,10 +257,10 @@ TEST(Transactions, OfHostedComponentsEndTogether) {
         EXPECT_EQ(each->call("stop"), "string 105");
         EXPECT_EQ(each->call("work"), "string ok");
     }
-    EXPECT_EQ(sql::commit_all(sessions), sql::common_end::committed);
+    EXPECT_EQ(sql::end_together(sessions, true), sql::common_end::committed);
     EXPECT_EQ(one.call("work_wrongly"), "string ok");
     EXPECT_EQ(other.call("work"), "string ok");
-    EXPECT_EQ(sql::commit_all(sessions), sql::common_end::rolled_back);
+    EXPECT_EQ(sql::end_together(sessions, true), sql::common_end::rolled_back);
     EXPECT_EQ(one.call("count_rows"), "long 1");
     EXPECT_EQ(other.call("count_rows"), "long 1");
 }

@@ -442,12 +442,12 @@ TEST_F(RealWebPages, KeepTheirPlaceFromFramesOfOthers) {
         it.expect("/stolen false|");
         EXPECT_TRUE(it.waits_for([&] { return files() > 0; }));
         it.waits_for([] { return false; }, 2000);
-        EXPECT_EQ(files(), 1);
+        EXPECT_TRUE(it.waits_for([&] { return files() == 1; }));  // one that was too quick is removed
         EXPECT_FALSE(it.has_heard("title /stolen")) << it.heard();
         user.click(it.at(100));
         EXPECT_TRUE(it.waits_for([&] { return files() > 1; }));
         it.waits_for([] { return false; }, 1000);
-        EXPECT_EQ(files(), 2);
+        EXPECT_TRUE(it.waits_for([&] { return files() == 2; }));
         user.close(u"Pages");
     });
     EXPECT_EQ(run("windows/browser", "/host"), 0);

@@ -138,3 +138,14 @@ TEST(Endings, AQuestionThatClosesItselfHasNoAnswer) {
         EXPECT_EQ(tests::run("windows/interrupted"), code);
     }
 }
+
+// Some errors wait to be read, and the others are told elsewhere.
+TEST(Endings, ProgramsGoOnWhileNobodyReadsTheirErrors) {
+    tests::user user;
+    testing::internal::CaptureStderr();
+    EXPECT_EQ(tests::run("windows/crowded"), 0);
+    const std::string errors = testing::internal::GetCapturedStderr();
+    int told = 0;
+    for (std::size_t at = 0; (at = errors.find("Divide by zero", at)) != errors.npos; ++at) ++told;
+    EXPECT_EQ(told, 4) << errors;
+}

@@ -1,12 +1,14 @@
-// Draws metafiles for the program that has started it.
+// Draws metafiles and XPS pages for the program that has started it.
 #include <poll.h>
 #include <sys/resource.h>
 #include <sys/time.h>
 #include <unistd.h>
 
+#include <algorithm>
 #include <vector>
 
 #include "draw/metafileprogram.h"
+#include "draw/metafiles/xps.h"
 
 namespace {
 
@@ -35,23 +37,30 @@ bool answer(int to, std::span<const std::byte> bytes) {
     return true;
 }
 
-// Of the processor. The system ends whoever needs more.
-void allow(int seconds) {
-    const itimerval time{{0, 0}, {seconds, 0}};
-    setitimer(ITIMER_PROF, &time, nullptr);
+constexpr std::uint32_t thousand = 1000;
+
+// Of the processor. The system ends whoever needs more. Answers what is left of the last ones.
+std::uint32_t allow(std::uint32_t milliseconds) {
+    const itimerval time{{0, 0}, {milliseconds / thousand, milliseconds % thousand * thousand}};
+    itimerval left{};
+    setitimer(ITIMER_PROF, &time, &left);
+    return static_cast<std::uint32_t>(left.it_value.tv_sec * thousand + left.it_value.tv_usec / thousand);
 }
 
 bool draw_next(int answers) {
-    draw::metafile_length length = 0;
-    if (!receive(std::as_writable_bytes(std::span(&length, 1)))) return false;
-    std::vector<std::byte> file(length);
-    if (!receive(file)) return false;
-    constexpr int seconds_for_each = 2;
-    allow(seconds_for_each);
-    const std::shared_ptr<const draw::picture> made = draw::draw_metafile(file);
-    allow(0);
-    const draw::size area = made ? made->area() : draw::size{};
-    return answer(answers, std::as_bytes(std::span(&area, 1))) &&
+    draw::drawing_task task{};
+    if (!receive(std::as_writable_bytes(std::span(&task, 1)))) return false;
+    std::vector<std::byte> bytes(task.length);
+    if (!receive(bytes)) return false;
+    allow(task.milliseconds);
+    draw::drawing_answer drawn;
+    const std::shared_ptr<const draw::picture> made =
+        task.page
+            ? draw::draw_xps_page({reinterpret_cast<const char*>(bytes.data()), bytes.size()}, task, drawn)
+            : draw::draw_metafile(bytes);
+    drawn.milliseconds = task.milliseconds - std::min(allow(0), task.milliseconds);
+    if (made) drawn.area = made->area();
+    return answer(answers, std::as_bytes(std::span(&drawn, 1))) &&
            (!made || answer(answers, std::as_bytes(made->pixels())));
 }
 

@@ -88,21 +88,21 @@ void menu_bar::paint(draw::painter& on, const draw::rectangle& area) {
     for (const cell& each : cells_) {
         const menu_item& item = item_of(*shown_, each.item);
         const draw::rectangle place = each.area.moved(area.corner());
+        const bool has_own_mark = look.chosen && (each.item == marked_ || each.item == hot_);
         const theme::state state = theme::when(!item.enabled, theme::state::disabled) |
-                                   theme::when(each.item == marked_, theme::state::pressed) |
-                                   theme::when(each.item == hot_, theme::state::hot);
-        if (look.chosen && (each.item == marked_ || each.item == hot_))
-            on.fill(place, *look.chosen);
-        else
-            theme::paint(on, theme::part::menu_bar_item, state, place);
-        on.write(
-            place, text_of(item).name, font(),
-            look.text && item.enabled ? *look.text : theme::text_colour(theme::part::menu_bar_item, state),
-            {.across = draw::align::centre,
-             .down = draw::level::middle,
-             .single = true,
-             .marks = draw::ampersands::underlined,
-             .right_to_left = mirrored_});
+                                   theme::when(each.item == marked_ && !has_own_mark, theme::state::pressed) |
+                                   theme::when(each.item == hot_ && !has_own_mark, theme::state::hot);
+        if (has_own_mark) on.fill(place, *look.chosen);
+        theme::paint(on, theme::part::menu_bar_item, state, place);
+        const bool has_own_text =
+            look.text && item.enabled && !theme::has_accent(theme::part::menu_bar_item, state);
+        on.write(place, text_of(item).name, font(),
+                 has_own_text ? *look.text : theme::text_colour(theme::part::menu_bar_item, state),
+                 {.across = draw::align::centre,
+                  .down = draw::level::middle,
+                  .single = true,
+                  .marks = draw::ampersands::underlined,
+                  .right_to_left = mirrored_});
     }
     for (int button = 0; sheet_ && button < static_cast<int>(sheet_parts.size()); ++button)
         theme::paint(on, sheet_parts[static_cast<std::size_t>(button)],

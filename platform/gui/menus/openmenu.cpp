@@ -278,13 +278,12 @@ void open_menu::paint_row(draw::painter& on, const row& which, const draw::recta
     const menu_item& item = shown_->items()[static_cast<std::size_t>(which.item)];
     const menu_look& look = shown_->look();
     if (item.separator) return theme::paint(on, theme::part::menu_separator, theme::state::normal, place);
+    const bool has_own_mark = look.chosen && which.item == current_;
     const theme::state state = theme::when(!item.enabled, theme::state::disabled) |
-                               theme::when(which.item == current_, theme::state::hot) |
+                               theme::when(which.item == current_ && !has_own_mark, theme::state::hot) |
                                theme::when(mirrored_, theme::state::mirrored);
-    if (look.chosen && which.item == current_)
-        on.fill(place, *look.chosen);
-    else
-        theme::paint(on, theme::part::menu_item, state, place);
+    if (has_own_mark) on.fill(place, *look.chosen);
+    theme::paint(on, theme::part::menu_item, state, place);
     const auto part = [&](int from, int to) {  // counts from the side where people begin to read
         return mirrored_ ? draw::rectangle{place.right - to, place.top, place.right - from, place.bottom}
                          : draw::rectangle{place.left + from, place.top, place.left + to, place.bottom};
@@ -302,8 +301,9 @@ void open_menu::paint_row(draw::painter& on, const row& which, const draw::recta
     } else if (item.checked) {
         theme::paint(on, theme::part::menu_check, state, mark);
     }
-    const draw::colour ink =
-        look.text && item.enabled ? *look.text : theme::text_colour(theme::part::menu_item, state);
+    const bool is_lit = theme::has_accent(theme::part::menu_item, state),
+               has_own_text = look.text && item.enabled && !is_lit;
+    const draw::colour ink = has_own_text ? *look.text : theme::text_colour(theme::part::menu_item, state);
     const item_text text = text_of(item);
     draw::text_options options{.across = mirrored_ ? draw::align::right : draw::align::left,
                                .down = draw::level::middle,
@@ -317,7 +317,7 @@ void open_menu::paint_row(draw::painter& on, const row& which, const draw::recta
     options.marks = draw::ampersands::plain;
     if (!text.right.empty())
         on.write(part(width - after_text - right_width_, width), text.right, font(),
-                 look.text || !item.enabled ? ink : theme::colours().quiet_text, options);
+                 has_own_text || is_lit || !item.enabled ? ink : theme::colours().quiet_text, options);
     if (item.below) theme::paint(on, theme::part::menu_arrow, state, part(width - after_text + 4, width - 2));
 }
 

@@ -131,9 +131,22 @@ draw::colour ground_of_disabled_field(draw::colour usual) {
     return usual == colours().window ? colours().button_disabled : usual;
 }
 
+bool has_accent(part what, state how) {
+    if (how & state::disabled) return false;
+    switch (what) {
+        case part::menu_bar_item: return how & state::pressed;
+        case part::menu_item:
+        case part::menu_check:
+        case part::menu_radio:
+        case part::menu_arrow: return how & (state::hot | state::chosen | state::pressed);
+        default: return false;
+    }
+}
+
 draw::colour text_colour(part what, state how) {
     const palette& c = colours();
     if (how & state::disabled) return c.disabled_text;
+    if (has_accent(what, how)) return c.on_accent;
     switch (what) {
         case part::row:
         case part::day: return how & state::chosen && !(how & state::inactive) ? c.on_accent : c.text;

@@ -103,12 +103,11 @@ void scroll_arrow(const job& j, towards where) {
     arrow(j.on, j.area, where, j.is(state::disabled) ? j.c.thumb : j.c.quiet_text);
 }
 
+// Darker than other things that are dragged: its track has no line around it.
 void scroll_thumb(const job& j) {
+    const int more = j.is(state::disabled) ? 0 : j.is(state::hot | state::pressed) ? 60 : 40;
     const rectangle pill = j.upright() ? j.area.shrunk(4, 1) : j.area.shrunk(1, 4);
-    box(j.on, pill, {},
-        j.is(state::focused)                ? j.c.accent
-        : j.is(state::hot | state::pressed) ? j.c.thumb_hot
-                                            : j.c.thumb);
+    box(j.on, pill, {}, j.is(state::focused) ? j.c.accent : mix(j.c.thumb, j.c.text, more));
 }
 
 void row(const job& j) {
@@ -201,8 +200,8 @@ void slider_groove(const job& j) {
 void slider_thumb(const job& j) {
     const rectangle at = middle_of(j.area, size_of(part::slider_thumb));
     const bool enabled = !j.is(state::disabled);
-    j.on.shape(draw::shape_kind::oval, at, pen(enabled && j.is(state::focused) ? j.c.accent : j.c.mark_line),
-               j.c.button);
+    j.on.shape(draw::shape_kind::oval, at,
+               enabled && j.is(state::focused) ? pen(j.c.accent, 2) : pen(j.c.mark_line), j.c.button);
     j.on.shape(draw::shape_kind::oval,
                at.shrunk(j.is(state::pressed) ? 5
                          : j.is(state::hot)   ? 3
@@ -210,12 +209,15 @@ void slider_thumb(const job& j) {
                {}, enabled ? j.c.accent : j.c.thumb);
 }
 
+// One that can't be chosen has only the frame.
 void menu_item(const job& j) {
-    if (j.is(state::hot | state::chosen | state::pressed))
-        box(j.on, j.area.shrunk(j.what == part::menu_item ? 2 : 1, j.what == part::menu_item ? 0 : 2), {},
-            j.is(state::disabled)  ? j.c.face
-            : j.is(state::pressed) ? j.c.button_pressed
-                                   : j.c.hot);
+    if (!j.is(state::hot | state::chosen | state::pressed)) return;
+    const bool is_lit = has_accent(j.what, j.how);
+    box(j.on, j.area.shrunk(j.what == part::menu_item ? 2 : 1, j.what == part::menu_item ? 0 : 2),
+        j.is(state::disabled) ? pen(j.c.accent) : pen(),
+        is_lit                  ? j.c.accent
+        : j.is(state::disabled) ? draw::transparent
+                                : j.c.hot);
 }
 
 // A line in the middle, across or down.
@@ -290,7 +292,13 @@ void caption_button(const job& j) {
 void draw_part(const job& j) {
     const palette& c = j.c;
     const rectangle& a = j.area;
-    const draw::colour sign = j.is(state::disabled) ? c.thumb : j.is(state::hot) ? c.text : c.quiet_text;
+    const draw::colour sign = has_accent(j.what, j.how) ? c.on_accent
+                              : j.is(state::disabled)   ? c.thumb
+                              : j.is(state::hot)        ? c.text
+                                                        : c.quiet_text;
+    const draw::colour mark = has_accent(j.what, j.how) ? c.on_accent
+                              : j.is(state::disabled)   ? c.thumb
+                                                        : c.accent;
     switch (j.what) {
         case part::face:
         case part::tool_bar:
@@ -357,11 +365,8 @@ void draw_part(const job& j) {
         case part::menu: j.on.shape(draw::shape_kind::rectangle, a, pen(c.line), c.window); break;
         case part::menu_bar_item:
         case part::menu_item: menu_item(j); break;
-        case part::menu_check: tick(j.on, a, j.is(state::disabled) ? c.thumb : c.accent); break;
-        case part::menu_radio:
-            j.on.shape(draw::shape_kind::oval, middle_of(a, {6, 6}), {},
-                       j.is(state::disabled) ? c.thumb : c.accent);
-            break;
+        case part::menu_check: tick(j.on, a, mark); break;
+        case part::menu_radio: j.on.shape(draw::shape_kind::oval, middle_of(a, {6, 6}), {}, mark); break;
         case part::menu_separator: separator(j, true, 8); break;
         case part::tool_separator: separator(j, !j.upright(), 3); break;
         case part::tool_grip: grip(j); break;

@@ -54,6 +54,8 @@ void paint_field_frame(draw::painter& on, state how, const draw::rectangle& area
 // stay.
 draw::colour ground_of_disabled_field(draw::colour usual);
 draw::colour text_colour(part what, state how = state::normal);
+// Whether a part of a menu stands on the accent colour, as the marked item does.
+bool has_accent(part what, state how);
 
 // The room that a mark, an arrow or a button of fixed size wants; for a bar its thickness. {} when the part
 // takes what it gets.

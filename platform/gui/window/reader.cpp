@@ -54,7 +54,8 @@ std::u16string without_mark(const std::u16string& text, std::u16string& shortcut
 std::uint32_t button_kind(const facts& window) { return window.style & 0x0F; }
 
 bool is_label(HWND window) {
-    return window && class_of(window) == u"button" && button_kind(facts_of(window)) == BS_OWNERDRAW;
+    return window && class_of(window) == u"button" && button_kind(facts_of(window)) == BS_OWNERDRAW &&
+           ask_window(window).role == accessible_role::label;
 }
 
 // What has no name of its own has that of the label before it.
@@ -81,7 +82,8 @@ void describe_button(const facts& window, accessible& what) {
         what.mixed = check == 2;
     }
     what.pressed = SendMessageW(window.window, BM_GETSTATE, 0, 0) & 4;
-    if (kind != BS_GROUPBOX && kind != BS_OWNERDRAW) what.action = what.checkable ? u"toggle" : u"press";
+    if (what.role != accessible_role::group && what.role != accessible_role::label)
+        what.action = what.checkable ? u"toggle" : u"press";
 }
 
 void describe_edit(const facts& window, accessible& what) {
@@ -205,7 +207,7 @@ void describe(HWND window, accessible& what, std::intptr_t part) {
     const bool shows_its_text = !what.text && what.role != accessible_role::document;
     if (what.name.empty() && shows_its_text)
         what.name = found.parent ? without_mark(text_of(window), what.shortcut) : text_of(window);
-    if (what.name.empty() && found.parent && !is_label(window)) name_by_label(window, what);
+    if (what.name.empty() && found.parent && what.role != accessible_role::label) name_by_label(window, what);
     what.place = outer_on_screen(window);
     what.enabled = !found.has(WS_DISABLED);
     what.visible = IsWindowVisible(window);

@@ -8,12 +8,14 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <climits>
 #include <filesystem>
 #include <set>
 #include <vector>
 
 #include "shr/archive.h"
 #include "shr/archive/names.h"
+#include "win/allowance.h"
 #include "win/path.h"
 #include "win/replacement.h"
 #include "win/utf8.h"
@@ -68,6 +70,7 @@ class unpacker {
 
     archive_failure write(archive_reader& archive, const packed_entry& entry, const std::string& path) {
         if (watcher_ && !watcher_->begun(entry.name)) return cancelled;
+        if (path.size() >= PATH_MAX) return not_written;  // nobody could open it
         if (entry.kind == packed_kind::folder) {
             if (!enter(path)) return not_written;
             if (entry.permissions && made_.contains(path)) limit_folder(entry.permissions);
@@ -96,7 +99,11 @@ class unpacker {
             const int above = folder_ ? folder_.descriptor() : root_.descriptor();
             const bool is_made = mkdirat(above, part.c_str(), 0777) == 0;
             if (!is_made && errno != EEXIST) return folder_ = {}, false;
+            // A few bytes of an archive may tell thousands of folders, each in the one before.
+            constexpr std::int64_t work_for_letter = 50;
             if (is_made) made_.insert(path.substr(0, end));
+            if (is_made && !(win::allow_work(work_for_letter * end) && win::allow_memory(end)))
+                return folder_ = {}, false;
             win::file next(openat(above, part.c_str(), folder_flags | O_NOFOLLOW), false);
             folder_ = std::move(next);
             if (!folder_) return false;
@@ -191,6 +198,7 @@ archive_failure unpack_archive(std::u16string_view path, std::u16string_view pas
     if (!writer.has_room(bytes)) return disk_full;
 
     archive_reader archive(path, password);
+    const win::opened_allowance opened(static_cast<std::uint64_t>(archive.size()));
     if (watcher && !watcher->total(archive.size())) return cancelled;
     return write_chosen(archive, chosen, writer);
 }

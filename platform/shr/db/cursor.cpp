@@ -14,11 +14,25 @@ outcome cursor::start() {
     return over ? over->state() : failure(u"The connection is closed");
 }
 
+result& cursor::make_result(const sql_text& text, std::span<const value> parameters) {
+    if (repeats) {
+        const std::u16string sql = text.for_driver(parameters);
+        const auto found = std::ranges::find(prepared_, sql, &result::prepared_text);
+        if (found != prepared_.end()) {
+            results.splice(results.end(), prepared_, found);
+            return results.back();
+        }
+    }
+    result& made = results.emplace_back(*over);
+    if (repeats) made.stay_prepared();
+    return made;
+}
+
 outcome cursor::execute(const sql_text& text, std::span<const value> parameters, bool scrolls) {
     if (text.marker_count() != parameters.size())
         return failure(u"The statement has another number of parameters");
     if (outcome ready = over->before(text); !ready) return ready;
-    result& made = results.emplace_back(*over);
+    result& made = make_result(text, parameters);
     if (scrolls) made.let_scroll();
     outcome ran = made.execute(text, parameters);
     if (!ran) results.pop_back();
@@ -62,6 +76,11 @@ void cursor::close() {
 }
 
 void cursor::drop_results() {
+    constexpr std::size_t most_prepared = 4;
+    while (repeats && !results.empty() && results.front().rest()) {
+        prepared_.splice(prepared_.end(), results, results.begin());
+        if (prepared_.size() > most_prepared) prepared_.pop_front();
+    }
     results.clear();
     declared_name.clear();
     outputs.clear();
@@ -70,6 +89,7 @@ void cursor::drop_results() {
 
 void cursor::cut_off() {
     drop_results();
+    prepared_.clear();
     over = nullptr;
 }
 
@@ -77,6 +97,12 @@ statement::statement(connection& over) : cursor_(std::make_unique<cursor>(*over.
 statement::~statement() = default;
 statement::statement(statement&&) noexcept = default;
 statement& statement::operator=(statement&&) noexcept = default;
+
+statement statement::repeated(connection& over) {
+    statement made(over);
+    made.cursor_->repeats = true;
+    return made;
+}
 
 outcome statement::execute(std::u16string_view sql, std::span<const value> parameters) {
     if (outcome usable = cursor_->start(); !usable) return usable;
@@ -129,6 +155,10 @@ std::span<const column> statement::columns() const {
 outcome statement::fetch(std::span<value> row, direction where) { return cursor_->fetch(row, where); }
 outcome statement::fetch_exactly(std::span<value> row) { return cursor_->fetch(row, direction::next, true); }
 outcome statement::next_result() { return cursor_->next_result(); }
+outcome statement::undo() {
+    close();
+    return cursor_->over ? cursor_->over->undo_statement() : outcome{};
+}
 void statement::close() { cursor_->close(); }
 
 }  // namespace shr::db

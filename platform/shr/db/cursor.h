@@ -20,6 +20,9 @@ class cursor {
     // Closes the results; success when the connection can be used.
     outcome start();
     outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false);
+    // With the values that a row has behind its insert or update; rules of a view may give none.
+    outcome execute_returning(std::u16string_view sql, std::span<const value> parameters,
+                              std::u16string_view table, const std::u16string& columns);
     outcome declare(std::u16string_view sql, std::span<const value> parameters);
     outcome fetch(std::span<value> row, direction where, bool exactly = false);
     outcome next_result();
@@ -31,10 +34,18 @@ class cursor {
 
     link* over;  // null when cut off
     std::list<result> results;
+    bool repeats = false;          // the same few texts, which stay prepared
     std::u16string declared_name;  // in the server
     // What the outputs of a call point to, beside the results.
     std::vector<parameter> outputs;
     std::list<std::u16string> item_texts;
+
+  private:
+    result& make_result(const sql_text& text, std::span<const value> parameters);
+    bool gives_nothing_back(std::u16string_view table);
+
+    std::list<result> prepared_;  // that wait for their next execution, the latest last
+    std::u16string silent_table_;
 };
 
 }  // namespace shr::db

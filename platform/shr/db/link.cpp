@@ -81,6 +81,7 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
 
 link::~link() {
     cut_statements_off();
+    for (whole_work* each : works) each->link_ = nullptr;
     if (!handle) return;
     // The server gives up what it is not told any more.
     if (is_attached_) {
@@ -174,6 +175,8 @@ outcome link::end_transaction(SQLSMALLINT how) {
     return ended;
 }
 
+outcome link::break_works_off() { return works.empty() ? outcome{} : works.front()->take_back(); }
+
 outcome link::finish(SQLSMALLINT how) {
     if (!keeps_transactions())
         return autocommit || SQL_SUCCEEDED(odbc().SQLEndTran(SQL_HANDLE_DBC, handle, how))
@@ -232,6 +235,10 @@ void link::after(const sql_text& text, const outcome& ran) {
     has_lost_work_ = had_begun && !ran;
 }
 
+outcome link::undo_statement() {
+    return savepoint_.empty() || !has_begun_ ? outcome{} : run(u"rollback to " + savepoint_);
+}
+
 void link::give_up_transaction() {
     (void)run(u"rollback");  // the statement before has failed already, and is told
     savepoint_.clear();
@@ -273,17 +280,27 @@ void* connection::native_handle(std::uint32_t kind) const {
     return kind == 0 ? link_->handle : kind == 1 ? odbc().environment : nullptr;
 }
 
-outcome connection::set_autocommit(bool on) { return link_->set_autocommit(on); }
+outcome connection::set_autocommit(bool on) {
+    // While such work lasts, autocommit is only off for its sake.
+    if (whole_work* const outermost = link_->works.empty() ? nullptr : link_->works.front();
+        outermost && outermost->kind_ == whole_work::kind::own_transaction) {
+        if (!on) outermost->kind_ = whole_work::kind::first_in_transaction;
+        return link_->state();
+    }
+    return link_->set_autocommit(on);
+}
 outcome connection::commit() {
+    const outcome ready = link_->break_works_off();
     link_->drop_results();
-    return link_->end_transaction(SQL_COMMIT);
+    const outcome ended = link_->end_transaction(ready ? SQL_COMMIT : SQL_ROLLBACK);
+    return ready ? ended : ready;
 }
 outcome connection::rollback() {
+    (void)link_->break_works_off();  // all else goes as well
     link_->drop_results();
     return link_->end_transaction(SQL_ROLLBACK);
 }
 bool connection::has_begun() const { return link_->has_begun(); }
-outcome connection::take_back() { return link_->end_transaction(SQL_ROLLBACK); }
 
 outcome connection::reset() {
     link_->cut_statements_off();

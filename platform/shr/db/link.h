@@ -24,10 +24,13 @@ class link {
     outcome set_autocommit(bool on);
     outcome end_transaction(SQLSMALLINT how);  // results of cursors stay
     void cut_statements_off();
+    // Before somebody else ends the transaction. What can't be taken back can't be told from his own work.
+    outcome break_works_off();
 
     // Around every statement of a caller.
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
+    outcome undo_statement();
     // A statement of the layer's own, without a result.
     outcome run(std::u16string_view sql);
     // Why the last call on the handle has failed. Notices when the server has gone.
@@ -45,7 +48,8 @@ class link {
     capabilities can;
     std::u16string product;
     std::vector<std::u16string> notices;
-    std::vector<cursor*> cursors;  // of all its statements
+    std::vector<cursor*> cursors;    // of all its statements
+    std::vector<whole_work*> works;  // that are open, the outermost first
 
     bool autocommit = true;
 

@@ -13,7 +13,7 @@ namespace shr::db {
     F(SQLAllocHandle) F(SQLFreeHandle) F(SQLSetEnvAttr) F(SQLDriverConnect) F(SQLDriverConnectW) \
     F(SQLDisconnect) F(SQLGetInfo) F(SQLGetConnectAttr) F(SQLSetConnectAttr) F(SQLEndTran) \
     F(SQLGetDiagRec) F(SQLGetDiagRecW) F(SQLSetStmtAttr) F(SQLBindParameter) F(SQLPrepare) \
-    F(SQLPrepareW) F(SQLExecDirect) F(SQLExecDirectW) F(SQLRowCount) F(SQLNumResultCols) \
+    F(SQLPrepareW) F(SQLExecDirect) F(SQLExecDirectW) F(SQLExecute) F(SQLRowCount) F(SQLNumResultCols) \
     F(SQLDescribeCol) F(SQLDescribeColW) F(SQLColAttribute) F(SQLFetch) F(SQLFetchScroll) \
     F(SQLGetData) F(SQLMoreResults) F(SQLGetCursorNameW) F(SQLFreeStmt)
 // clang-format on

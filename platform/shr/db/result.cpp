@@ -89,6 +89,22 @@ SQLRETURN result::send(const std::u16string& sql, bool runs) {
     return (runs ? odbc_.SQLExecDirectW : odbc_.SQLPrepareW)(handle_, odbc_text(sql.c_str()), SQL_NTS);
 }
 
+SQLRETURN result::run_prepared(const std::u16string& sql) {
+    if (prepared_text_ != sql) {
+        prepared_text_.clear();
+        if (const SQLRETURN prepared = send(sql, false); !SQL_SUCCEEDED(prepared)) return prepared;
+        prepared_text_ = sql;
+        columns_.clear();
+    }
+    return odbc_.SQLExecute(handle_);
+}
+
+bool result::rest() {
+    stays_ = false;
+    return !prepared_text_.empty() && SQL_SUCCEEDED(odbc_.SQLFreeStmt(handle_, SQL_CLOSE)) &&
+           SQL_SUCCEEDED(odbc_.SQLFreeStmt(handle_, SQL_RESET_PARAMS));
+}
+
 outcome result::execute(const sql_text& text, std::span<const value> parameters) {
     std::vector<parameter> bound;
     bound.reserve(parameters.size());
@@ -106,13 +122,13 @@ outcome result::execute(const sql_text& text, std::span<const value> parameters)
 outcome result::execute_bound(const std::u16string& sql, std::span<parameter> parameters) {
     for (std::size_t i = 0; i < parameters.size(); ++i)
         if (!parameters[i].bind(handle_, i + 1)) return fail();
-    const SQLRETURN ran = send(sql, true);
+    const SQLRETURN ran = stays_prepared_ ? run_prepared(sql) : send(sql, true);
     if (ran == SQL_NO_DATA) return {};
     if (!SQL_SUCCEEDED(ran)) return fail();
     if (ran == SQL_SUCCESS_WITH_INFO)
         for (diagnostic& each : diagnostics(link_.spoken, SQL_HANDLE_STMT, handle_))
             if (each.state != option_changed) link_.notices.push_back(std::move(each.text));
-    outcome done = find_columns();
+    outcome done = columns_.empty() ? find_columns() : outcome{};
     if (SQLLEN rows = 0; done && SQL_SUCCEEDED(odbc_.SQLRowCount(handle_, &rows)))
         done.rows = std::max<SQLLEN>(rows, 0);
     return done;

@@ -17,6 +17,10 @@ class result {
 
     // Before the execution.
     void let_scroll();
+    void stay_prepared() { stays_prepared_ = true; }
+    const std::u16string& prepared_text() const { return prepared_text_; }
+    // Behind it. False when it can't run again.
+    bool rest();
 
     outcome execute(const sql_text& text, std::span<const value> parameters);
     outcome execute_bound(const std::u16string& sql, std::span<parameter> parameters);
@@ -49,6 +53,7 @@ class result {
 
     outcome fail();
     SQLRETURN send(const std::u16string& sql, bool runs);
+    SQLRETURN run_prepared(const std::u16string& sql);
     outcome find_columns();
     void find_money(std::size_t place);
     type sqlite_type(std::size_t place, type guessed) const;
@@ -59,7 +64,8 @@ class result {
     SQLHSTMT handle_ = nullptr;
     std::vector<column> columns_;
     std::vector<buffer> buffers_;
-    bool stays_ = false;
+    bool stays_ = false, stays_prepared_ = false;
+    std::u16string prepared_text_;
 };
 
 }  // namespace shr::db

@@ -173,20 +173,55 @@ outcome connection::find_keys(std::u16string_view table, std::vector<key_column>
     return done.code == outcome::not_found ? outcome{} : done;
 }
 
+// An insert or update that a rule does instead gives nothing back, and refuses to be asked.
+bool cursor::gives_nothing_back(std::u16string_view table) {
+    value name;
+    name.text = table;
+    cursor asking(*over);
+    return asking.execute({u"select 1 from pg_rewrite where ev_class = to_regclass(cast(? as text)) and "
+                           u"is_instead and ev_type in ('2', '3')",
+                           over->spoken},
+                          {&name, 1}) &&
+           asking.fetch({&name, 1}, direction::next);
+}
+
+outcome cursor::execute_returning(std::u16string_view sql, std::span<const value> parameters,
+                                  std::u16string_view table, const std::u16string& columns) {
+    if (over->spoken == dialect::postgresql && !columns.empty() && silent_table_ != table) {
+        const std::u16string returning = std::u16string(sql) + u" returning " + columns;
+        outcome done = execute({returning, over->spoken}, parameters);
+        if (done || !gives_nothing_back(table)) return done;
+        silent_table_ = table;
+    }
+    return execute({sql, over->spoken}, parameters);
+}
+
+static std::u16string list_of(std::span<const std::u16string> names) {
+    std::u16string list;
+    for (const std::u16string& each : names) list += (list.empty() ? u"" : u", ") + each;
+    return list;
+}
+
 outcome statement::insert(std::u16string_view sql, std::span<const value> parameters,
                           std::u16string_view table, std::span<const std::u16string> columns,
                           std::span<value> made) {
-    for (value& each : made) each.is_null = true;
-    std::u16string names;
-    for (const std::u16string& each : columns) names += (names.empty() ? u"" : u", ") + each;
-    const dialect spoken = cursor_->over ? cursor_->over->spoken : dialect::standard;
-    const bool returns = spoken == dialect::postgresql && !columns.empty();
-    outcome done = execute(returns ? std::u16string(sql) + u" returning " + names : sql, parameters);
-    if (!done || columns.empty() || spoken == dialect::standard) return done;
+    outcome done = update(sql, parameters, table, columns, made);
+    if (!done || columns.empty() || cursor_->over->spoken != dialect::sqlite) return done;
     // Views and some tables have no such number.
-    if (!returns && !execute(u"select " + names + u" from " + std::u16string(table) +
-                             u" where rowid = last_insert_rowid()"))
+    if (!execute(u"select " + list_of(columns) + u" from " + std::u16string(table) +
+                 u" where rowid = last_insert_rowid()"))
         return done;
+    const outcome read = fetch_exactly(made);
+    return read || read.code == outcome::not_found ? done : read;
+}
+
+outcome statement::update(std::u16string_view sql, std::span<const value> parameters,
+                          std::u16string_view table, std::span<const std::u16string> columns,
+                          std::span<value> made) {
+    for (value& each : made) each.is_null = true;
+    if (outcome usable = cursor_->start(); !usable) return usable;
+    outcome done = cursor_->execute_returning(sql, parameters, table, list_of(columns));
+    if (!done || this->columns().empty()) return done;
     const outcome read = fetch_exactly(made);
     return read || read.code == outcome::not_found ? done : read;
 }

@@ -4,6 +4,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <unordered_set>
 
 #include "shr/mail/vcard.h"
 #include "shr/text.h"
@@ -80,11 +81,11 @@ std::vector<address_book::card_file> address_book::cards() const {
 
 std::vector<recipient> address_book::all() const {
     std::vector<recipient> found;
-    for (const card_file& each : cards())
-        for (const std::u16string& address : each.card.addresses()) {
-            const std::u16string name = each.card.text("FN");
+    for (const card_file& each : cards()) {
+        const std::u16string name = each.card.text("FN");
+        for (const std::u16string& address : each.card.addresses())
             found.push_back({recipient_class::to, name.empty() ? address : name, address, each.id});
-        }
+    }
     std::ranges::stable_sort(found, [](const recipient& a, const recipient& b) {
         return shr_text_compare_no_case(a.name.c_str(), b.name.c_str()) < 0;
     });
@@ -130,9 +131,9 @@ namespace {
 template <typename Test>
 std::vector<recipient> people(std::span<const recipient> all, const Test& is_meant) {
     std::vector<recipient> found;
+    std::unordered_set<std::string_view> contacts;
     for (const recipient& each : all)
-        if (is_meant(each) && std::ranges::find(found, each.contact, &recipient::contact) == found.end())
-            found.push_back(each);
+        if (is_meant(each) && contacts.insert(each.contact).second) found.push_back(each);
     return found;
 }
 

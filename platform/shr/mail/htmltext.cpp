@@ -68,11 +68,16 @@ class text_writer {
 
 // Elements may be nested deeper than the stack is.
 std::u16string text_of_html(std::string_view utf8) {
-    if (!xml::library() || utf8.size() > INT32_MAX || xml::has_too_many_attributes(utf8)) return {};
+    if (!xml::library()) return {};
+    const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(XML(htmlNewParserCtxt)(),
+                                                                          XML(htmlFreeParserCtxt));
+    if (!parser) return {};
     constexpr int options = HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING | HTML_PARSE_NONET;
+    xml::text_in_pieces text(utf8, parser->maxatts, 2);
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc*)> document(
-        XML(htmlReadMemory)(utf8.data(), static_cast<int>(utf8.size()), nullptr, "UTF-8", options),
+        XML(htmlCtxtReadIO)(parser.get(), text.read, nullptr, &text, nullptr, "UTF-8", options),
         XML(xmlFreeDoc));
+    if (text.is_refused()) return {};
     text_writer writer;
     const xmlNode* node = document ? document->children : nullptr;
     while (node) {

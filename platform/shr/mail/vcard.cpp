@@ -1,6 +1,7 @@
 #include "shr/mail/vcard.h"
 
 #include <algorithm>
+#include <iterator>
 
 #include "shr/fileaddress.h"
 #include "shr/textview.h"
@@ -153,18 +154,17 @@ void vcard::set_name(std::u16string_view name) {
 }
 
 std::vector<std::u16string> vcard::addresses() const {
-    std::vector<std::u16string> found;
-    std::size_t preferred = 0;
+    std::vector<std::u16string> preferred, others;
     for (const line& each : lines_) {
         if (each.name != "EMAIL") continue;
         const std::u16string known = each.text();
         const std::u16string_view address = trimmed(known);
         if (address.empty()) continue;
-        const bool is_first = in_capitals(each.start).find("PREF") != each.start.npos;
-        found.emplace(found.begin() + static_cast<std::ptrdiff_t>(is_first ? preferred++ : found.size()),
-                      address);
+        const bool is_preferred = in_capitals(each.start).find("PREF") != each.start.npos;
+        (is_preferred ? preferred : others).emplace_back(address);
     }
-    return found;
+    std::ranges::move(others, std::back_inserter(preferred));
+    return preferred;
 }
 
 void vcard::change_address(std::u16string_view former, std::u16string_view now) {

@@ -73,7 +73,10 @@ void reader::put_letters(std::size_t begin, std::size_t end, std::uint32_t style
 
 void reader::put_special(std::size_t letter, const letter_look& look) {
     switch (file_.text()[letter]) {
-        case field_begin: fields_.emplace_back(); return;
+        case field_begin:
+            fields_.emplace_back();
+            ++open_codes_;
+            return;
         case field_result: return begin_result(look);
         case field_end: return end_field(look);
         case picture: return put_picture(look);
@@ -91,9 +94,7 @@ void reader::put_special(std::size_t letter, const letter_look& look) {
 
 void reader::put(std::u16string_view letters, const letter_look& look) {
     if (look.is_hidden) return;
-    const bool in_code =
-        std::any_of(fields_.begin(), fields_.end(), [](const field& each) { return !each.has_result; });
-    if (in_code) {
+    if (open_codes_) {
         if (!fields_.back().has_result) fields_.back().code += letters;
         return;
     }
@@ -116,9 +117,7 @@ void reader::put(std::u16string_view letters, const letter_look& look) {
 void reader::begin_result(const letter_look& look) {
     if (fields_.empty() || std::exchange(fields_.back().has_result, true)) return;
     field& ended = fields_.back();
-    const bool is_inner =
-        std::any_of(fields_.begin(), fields_.end(), [](const field& each) { return !each.has_result; });
-    const field_code code = is_inner ? field_code{} : read_field_code(ended.code, ended.form_name);
+    const field_code code = --open_codes_ ? field_code{} : read_field_code(ended.code, ended.form_name);
     ended.is_open = code.is == field_code::kind::data;
     ended.counts = code.is == field_code::kind::page_number || code.is == field_code::kind::page_count;
     if (ended.is_open) text().begin_field(code.name);

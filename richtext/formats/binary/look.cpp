@@ -276,8 +276,8 @@ void apply(paragraph_look& to, std::string_view changes) {
             case code::spacing: format.spacing = spacing_of(told); return;
             case code::space_before: format.space_before = std::max(length(), 0); return;
             case code::space_after: format.space_after = std::max(length(), 0); return;
-            case code::tabs: return change_tabs(format.tabs, told, false);
-            case code::tabs_with_tolerance: return change_tabs(format.tabs, told, true);
+            case code::tabs: return change_tabs(format.tabs.change(), told, false);
+            case code::tabs_with_tolerance: return change_tabs(format.tabs.change(), told, true);
             case code::begin_page: format.begins_page = flag(); return;
             case code::stay_with_next: format.stays_with_next = flag(); return;
             case code::right_to_left: format.right_to_left = flag(); return;

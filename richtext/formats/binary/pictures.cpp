@@ -3,6 +3,7 @@
 #include <zlib.h>
 
 #include "look.h"
+#include "win/allowance.h"
 #include "win/latelibrary.h"
 
 namespace rich_text::binary {
@@ -49,7 +50,9 @@ void for_records(std::string_view from, Take& take, int depth = 0) {
 std::string unpacked(std::string_view bytes, std::size_t size) {
     constexpr std::size_t most = 100'000'000, most_in_a_byte = 1032;
     static const win::late_library library("libz.so.1");
-    std::string made(std::min({size, most, bytes.size() * most_in_a_byte}), '\0');
+    size = std::min({size, most, bytes.size() * most_in_a_byte});
+    if (!win::allow_work(static_cast<std::int64_t>(size / 10))) return {};
+    std::string made(size, '\0');
     uLongf length = made.size();
     if (!library || LATE_FUNCTION(library, uncompress)(reinterpret_cast<Bytef*>(made.data()), &length,
                                                        reinterpret_cast<const Bytef*>(bytes.data()),

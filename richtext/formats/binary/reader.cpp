@@ -2,6 +2,8 @@
 
 #include <utility>
 
+#include "win/allowance.h"
+
 namespace rich_text {
 
 namespace binary {
@@ -19,7 +21,7 @@ reader::reader(const file& from, const reading& how)
       styles_(from, how.usual),
       lists_(from),
       shape_pictures_(from),
-      letters_left_(from.text().size() * 2),
+      letters_left_(from.text().size() * 2 + 10'000),
       picture_bytes_left_((from.main().size() + from.data().size()) * 2) {
     done_.page = how.page;
     find_notes(table::note_places, table::note_texts, section::notes);
@@ -176,6 +178,7 @@ void reader::end_paragraph(std::size_t mark) {
 }  // namespace binary
 
 std::optional<contents> read_binary(std::string_view bytes, const reading& how) {
+    const win::opened_allowance opened(bytes.size());
     binary::file file;
     if (!file.open(bytes)) return {};
     return binary::reader(file, how).read();

@@ -64,7 +64,8 @@ class reader {
     std::map<std::uint32_t, stretch> boxes_;  // by their shapes
     std::map<std::uint32_t, std::shared_ptr<const inset>> pictures_;
     std::vector<field> fields_;
-    paragraph_look paragraph_;  // that is being read
+    std::size_t open_codes_ = 0;  // of fields that have no result yet
+    paragraph_look paragraph_;    // that is being read
     // A damaged file may name the same texts again and again.
     std::size_t letters_left_, picture_bytes_left_;
 

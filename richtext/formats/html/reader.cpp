@@ -11,6 +11,7 @@
 #include "shr/base64.h"
 #include "shr/text.h"
 #include "shr/xmllibrary.h"
+#include "win/allowance.h"
 #include "win/utf8.h"
 
 namespace rich_text {
@@ -183,24 +184,32 @@ void reader::begin_item(const xmlNode* node, list* listed) {
     mark_ = listed->is_numbered ? numbered(listed->next++, listed->as) + u"." : std::u16string(1, bullet);
 }
 
+std::shared_ptr<const inset> reader::picture_of(const std::string& source, bool has_size) {
+    constexpr std::string_view data = "data:", coded = ";base64,";
+    const std::size_t begin = source.starts_with(data) ? source.find(coded) : source.npos;
+    const bool is_own = begin != source.npos;
+    std::string file;
+    if (is_own)
+        file = shr::from_base64(std::string_view(source).substr(begin + coded.size())).value_or("");
+    else if (how_.file_beside)
+        file = how_.file_beside(win::from_utf8(source));
+    if (file.empty()) return nullptr;
+    // One file may have a thousand names.
+    const auto [same, is_new] = files_.try_emplace(std::hash<std::string>()(file));
+    if (!is_new) return same->second;
+    if (!is_own) win::add_to_allowance(file.size());
+    // Other files are only shown if they are pictures, whatever a document says of them.
+    const bool is_kept = is_own && has_size && is_metafile(kind_of_picture(file));
+    const std::int32_t known = is_kept ? units_per_inch : 0;
+    return same->second = inset_of_picture(std::move(file), known, known);
+}
+
 void reader::read_picture(const xmlNode* node, const look& with) {
     const std::string source = attribute(node, "src");
     const std::int64_t width = with.box.width.value_or(0), height = with.box.height.value_or(0);
-    std::shared_ptr<const inset>& found = pictures_[source];
-    if (!found) {
-        constexpr std::string_view data = "data:", coded = ";base64,";
-        const std::size_t begin = source.starts_with(data) ? source.find(coded) : source.npos;
-        std::string file;
-        if (begin != source.npos)
-            file = shr::from_base64(std::string_view(source).substr(begin + coded.size())).value_or("");
-        else if (how_.file_beside)
-            file = how_.file_beside(win::from_utf8(source));
-        // Other files are only shown if they are pictures, whatever a document says of them.
-        const bool is_kept =
-            begin != source.npos && is_metafile(kind_of_picture(file)) && width > 0 && height > 0;
-        const std::int32_t known = is_kept ? units_per_inch : 0;
-        if (!file.empty()) found = inset_of_picture(std::move(file), known, known);
-    }
+    const auto [known, is_new] = pictures_.try_emplace(source);
+    if (is_new) known->second = picture_of(source, width > 0 && height > 0);
+    const std::shared_ptr<const inset>& found = known->second;
     if (!found) return;
     auto shown = std::make_shared<inset>(*found);
     if (width > 0) shown->width = static_cast<std::int32_t>(width);
@@ -329,20 +338,22 @@ std::optional<std::u16string> decode_html(std::string_view bytes) {
 }  // namespace
 
 std::optional<contents> read_html(std::string_view bytes, const reading& how) {
+    const win::opened_allowance opened(bytes.size());
     const auto text = decode_html(bytes);
     if (!text || !shr::xml::library()) return {};
     const std::string plain = win::to_utf8(*text);
     const std::unique_ptr<xmlParserCtxt, void (*)(xmlParserCtxt*)> parser(XML(htmlNewParserCtxt)(),
                                                                           XML(htmlFreeParserCtxt));
-    if (!parser || plain.size() > INT32_MAX || shr::xml::has_too_many_attributes(plain)) return {};
+    if (!parser) return {};
     parser->options |= XML_PARSE_HUGE;  // whose limits are lower than those of documents
     parser->sax->startElement = begin_element;
+    shr::xml::text_in_pieces pieces(plain, parser->maxatts, 2);
     const std::unique_ptr<xmlDoc, void (*)(xmlDoc*)> document(
-        XML(htmlCtxtReadMemory)(parser.get(), plain.data(), static_cast<int>(plain.size()), nullptr, "UTF-8",
-                                HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING |
-                                    HTML_PARSE_NONET | HTML_PARSE_IGNORE_ENC),
+        XML(htmlCtxtReadIO)(parser.get(), pieces.read, nullptr, &pieces, nullptr, "UTF-8",
+                            HTML_PARSE_RECOVER | HTML_PARSE_NOERROR | HTML_PARSE_NOWARNING |
+                                HTML_PARSE_NONET | HTML_PARSE_IGNORE_ENC),
         XML(xmlFreeDoc));
-    if (parser->disableSAX) return {};
+    if (parser->disableSAX || pieces.is_refused()) return {};
     const xmlNode* root = document ? XML(xmlDocGetRootElement)(document.get()) : nullptr;
     if (!root) return read_text("", how);
     return html::reader(how, bytes.size()).read(root);

@@ -42,6 +42,7 @@ class reader {
     void read_content(const xmlNode* node, std::string_view name, const look& with, list* listed);
     void read_list(const xmlNode* node, const look& with);
     void read_band(const xmlNode* node, band which, const look& with);
+    std::shared_ptr<const inset> picture_of(const std::string& source, bool has_size);
     void read_picture(const xmlNode* node, const look& with);
     look look_of(const xmlNode* node, std::string_view name, const look& around) const;
     void begin_item(const xmlNode* node, list* listed);
@@ -63,7 +64,8 @@ class reader {
     std::array<story_builder, all_bands.size()> builders_;
     band in_ = band::body;
     style_sheet styles_;
-    std::unordered_map<std::string, std::shared_ptr<const inset>> pictures_;
+    std::unordered_map<std::string, std::shared_ptr<const inset>> pictures_;  // null for what is none
+    std::unordered_map<std::size_t, std::shared_ptr<const inset>> files_;     // by the hash of their bytes
 
     std::optional<text_format> blank_, line_;  // that stand in the text only if something follows
     std::u16string mark_;                      // of the next item of a list

@@ -3,9 +3,12 @@
 #include <algorithm>
 #include <utility>
 
+#include "win/allowance.h"
+
 namespace rich_text {
 
 std::optional<contents> read_rtf(std::string_view bytes, const reading& how) {
+    const win::opened_allowance opened(bytes.size());
     return rtf::reader(bytes, how).read();
 }
 

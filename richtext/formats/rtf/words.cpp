@@ -110,7 +110,7 @@ void make_plain(reader& to, std::int32_t) {
 void add_tab(reader& to, std::int32_t number) {
     tab_stop made = std::exchange(to.top().next_tab, {});
     made.place = length_of(number);
-    std::vector<tab_stop>& tabs = to.top().paragraph.tabs;
+    std::vector<tab_stop>& tabs = to.top().paragraph.tabs.change();
     const auto after =
         std::upper_bound(tabs.begin(), tabs.end(), made.place,
                          [](std::int32_t place, const tab_stop& of) { return place < of.place; });

@@ -16,6 +16,17 @@ static std::string time_as_text() {
     return text;
 }
 
+// The time and the id of an instance, unless it is no program of ours that answers.
+static std::string read_latest(orb::stream& from) {
+    constexpr std::uint32_t longest = 100;
+    std::string latest;
+    const std::uint32_t count = from.read_count(1);
+    if (count > longest) from.fail(orb::failure::imp_limit);
+    while (latest.size() < count && from.status() == orb::failure::none)
+        latest += static_cast<char>(from.read_octet());
+    return latest;
+}
+
 awaited_call::entry::entry(awaited_call* of, orb::handle called) : of_(of) {
     if (!of) return;
     const std::scoped_lock lock(of->lock_);
@@ -52,7 +63,7 @@ std::string awaited_call::latest_in_ring(const std::string& instances) const {
                        .arguments = [&](orb::stream& to) { to.write_octets(instances + instance_); },
                        .reply =
                            [&](const orb::outcome& done, orb::stream& from) {
-                               if (done) latest = from.read_octets();
+                               if (done) latest = read_latest(from);
                            },
                        .time_limit = 2s}));
     // All calls of the ring were waiting at one moment only if this one still is.

@@ -217,6 +217,12 @@ class instance_call final : public orb::incoming_call {
         if (!call_ || !call_->read(from)) from.fail(orb::failure::marshal);
     }
     orb::outcome run() override {
+        if (call_->is_refused()) {
+            reply_ = std::move(call_->reply);
+            const orb::outcome refused = call_->outcome;
+            leave();
+            return refused;
+        }
         server_host::record& host = server_host::of_hosted(called_->object_->session());
         orb::outcome outcome;
         try {
@@ -226,7 +232,7 @@ class instance_call final : public orb::incoming_call {
             reply_ = std::move(call_->reply);
         } catch (...) {
             host.is_aborted = transaction_ != nullptr;
-            sql::roll_back_all(called_->object_->session());
+            sql::end_all(called_->object_->session(), sql::ending::error);
             answer_fault();
             outcome = {orb::failure::internal};
         }
@@ -235,6 +241,7 @@ class instance_call final : public orb::incoming_call {
         log_step(u"invoke", !has_failed, called_->component_.class_name + u"." + win::from_utf8(operation_),
                  called_->user_);
         if (has_failed) answer_error(called_->object_->session());
+        host.end_call(false);
         if (!transaction_ && host.is_done && !end_own_work(host)) {
             reply_ = {};
             outcome = {orb::failure::transaction_rolledback};
@@ -248,9 +255,7 @@ class instance_call final : public orb::incoming_call {
     // What the object has voted for, where no client decides.
     bool end_own_work(const server_host::record& host) const {
         COB_THIS* const session = called_->object_->session();
-        if (host.may_commit) return sql::commit_all({&session, 1}) == sql::common_end::committed;
-        sql::roll_back_all(session);
-        return true;
+        return sql::end_together({&session, 1}, true) == sql::common_end::committed || !host.may_commit;
     }
 
     // The session is free for the next call while this one's answer is sent.
@@ -403,15 +408,13 @@ void instance::give_up_work(const transaction& of) {
     const std::unique_lock lock(lock_, std::try_to_lock);
     if (!lock || transaction_.get() != &of) return;
     const thread_use use(object_->session());
-    sql::roll_back_all(object_->session());
+    sql::end_all(object_->session(), sql::ending::rollback);
 }
 
 transaction_share::transaction_share(std::shared_ptr<instance> member)
     : member_(std::move(member)), lock_(member_->lock_) {
     use_.emplace(session());
 }
-
-bool transaction_share::may_commit() const { return server_host::of(session()).commits(); }
 
 std::unique_ptr<hosted_object> transaction_share::leave() {
     server_host::record& host = server_host::of_hosted(session());

@@ -172,7 +172,6 @@ class transaction_share {
     explicit transaction_share(std::shared_ptr<instance> member);
 
     COB_THIS* session() const { return member_->object_->session(); }
-    bool may_commit() const;
     // It can be called again. Gives the object when the client needs it no more.
     std::unique_ptr<hosted_object> leave();
 

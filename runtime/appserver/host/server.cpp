@@ -268,10 +268,10 @@ void server::rest(std::unique_ptr<hosted_object> object) {
     {
         const thread_use use(object->session());
         server_host::record& host = server_host::of_hosted(object->session());
-        if (!host.may_commit) sql::roll_back_all(object->session());
+        if (!host.may_commit) sql::end_all(object->session(), sql::ending::left_behind);
         host.vote(true, false);
         can_serve_again = object->deactivate() && !wanted_.live_library && object->may_be_pooled();
-        if (can_serve_again) sql::end_work(object->session());
+        if (can_serve_again) sql::end_all(object->session(), sql::ending::left_behind);
         object->session()->attached->get<call_chain>() = {};
     }
     const component* const made_of = &object->its_component;

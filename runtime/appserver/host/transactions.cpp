@@ -144,11 +144,8 @@ sql::common_end transaction::end(bool commits) {
     for (const std::shared_ptr<instance>& each : std::exchange(members_, {})) {
         shares.push_back(std::make_unique<transaction_share>(each));
         sessions.push_back(shares.back()->session());
-        commits = commits && shares.back()->may_commit();
     }
-    const sql::common_end done = commits ? sql::commit_all(sessions) : sql::common_end::rolled_back;
-    if (!commits)
-        for (COB_THIS* const each : sessions) sql::roll_back_all(each);
+    const sql::common_end done = sql::end_together(sessions, commits);
     // Scripts that run when an object rests may call those that are still here.
     std::vector<std::unique_ptr<hosted_object>> free_ones;
     for (; !shares.empty(); shares.pop_back()) free_ones.push_back(shares.back()->leave());

@@ -64,9 +64,9 @@ const struct : control_family {
         if (label.window) made(label);
     }
 
-    std::optional<LRESULT> take(FN_CTLDATA& label, std::uint32_t message, WPARAM,
+    std::optional<LRESULT> take(FN_CTLDATA& label, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
-        if (is_hyperlink(label)) tell_address(label, message);
+        if (is_hyperlink(label)) tell_address(label, message, wparam);
         if (!is_group_box(label) || !label.holder) return {};
         if (message == WM_NCHITTEST && !covers_another(label, lparam)) return HTCLIENT;
         if (message == WM_MOVE || message == WM_SIZE) FN_RadioGroupsBuild(*label.holder);

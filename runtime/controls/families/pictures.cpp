@@ -42,8 +42,9 @@ const struct : control_family {
         if (changed == attribute::picturename || changed == attribute::originalsize) fit_to_picture(control);
     }
 
-    std::optional<LRESULT> take(FN_CTLDATA& control, std::uint32_t message, WPARAM, LPARAM) const override {
-        if (is_hyperlink(control)) tell_address(control, message);
+    std::optional<LRESULT> take(FN_CTLDATA& control, std::uint32_t message, WPARAM wparam,
+                                LPARAM) const override {
+        if (is_hyperlink(control)) tell_address(control, message, wparam);
         return {};
     }
 

@@ -47,6 +47,10 @@ struct rt_run_state {
     std::uint32_t system_errors;   // how many of these events run, one while the other waits
     bool has_told_error;           // to such an event, since a script began to wait
     std::uint32_t in_close_event;  // the application's, after a HALT CLOSE
+    // By a HALT, or an error that nobody handled: what was posted does not run any more. A host that hears of
+    // errors decides itself whether it goes on.
+    bool is_given_up;
+    std::uint32_t ended_by_errors;  // objects whose destructor events run, since an error has ended them
     std::uint32_t runs_posted_call;
     ob_loaded_library* native_libraries;
 

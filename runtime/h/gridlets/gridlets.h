@@ -23,8 +23,9 @@ OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 namespace gridlets {
 bool is_computing(COB_THIS* session);
 
-// Gridlets of the session let go of it.
-void connection_ends(COB_THIS* session, const shr::db::connection& ended);
+// Gridlets of the session hear that what was written over a connection is taken back, or let go of it.
+enum class ended { work, connection };
+void tell_end(COB_THIS* session, ended what, const shr::db::connection& over);
 
 // What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.
 [[nodiscard]] bool set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code);

@@ -47,8 +47,12 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
 
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
   public:
-    OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous)
-        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed), synchronous_(synchronous) {}
+    // Scripts of this program wait for what it answers, and may go on with the transaction when it fails.
+    // Nobody does for another program, or for what was posted.
+    OB_OREQ_INVOKE(OB_IMARSHALING* marshaler, std::uint32_t synchronous, bool is_from_elsewhere = false)
+        : OB_OBJECT_REQUEST(marshaler, error::object_call_failed),
+          synchronous_(synchronous),
+          ends_work_(!synchronous || is_from_elsewhere) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override;
@@ -67,6 +71,7 @@ class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {
     ob_status invoke(COB_THIS* session, OB_OBJECT* object, std::uint16_t count, value_record* arguments);
 
     std::uint32_t synchronous_;
+    bool ends_work_;
     std::uint32_t exception_raised_ = 0;
 };
 

@@ -32,6 +32,11 @@ struct record {
         may_commit = commits;
         is_done = done;
     }
+    // Behind each call from outside: the last vote of a call counts, and what it has ended with is said for
+    // good. Not so `disablecommit`, which waits for the next call.
+    void end_call(bool has_failed) {
+        is_aborted = is_aborted || (is_in_transaction && (has_failed || (is_done && !may_commit)));
+    }
 };
 
 // What a session has attached, or else the nearest of those that it is a child of. Null for none.

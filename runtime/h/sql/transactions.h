@@ -35,8 +35,9 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     OB_OBJECT* object;  // null once it has been destroyed, or has disconnected in the transaction of a host
     std::shared_ptr<shr::db::connection> connection;  // null while it is disconnected
     bool autocommit;
-    bool is_borrowed;             // from a host, who disconnects it
-    bool had_autocommit = false;  // before the transaction of a host
+    bool is_borrowed;                   // from a host, who disconnects it
+    bool had_autocommit = false;        // before the transaction of a host
+    std::uint32_t ended_by_errors = 0;  // of the run, when it was connected
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
     std::vector<std::shared_ptr<sql::open_cursor>> cursors;
 };
@@ -73,15 +74,29 @@ transaction resolve(COB_THIS* session, OB_OBJECT* object);
 // What the fields of a transaction object say of its connection.
 shr::db::settings settings_of(OB_OBJECT* object);
 
-// An error that nobody handled ends the run, whose work is only half done.
-void roll_back_all(COB_THIS* session);
-// As `disconnect` would, but everything stays connected: whoever used the session has left it to others.
-void end_work(COB_THIS* session);
-// Ends the transactions of several sessions as one, for the host of their components. The databases commit
-// one after the other. The first that refuses gives up its work, and so do those after it, but those before
-// it have committed: then it is in part.
+// Why a transaction ends. Whoever ends one says this, and nothing else decides what becomes of its work.
+enum class ending : std::uint8_t {
+    commit,
+    rollback,
+    disconnect,   // by a script: commits, if the connection is not told otherwise
+    left_behind,  // its object or its session has ended: as well, unless an error has ended these, or a
+                  // component has voted against it
+    error         // that nobody handles: the work is half done
+};
+shr::db::outcome end(rtdb_transaction& record, ending why);
+// All of a session, but what others have lent it. They stay connected, and nobody is told.
+void end_all(COB_THIS* session, ending why);
+// An error that nobody handles ends the program, and its other sessions.
+void give_up_run(COB_THIS* session);
+// A call of another program or session has ended, perhaps with a runtime error that no script has caught.
+// Its work is taken back then, unless a script of the session waits below the call and goes on.
+void end_call(COB_THIS* session);
+// Ends the transactions of several sessions as one, for the host of their components: they commit when it
+// `keeps` them and none has voted against it. The databases commit one after the other. The first that
+// refuses gives up its work, and so do those after it, but those before it have committed: then it is in
+// part.
 enum class common_end { committed, rolled_back, in_part };
-[[nodiscard]] common_end commit_all(std::span<COB_THIS* const> sessions);
+common_end end_together(std::span<COB_THIS* const> sessions, bool keeps);
 // Takes what is connected into the transaction of a host; false when it can't. The host's record of the
 // session tells of it already. Behind its end they go on as they were before.
 [[nodiscard]] bool enter_common_transaction(COB_THIS* session);

@@ -41,6 +41,16 @@ void add_variable(digest& all, COB_THIS* session, ob_group* group, const value_r
     all.add_type(session, group, declared.type);
 }
 
+std::span<const ob_enum_item> items_of(const class_place& enumeration) {
+    const ob_class_entry& record = *enumeration.record();
+    return {record.enum_items, record.header->item_count};
+}
+
+void add_item(digest& all, const class_place& enumeration, const ob_enum_item& item) {
+    all.add(enumeration.group->types->enum_item_names.pool->text(item.name_offset));
+    all.add(static_cast<std::uint64_t>(item.value));
+}
+
 // Code rounds what it assigns to a decimal.
 std::uint64_t places_of(const value_record& declared) {
     return declared.type == type_decimal ? declared.detail() + 1 : 0;
@@ -108,13 +118,9 @@ std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members) {
 }
 
 std::uint64_t digest_of_items(const class_place& enumeration, std::int32_t end) {
-    const ob_class_entry& record = *enumeration.record();
     digest all;
-    for (const ob_enum_item& each : std::span(record.enum_items, record.header->item_count)) {
-        if (each.value >= end) continue;
-        all.add(enumeration.group->types->enum_item_names.pool->text(each.name_offset));
-        all.add(static_cast<std::uint64_t>(each.value));
-    }
+    for (const ob_enum_item& each : items_of(enumeration))
+        if (each.value < end) add_item(all, enumeration, each);
     return all.value;
 }
 
@@ -123,6 +129,12 @@ std::uint64_t digest_of_kind(COB_THIS* session, const class_place& place, std::s
     digest all;
     all.add(header.kind());
     all.add(header.is_autoinstantiated());
+    if (is_enumeration(place)) {
+        std::vector<ob_enum_item> items(items_of(place).begin(), items_of(place).end());
+        std::ranges::sort(items, {}, &ob_enum_item::value);
+        for (const ob_enum_item& each : items)
+            if (fields && fields--) add_item(all, place, each);
+    }
     if (!has_tables(place)) return all.value;
     const ancestry whole(session, place);
     all.add(whole.system_class);

@@ -36,8 +36,9 @@ std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members);
 // Code knows items by their values. Those from this one on have come later.
 std::uint64_t digest_of_items(const class_place& enumeration, std::int32_t end);
 
-// What the digest of a class leaves out: which system class it descends from, whether variables hold its
-// objects themselves, and the places of its decimals, as far as the first fields go.
+// What these leave out: which system class a class descends from, whether variables hold its objects
+// themselves, and the places of its decimals, or items of an enumeration with numbers of their own. All as
+// far as the first fields or items go.
 std::uint64_t digest_of_kind(COB_THIS* session, const class_place& place, std::size_t fields = all_fields);
 // Arguments and result of a global function, or the type of a global variable. 0 when there is none.
 std::uint64_t digest_of_symbol(COB_THIS* session, const ob_glbsym_entry& found, const char16_t* name);

@@ -36,6 +36,7 @@ class_place foreign_ancestor(COB_THIS* session, const class_place& place) {
 
 struct misfit {
     std::u16string text;
+    std::u16string told;  // by the last error that gave it as its reason
 };
 
 void tell_misfit(COB_THIS* session, const ob_group* group, std::u16string_view other) {
@@ -122,13 +123,17 @@ bool has_slots(const class_place& place, const class_inheritance& use) {
     return has_tables(place) && place.record()->ext->vtable_count >= use.slots;
 }
 
+bool fits_enumeration(COB_THIS* session, const ob_group* group, const class_inheritance& use,
+                      const class_place& found) {
+    const std::uint16_t items = use.used_fields - 1;
+    return is_enumeration(found) && digest_of_items(found, items) == use.digest &&
+           is_of_same_kind(session, group, use.class_id, found, items);
+}
+
 bool fits_main(COB_THIS* session, const ob_group* group, const class_inheritance& use,
                const class_place& main) {
-    bool fits = false;
-    if (is_enumeration(main)) {
-        fits = digest_of_items(main, use.used_fields - 1) == use.digest &&
-               is_of_same_kind(session, group, use.class_id, main);
-    } else if (has_slots(main, use)) {
+    bool fits = fits_enumeration(session, group, use, main);
+    if (has_slots(main, use)) {
         const ancestry whole(session, main);
         const std::size_t fields = whole.field_count() - count_fields(main) + use.used_fields - 1;
         fits = digest_of(session, whole, use.slots, fields) == use.digest &&
@@ -142,7 +147,8 @@ bool fits_type(COB_THIS* session, ob_group* group, const class_inheritance& use,
     const class_place named{group, use.class_id};
     renumber(session, named, main.group);
     class_place type{main.group, named.record()->header->item_count};
-    if (resolve(session, type) == 1 && has_slots(type, use)) {
+    if (resolve(session, type) == 1 && fits_enumeration(session, group, use, type)) return true;
+    if (has_slots(type, use)) {
         const ancestry whole(session, type);
         const std::size_t fields = use.used_fields - 1u;
         if (digest_of_type(whole, digest_of(session, whole, use.slots, fields)) == use.digest &&
@@ -231,6 +237,11 @@ class inheritance_writer {
         declarations_.push_back({digest_of_kind(session_, place), made.class_id, {}});
     }
 
+    void add_enumeration(const class_place& place, std::uint16_t id) {
+        const std::uint16_t items = place.record()->header->item_count;
+        add(place, {digest_of_items(place, items), id, 0, 0, static_cast<std::uint16_t>(items + 1)});
+    }
+
     void add_ancestor(const class_place& place) {
         const class_place ancestor = foreign_ancestor(session_, place);
         if (!ancestor) return;
@@ -243,8 +254,9 @@ class inheritance_writer {
 
     void add_type(const class_place& named) {
         class_place type = named;
-        if (resolve(session_, type) != 1 || type.group == group_ || is_of_system(type) || !has_tables(type))
-            return;
+        if (resolve(session_, type) != 1 || type.group == group_ || is_of_system(type)) return;
+        if (is_enumeration(type)) return add_enumeration(type, named.id);
+        if (!has_tables(type)) return;
         const ancestry whole(session_, type);
         add(type, {digest_of_type(whole, whole_digest(session_, whole)), named.id,
                    type.record()->ext->vtable_count, 0, static_cast<std::uint16_t>(whole.field_count() + 1)});
@@ -265,8 +277,7 @@ class inheritance_writer {
         const class_place used{found == no_class ? nullptr : find_group(session_, holder), found};
         if (!used.group || used.group == group_ || is_of_system(used)) return;
         if (is_enumeration(used)) {
-            const std::uint16_t items = used.record()->header->item_count;
-            add(used, {digest_of_items(used, items), id, 0, 0, static_cast<std::uint16_t>(items + 1)});
+            add_enumeration(used, id);
         } else if (has_tables(used) && std::ranges::find(ancestors_, used) == ancestors_.end()) {
             add(used, {whole_digest(session_, {session_, used}), id, used.record()->ext->vtable_count, 0,
                        static_cast<std::uint16_t>(count_fields(used) + 1)});
@@ -371,11 +382,15 @@ bool objmgr::compare_classes(COB_THIS* session, ob_group* group) {
 
 std::u16string objmgr::library_fault(COB_THIS* session) {
     misfit* const found = session->attached ? session->attached->find<misfit>() : nullptr;
-    if (found && !found->text.empty()) return std::exchange(found->text, {});
+    if (found && !found->text.empty()) return found->told = std::exchange(found->text, {});
     return session->group_loader ? session->group_loader->library_fault() : std::u16string();
 }
 
 std::u16string objmgr::missing_class(COB_THIS* session, std::u16string name) {
-    const std::u16string fault = library_fault(session);
+    std::u16string fault = library_fault(session);
+    // An error that comes behind another one takes its place, with the reason.
+    if (const misfit* last = session->attached ? session->attached->find<misfit>() : nullptr;
+        last && fault.empty() && session->pending_exception)
+        fault = last->told;
     return fault.empty() ? name : name + u": " + fault;
 }

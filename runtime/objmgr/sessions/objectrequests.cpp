@@ -5,6 +5,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/remoteobject.h"
 #include "parcel.h"
+#include "sql/transactions.h"
 
 using namespace objmgr;
 
@@ -163,6 +164,7 @@ ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
                          ? invoke(session, target.get(), arguments.count, arguments.records)
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
+    if (ends_work_) sql::end_call(session);
     value_record result = last_result(session);
     done = answer(session, done, &result);
     drop_last_result(session);

@@ -187,7 +187,10 @@ void ob_mgr_terminate(COB_THIS* session) {
     shr_delete(session);
 }
 
-void ob_mgr_restart(COB_THIS* session) { session->stop_requested = 0; }
+void ob_mgr_restart(COB_THIS* session) {
+    session->stop_requested = 0;
+    session->run->is_given_up = false;
+}
 
 void ob_enter_critical_section(COB_THIS* session) { EnterCriticalSection(objmgr::root_of(session)->cs); }
 void ob_leave_critical_section(COB_THIS* session) { LeaveCriticalSection(objmgr::root_of(session)->cs); }

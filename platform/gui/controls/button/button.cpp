@@ -1,5 +1,7 @@
 #include "gui/controls/button/button.h"
 
+#include "gui/accessible.h"
+
 #include "gui/controls/button/buttonview.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
@@ -265,6 +267,13 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             paint_border();
             return result;
         }
+        case WM_GETOBJECT:
+            // The layer takes whatever else has a face of its own for a label.
+            if (accessible* const what = second == OBJID_CLIENT ? asked_by(first) : nullptr;
+                what && what->role == accessible_role::unknown &&
+                (std::holds_alternative<flat_face>(face_) || std::holds_alternative<picture_button>(face_)))
+                what->role = accessible_role::button;
+            break;
         case WM_TIMER:
             if (first != frame_timer) break;
             next_frame();

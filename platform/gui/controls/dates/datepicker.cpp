@@ -353,7 +353,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_KILLFOCUS:
             stop();
-            if (!gone()) end_typed();
+            if (!gone()) has_gone_on(window()) ? end_typed() : take_typed();
             if (!gone() && calendar_) calendar::close(calendar_);
             return std::nullopt;
         default: return std::nullopt;

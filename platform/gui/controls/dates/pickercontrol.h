@@ -11,10 +11,11 @@
 #include "gui/controls/fieldbuttons.h"
 #include "gui/controls/masks/datemask.h"
 #include "gui/controls/reading.h"
+#include "gui/typing.h"
 
 namespace gui {
 
-class picker_control final : public control {
+class picker_control final : public control, public typed_field {
   public:
     explicit picker_control(HWND window) : control(window) {
         shr_datetime_now(&value_);
@@ -24,6 +25,8 @@ class picker_control final : public control {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
     void set_calendar(const date_picker::calendar_settings& its_calendar) { settings_ = its_calendar; }
+
+    void take_typed() override;
 
   protected:
     void paint(draw::painter& on) override;
@@ -55,7 +58,6 @@ class picker_control final : public control {
     void read_row();
     void follow_row();
     int open_field() const;  // which has some of its digits
-    void take_typed();       // it counts, and typing may go on
     void end_typed();        // it counts, and the next letter begins anew
 
     void step(int by);

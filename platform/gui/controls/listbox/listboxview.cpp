@@ -283,7 +283,9 @@ void list_box_control::paint(draw::painter& on) {
     using theme::state;
     const draw::rectangle room = area(), seen = on.clipped();
     const int height = row_height();
-    const state always = theme::when(!enabled(), state::disabled) | theme::when(!focused(), state::inactive);
+    // An open list that belongs to a field has the pointer, and never the focus.
+    const bool is_used = focused() || GetCapture() == window();
+    const state always = theme::when(!enabled(), state::disabled) | theme::when(!is_used, state::inactive);
     for (int row = top_ + std::max(0, seen.top) / height; has_row(row); ++row) {
         draw::rectangle place = place_of(row);
         if (place.top >= std::min(seen.bottom, room.bottom)) break;

@@ -7,6 +7,7 @@
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -135,9 +136,13 @@ void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
         tell_parent(EN_MASKFULL);
 }
 
+// Who only looks at another window goes on with the same letters.
 void masked_edit::finish() {
-    if (const std::u16string made = mask_->finished(own_text()); made != own_text())
-        change(made, made.size());
+    const std::u16string made = mask_->finished(own_text());
+    if (made == own_text()) return;
+    const bool goes_on = is_in_a_row() && !has_gone_on(window());
+    change(made, made.size());
+    if (!gone() && goes_on) in_a_row_.made = {made, made.size()};
 }
 
 void masked_edit::step(int by) {
@@ -267,7 +272,7 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
         case WM_KILLFOCUS:
             let_go();
             if (!gone() && calendar_) calendar::close(calendar_);
-            if (!gone()) finish();
+            if (!gone() && has_gone_on(window())) finish();
             return false;
         default: return false;
     }

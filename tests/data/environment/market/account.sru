@@ -2,6 +2,15 @@ type address from structure
     string street, city
 end type
 
+type mood from enumeration
+    calm, angry
+end type
+
+type size from enumeration
+    small
+    huge = 10
+end type
+
 global type account from nonvisualobject
     string owner = "Ada"
     decimal{2} balance
@@ -10,4 +19,12 @@ end type
 
 public function string told (long times)
     return Fill(owner, Len(owner) * times)
+end function
+
+public function boolean feels (mood it)
+    return it = mood.angry
+end function
+
+public function boolean weighs (size it)
+    return it = size.huge
 end function

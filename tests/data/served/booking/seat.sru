@@ -18,6 +18,11 @@ public function string book (long number)
     return status()
 end function
 
+public subroutine stumble ()
+    int zero
+    zero = 1 / zero
+end subroutine
+
 // What lies beside the sources of the class, whoever uses it.
 public function string looks_for (string file)
     if FileExists(file) then return ""

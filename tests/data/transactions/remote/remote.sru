@@ -95,6 +95,15 @@ public subroutine test_failures_are_no_runtime_errors ()
     db.add(1, 1) + db.sqlstatus              // => 2
 end subroutine
 
+public subroutine test_the_key_of_a_new_row ()
+    execute immediate "drop table if exists orders" using db;
+    execute immediate "create table orders (id int generated always as identity, item text)" using db;
+    insert into orders (item) values ('tea'), ('rice') using db;
+    select lastval() into :own using db;
+    own                                      // => 2
+    db.messagetext                           // => ""
+end subroutine
+
 public subroutine test_notices ()
     define("procedure", "remark(t text)", "raise notice '%', t")
     define("procedure", "grow(inout t text, inout b bytea)", "t = 'kept'; raise notice 'bye'")

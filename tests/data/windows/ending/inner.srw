@@ -8,12 +8,17 @@ event closequery
     MessageBox("Never", "asked")
 end event
 
+public subroutine never ()
+    MessageBox("Never", "posted")
+end subroutine
+
 type stop from commandbutton within inner
     x = 100, y = 100
     text = "Halt"
 end type
 
 event clicked
+    parent.post never()
     halt
 end event
 
@@ -23,6 +28,7 @@ type leave from commandbutton within inner
 end type
 
 event clicked
+    parent.post never()
     halt close
 end event
 

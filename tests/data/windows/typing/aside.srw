@@ -1,4 +1,9 @@
 global type aside from window
     title = "Aside"
-    width = 600, height = 300
+    width = 900, height = 400
+end type
+
+type price from singlelineedit within aside
+    x = 40, y = 40, width = 600
+    text = "12,50"
 end type

@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 2200
     menuname = "m_form"
     string saved
-    boolean inserts
+    boolean inserts, rounds
 end type
 
 event open
@@ -17,7 +17,11 @@ end event
 
 public subroutine begin ()
     rows.Reset()
-    rows.ImportString("1~t50~t6~t10:00:00~t2026-01-05~tnote~to~t17~r~n2~t7~t8~t11:00:00~t2026-02-05~tother~td~t18~r~n3~t90~t1~t12:00:00~t2026-03-05~tlast~to~t18")
+    string given
+    given += "1~t50~t6~t7~t10:00:00~t2026-01-05~t2026-01-05 10:00:00~tnote~tAB1234~tfirst~to~t17~r~n"
+    given += "2~t7~t8~t9~t11:00:00~t2026-02-05~t2026-02-05 11:00:00~tother~tCD5678~tsecond~td~t18~r~n"
+    given += "3~t90~t1~t2~t12:00:00~t2026-03-05~t2026-03-05 12:00:00~tlast~tEF9012~tthird~to~t18~r~n"
+    rows.ImportString(given)
     rows.SetSort("id asc")
     rows.Sort()
     rows.SetRow(2)
@@ -25,15 +29,22 @@ end subroutine
 
 // Of the row that people type into, wherever it is.
 public function string stored ()
-    string result
-    long row, column
+    long row
     row = rows.Find("id = 2", 1, rows.RowCount())
     if row = 0 then return "gone"
-    if row <> rows.GetRow() then result = "elsewhere "
-    result += String(rows.GetItemDecimal(row, "price")) + "|" + String(rows.GetItemDecimal(row, "amount"))
-    result += "|" + String(rows.GetItemTime(row, "began")) + "|" + String(rows.GetItemDate(row, "due"))
-    result += "|" + rows.GetItemString(row, "note") + "|" + rows.GetItemString(row, "state")
-    return result + "|" + String(rows.GetItemNumber(row, "owner")) + "|" + String(rows.RowCount())
+    return rows.ExportRowAsJSON(row)
+end function
+
+public function string prices ()
+    string result
+    long row
+    for row = 1 to rows.RowCount()
+        result += String(rows.GetItemDecimal(row, "price")) + " "
+    end for
+    for row = 1 to rows.FilteredCount()
+        result += "(" + String(rows.GetItemDecimal(row, "price", filteredrows)) + ") "
+    end for
+    return result
 end function
 
 type rows from gridlet within form
@@ -43,6 +54,10 @@ end type
 
 event itemchange
     if inserts then InsertRow(1)
+    if rounds then
+        SetItem(row, "price", Round(Dec(data), 0))
+        return 2
+    end if
 end event
 
 type order from singlelineedit within form
@@ -72,21 +87,30 @@ event change
             others.SetFilter("id <> 1")
             others.Filter()
         when "other item"
-            others.SetItem(2, "note", others.GetItemString(2, "note"))
+            if others.RowCount() > 1 then others.SetItem(2, "note", others.GetItemString(2, "note"))
         when "insert above"
             rows.InsertRow(1)
         when "delete above"
-            rows.DeleteRow(1)
+            if rows.RowCount() > 2 and rows.GetItemNumber(1, "id") <> 2 then rows.DeleteRow(1)
         when "other inserts"
             others.InsertRow(1)
         when "other deletes"
-            others.DeleteRow(1)
+            if rows.RowCount() > 2 and others.GetItemNumber(1, "id") <> 2 then others.DeleteRow(1)
         when "move"
             rows.RowsMove(1, 1, mainrows, rows, 9, mainrows)
         when "other moves"
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
         when "itemchange inserts"
             inserts = not inserts
+        when "other hides"
+            others.SetFilter("id <> 2")
+            others.Filter()
+        when "other deletes it"
+            others.DeleteRow(2)
+        when "prices"
+            log.text = parent.prices()
+        when "itemchange rounds"
+            rounds = not rounds
         when "message"
             MessageBox("Well", "Well?")
         when "window"
@@ -127,6 +151,22 @@ type number from editmask within form
     x = 2500, y = 1500, width = 600, height = 90
     mask = "#,##0.00"
     maskdatatype = masknumeric
+end type
+
+type due from datepicker within form
+    x = 1800, y = 1900, width = 600, height = 90
+end type
+
+type on from editmask within form
+    x = 2500, y = 1900, width = 600, height = 90
+    maskdatatype = maskdate
+    mask = "dd/mm/yyyy"
+end type
+
+type began from editmask within form
+    x = 2500, y = 2000, width = 600, height = 90
+    maskdatatype = masktime
+    mask = "hh:mm"
 end type
 
 type text from richtextedit within form

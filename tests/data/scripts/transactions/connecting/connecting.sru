@@ -95,6 +95,27 @@ public subroutine test_a_failure_is_told_behind_its_event ()
     long lines
     select count(*) into :lines from log using it;
     lines                                    // => 2
+    it.forgives = true
+    insert into nowhere values (1) using it;
+    it.sqlstatus                             // => 0
+    it.forgives = false
+    execute immediate "drop table log" using it;
+    it.fired = 0
+    insert into nowhere values (1) using it;
+    it.fired                                 // => 1
+    status(it)                               // => -1 1 7 no such table: nowhere (1)
+end subroutine
+
+public subroutine test_a_preview_that_fails_refuses ()
+    start()
+    strict it = create strict
+    it.connecttext = "shop.db"
+    connect using it;
+    insert into t values (1, null) using it;
+    delete from t using it;                  // fails 1
+    it.sqlstatus                             // => -1
+    disconnect using it;
+    committed()                              // => 1
 end subroutine
 
 private function transaction chosen (string name)

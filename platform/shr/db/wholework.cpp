@@ -1,0 +1,66 @@
+// Work that counts as a whole: a transaction of its own, the beginning of one, or a savepoint in one.
+#include "shr/db/cursor.h"
+
+namespace shr::db {
+
+whole_work::~whole_work() {
+    (void)take_back();  // what fails is given up by the server
+}
+
+// Not by link::run, which tells the transaction nothing.
+outcome whole_work::run(link& over, std::u16string_view word) const {
+    const std::u16string sql = std::u16string(word) + savepoint_;
+    return cursor(over).execute({sql, over.spoken}, {});
+}
+
+outcome whole_work::begin() {
+    link& over = *over_.link_;
+    outcome done = over.state();
+    if (!done) return done;
+    if (over.autocommit) {
+        kind_ = kind::own_transaction;
+        done = over.set_autocommit(false);
+    } else if (!over.has_begun()) {
+        kind_ = kind::first_in_transaction;
+    } else {
+        kind_ = kind::within_transaction;
+        savepoint_ = over.new_name();
+        done = run(over, u"savepoint ");
+    }
+    if (done) (link_ = &over)->works.push_back(this);
+    return done;
+}
+
+// What was begun within it is over, too.
+link* whole_work::close() {
+    link* const over = link_;
+    while (link_) {
+        over->works.back()->link_ = nullptr;
+        over->works.pop_back();
+    }
+    return over;
+}
+
+outcome whole_work::keep() {
+    link* const over = close();
+    if (!over) return failure(u"The transaction has ended before");
+    if (kind_ == kind::first_in_transaction) return over->state();
+    if (kind_ == kind::within_transaction) return run(*over, u"release ");
+    const outcome done = over->end_transaction(SQL_COMMIT), back = over->set_autocommit(true);
+    return done ? back : done;
+}
+
+outcome whole_work::take_back() {
+    link* const over = close();
+    if (!over) return {};
+    if (kind_ == kind::within_transaction) {
+        const outcome done = run(*over, u"rollback to ");
+        return done ? run(*over, u"release ") : done;
+    }
+    const outcome done = over->end_transaction(SQL_ROLLBACK);
+    if (kind_ != kind::own_transaction) return done;
+    const outcome back = over->set_autocommit(true);
+    return done ? back : done;
+}
+
+}  // namespace shr::db

@@ -1,0 +1,6 @@
+global type books from application
+end type
+
+event connectionbegin
+    return connectprivilege
+end event

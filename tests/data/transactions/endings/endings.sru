@@ -1,0 +1,70 @@
+// Has a ledger in each kind of host.
+global type endings from nonvisualobject
+    string host
+    connection link
+    connectionlistener door
+    corbacurrent current
+    ledger book
+end type
+
+public subroutine begin (string kind)
+    host = kind
+    case host
+        when "script"
+            book = create ledger
+        when "shared", "posted"
+            SharedObjectRegister("ledger", host)
+            SharedObjectGet(host, book)
+        when "connection"
+            door = create connectionlistener
+            door.drivernameset("NamedPipes")
+            door.applicationnameset("@NAME@")
+            door.startlistening()
+            link = create connection
+            link.drivernameset("NamedPipes")
+            link.applicationnameset("@NAME@")
+            link.connecttoserver()
+            link.createinstance(book)
+        else
+            link = create connection
+            link.drivernameset("AppServer")
+            link.locationnameset("iiop://0:0")
+            link.applicationnameset("books")
+            link.useridset("root")
+            link.connecttoserver()
+            link.createinstance(book)
+            getcontextservice("CORBACurrent", current)
+            current.init(link)
+    end case
+end subroutine
+
+// Its errors are caught here, but for what was posted.
+public subroutine work (string steps)
+    if host = "posted" then
+        long before = book.called()
+        book.post work(steps)
+        while book.called() = before
+        end while
+        return
+    end if
+    try
+        book.work(steps)
+    catch (runtimeerror e)
+    end try
+end subroutine
+
+public subroutine begin_joint_work (string nothing)
+    current.begintransaction()
+end subroutine
+
+public subroutine end_joint_work (string nothing)
+    current.committransaction(1)
+end subroutine
+
+public subroutine finish (string nothing)
+    work("r")
+    destroy book
+    if IsValid(link) then link.disconnectserver()
+    if IsValid(door) then door.stoplistening()
+    if host = "shared" or host = "posted" then SharedObjectUnregister(host)
+end subroutine

@@ -1,0 +1,70 @@
+// Works as it is told, a letter for each step.
+global type ledger from nonvisualobject
+    long calls
+end type
+
+public subroutine work (string steps)
+    int at
+    calls++
+    @CONNECTION@
+    connect;
+    for at = 1 to Len(steps)
+        take(Mid(steps, at, 1))
+    end for
+end subroutine
+
+public function long called ()
+    return calls
+end function
+
+private subroutine take (string letter)
+    case letter
+        when "i"
+            insert into marks values (1);
+        when "c"
+            commit;
+        when "r"
+            rollback;
+        when "l", "d", "f"
+            work_apart(letter)
+        when "t"
+            try
+                work_apart("f")
+            catch (runtimeerror e)
+            end try
+        when "x"
+            fail()
+        else
+            vote(letter)
+    end case
+end subroutine
+
+// By a transaction object that ends with the routine.
+private subroutine work_apart (string letter)
+    transaction own = create transaction
+    @OWN@
+    connect using own;
+    insert into marks values (1) using own;
+    if letter = "d" then disconnect using own;
+    if letter = "f" then fail()
+end subroutine
+
+private subroutine fail ()
+    int zero
+    zero = 1 / zero
+end subroutine
+
+private subroutine vote (string letter)
+    transactionserver host
+    getcontextservice("TransactionServer", host)
+    case letter
+        when "S"
+            host.setcomplete()
+        when "A"
+            host.setabort()
+        when "E"
+            host.enablecommit()
+        when "D"
+            host.disablecommit()
+    end case
+end subroutine

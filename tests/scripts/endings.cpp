@@ -1,0 +1,134 @@
+// What stays in a database when transactions end in one way or another, in each kind of host, beside a model
+// that counts rows.
+#include <random>
+
+#include "../postgres.h"
+#include "appserver/server.h"
+#include "engine/routineexec.h"
+#include "memoryorb.h"
+#include "objmgr/processmanager.h"
+#include "script.h"
+#include "sql/transactions.h"
+#include "win/utf8.h"
+
+namespace {
+
+// What is expected of the letters that tests/data/transactions/endings/ledger.sru knows.
+struct model {
+    const std::string host;
+    const bool is_component = host == "component" || host == "joint", is_joint = host == "joint";
+    int kept = 0, open = 0;
+    bool may_commit = true, is_done = false, is_doomed = false;
+
+    void work(const std::string& steps) {
+        bool has_failed = false;
+        for (const char step : steps)
+            if (has_failed = !take(step); has_failed) break;
+        if (is_joint) {
+            is_doomed = is_doomed || has_failed || (is_done && !may_commit);
+        } else if (is_component) {
+            if (has_failed) open = 0;
+            if (is_done) end(may_commit);
+            if (is_done) may_commit = true, is_done = false;
+        } else if (has_failed && (host == "connection" || host == "posted")) {
+            open = 0;  // nobody takes it up
+        }
+    }
+    void end(bool commits) {
+        if (commits) kept += open;
+        open = 0;
+    }
+    void end_joint_work() {
+        end(may_commit && !is_doomed);
+        may_commit = true;
+        is_done = is_doomed = false;
+    }
+
+  private:
+    // False for an error.
+    bool take(char step) {
+        if (step == 'f' || step == 'x') return false;
+        if (step == 'i') ++open;
+        if (step == 'c' && !is_joint) end(true);
+        if (step == 'r') end(false), is_doomed = is_joint;
+        // Whoever votes against the work does not want what he leaves behind either.
+        if (step == 'd' || (step == 'l' && (is_joint || may_commit))) ++(is_joint ? open : kept);
+        if (std::string_view("SAED").find(step) == std::string_view::npos) return true;
+        may_commit = step == 'S' || step == 'E';
+        is_done = step == 'S' || step == 'A';
+        return true;
+    }
+};
+
+class Endings : public testing::TestWithParam<const char*> {
+  protected:
+    static void call(script_run& run, const char16_t* routine, const std::string& text = "") {
+        value_record argument{0, value_word::heap, type_string};
+        argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
+        const rt_call_target target{0, run.object(), target_object, 0};
+        EXPECT_EQ(rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0), routine_ran);
+        rtReturnValFree(run.session());
+    }
+    int marks() {
+        shr::db::statement counting(db_);
+        shr::db::value count{shr::db::type::int64};
+        EXPECT_TRUE(counting.execute(u"select count(*) from marks") && counting.fetch({&count, 1}));
+        return static_cast<int>(count.integer);
+    }
+    void work_at_random(script_run& run) {
+        const std::string host = GetParam();
+        model expected{host};
+        const std::string letters = expected.is_component ? "iiicrldtfxSAED" : "iiiicrldtfx";
+        std::minstd_rand random(7);
+        std::string told;
+        call(run, u"begin", host);
+        for (int i = 0; i < 90 && !HasFailure(); ++i) {
+            std::string steps;
+            for (std::size_t count = 1 + random() % 4; count; --count)
+                steps += letters[random() % letters.size()];
+            const bool begins = expected.is_joint && i % 3 == 0, ends = expected.is_joint && i % 3 == 2;
+            if (begins) call(run, u"begin_joint_work");
+            call(run, u"work", steps);
+            expected.work(steps);
+            if (ends) call(run, u"end_joint_work");
+            if (ends) expected.end_joint_work();
+            told += ' ' + steps + (ends ? "." : "");
+            EXPECT_EQ(marks(), expected.kept) << host << told;
+        }
+        call(run, u"finish");
+    }
+
+    // Whose password costs no time.
+    static shr::db::settings quick_login() {
+        shr::db::settings login = postgres_server::shared().new_database();
+        login.user = u"admin";
+        login.password = u"";
+        return login;
+    }
+
+    const shr::db::settings login_ = quick_login();
+    shr::db::connection db_;
+};
+INSTANTIATE_TEST_SUITE_P(Hosts, Endings,
+                         testing::Values("script", "shared", "posted", "connection", "component", "joint"),
+                         [](auto& it) { return std::string(it.param); });
+
+TEST_P(Endings, KeepWholeWorkAlone) {
+    ASSERT_TRUE(db_.open(login_) && shr::db::statement(db_).execute(u"create table marks (mark integer)"));
+    const script_program program("transactions/endings", {{"@CONNECTION@", connection_lines(login_)},
+                                                          {"@OWN@", connection_lines(login_, "own")},
+                                                          {"@NAME@", "endings" + std::to_string(getpid())}});
+    memory_orb adapter;
+    orb::use_adapter(&adapter);
+    {
+        script_run run(program);
+        ASSERT_TRUE(run && ob_register_session_with_process(run.session()));
+        auto served = appserver::serve(run.session(), {.application = "books", .orb = {}, .properties = {}});
+        work_at_random(run);
+        served = nullptr;
+        EXPECT_TRUE(objmgr::leave_process(run.session()));
+    }
+    orb::use_adapter(nullptr);
+}
+
+}  // namespace
