@@ -90,7 +90,7 @@ int missing_beside(const axis& of, const arrangement& how, const draw::rectangle
     if (how.how != arrangement::askew) return 0;
     double missing = 0;
     for (const label& each : of.labels) {
-        const double needed = std::min(of.look.font->width(each.text), how.width) * half_right,
+        const double needed = std::min(of.look.font->width(each.text), how.width) * half_right + 1,
                      there = area.left + each.along * area.width() - room;
         if (each.along < 0.9) missing = std::max(missing, (needed - there) / (1 - each.along));
     }

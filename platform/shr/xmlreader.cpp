@@ -31,6 +31,8 @@ reader::reader(std::string_view bytes, type_name named, encoding of) {
     const shr::encoding wide = wide_encoding(bytes);
     if (of == encoding::declared && unit_size(wide) == 2) {
         of = encoding::utf8;
+        if (const std::string_view mark = shr::byte_order_mark(wide); bytes.starts_with(mark))
+            bytes.remove_prefix(mark.size());
         bytes = plain_ = win::to_utf8(shr::decode(wide, bytes));
     }
     if (!library() || bytes.size() > INT32_MAX || has_too_many_attributes(bytes)) return;
