@@ -75,11 +75,26 @@ arrangement arrange(const axis& of, const draw::rectangle& room, bool runs_on) {
         return {arrangement::broken, 1, static_cast<int>(slot) - gap, height};
     }
     if (slot >= line * 1.2 && !(runs_on && of.labels.size() > few)) {
-        const int longest = std::min(widest, static_cast<int>(room.height() * 0.35 / half_right));
+        // Whole names may take half of the height, shortened ones less.
+        const bool are_whole = widest * half_right <= room.height() * 0.5;
+        const int longest =
+            are_whole ? widest : std::min(widest, static_cast<int>(room.height() * 0.35 / half_right));
         return {arrangement::askew, 1, longest, static_cast<int>((longest + line) * half_right)};
     }
     const double needed = std::ceil((widest + 2 * gap) / std::max(slot, 1.0));
     return {arrangement::level, static_cast<std::size_t>(needed), widest, line};
+}
+
+// How much further to the right the plot must begin, so that the first names that stand askew are whole.
+int missing_beside(const axis& of, const arrangement& how, const draw::rectangle& area, int room) {
+    if (how.how != arrangement::askew) return 0;
+    double missing = 0;
+    for (const label& each : of.labels) {
+        const double needed = std::min(of.look.font->width(each.text), how.width) * half_right + 1,
+                     there = area.left + each.along * area.width() - room;
+        if (each.along < 0.9) missing = std::max(missing, (needed - there) / (1 - each.along));
+    }
+    return static_cast<int>(std::ceil(std::min(missing, area.width() * 0.25)));
 }
 
 void write_askew(draw::painter& on, draw::point end, int width, const axis& of, const std::u16string& text) {
@@ -229,6 +244,7 @@ plot paint_axes(draw::painter& on, const draw::rectangle& room, const graph& sho
     if (below.has_scale && !below.labels.empty())
         made.area.right -= std::min(below.widest() / 2, made.area.width() / 4);
     const arrangement how = arrange(below, made.area, !made.lies && shown.kind >= graph_kind::areas);
+    made.area.left += missing_beside(below, how, made.area, room.left);
     made.area.bottom -= how.height - below.look.font->height();
     if (made.area.empty()) return made;
 

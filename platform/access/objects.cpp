@@ -148,7 +148,10 @@ int interfaces(request& r) {
 }
 
 int no_relations(request& r) { return r.reply("a(ua(so))", 0); }
-int attributes(request& r) { return r.reply("a{ss}", 1, "toolkit", "orvant"); }
+int attributes(request& r) {
+    if (!r.what.level) return r.reply("a{ss}", 1, "toolkit", "orvant");
+    return r.reply("a{ss}", 2, "toolkit", "orvant", "level", std::to_string(r.what.level).c_str());
+}
 int locale(request& r) { return r.reply("s", std::setlocale(LC_MESSAGES, nullptr)); }
 
 // Areas are asked for on the screen (0), in the window (1) or in the parent (2).

@@ -17,10 +17,33 @@ namespace draw {
 
 namespace {
 
+// How wide the typeface has a letter that needs no shaping. Its glyph is 0 when it takes no room.
+double exact_width(const scaled_font& font, std::uint32_t glyph) {
+    return glyph ? font.face().advance(glyph) * font.em() * font.stretch() : 0;
+}
+
+// On paper letters don't stand on whole pixels, or their gaps would be uneven. The text is as wide as
+// measured.
+template <typename Use>
+void each_glyph_on_paper(const scaled_font& font, std::u16string_view text, int width, const Use& use) {
+    const auto glyph_of = [&](char16_t unit) { return font.letters(unit).glyph[unit & 255]; };
+    double exact = 0, x = 0;
+    for (const char16_t unit : text) exact += exact_width(font, glyph_of(unit));
+    const double stretch = exact > 0 ? width / exact : 1;
+    for (const char16_t unit : text) {
+        const std::uint32_t glyph = glyph_of(unit);
+        if (glyph) use(font.face(), glyph, x, 0);
+        x += exact_width(font, glyph) * stretch;
+    }
+}
+
 // Calls use(typeface, glyph, x, y) for each glyph of a text, from its start on its foot.
 template <typename Use>
-void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to_left, const Use& use) {
-    if (!right_to_left && font.plain_width(text) >= 0) {
+void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to_left, bool paper,
+                const Use& use) {
+    const int width = right_to_left ? -1 : font.plain_width(text);
+    if (width >= 0 && paper) return each_glyph_on_paper(font, text, width, use);
+    if (width >= 0) {
         int x = 0;
         for (const char16_t unit : text) {
             const scaled_font::page& letters = font.letters(unit);
@@ -254,7 +277,7 @@ void painter::write(const rectangle& area, std::u16string_view text, const font&
         if (s.by_cairo()) {
             s.set_source(s.context(), ink);
             cairo_writer writer(s.context(), font, s.paper);
-            each_glyph(font, piece.text, options.right_to_left,
+            each_glyph(font, piece.text, options.right_to_left, s.paper,
                        [&](const typeface& face, std::uint32_t glyph, double x, double y) {
                            writer.glyph(face, glyph, piece.at.x + x, foot + y);
                        });
@@ -262,7 +285,7 @@ void painter::write(const rectangle& area, std::u16string_view text, const font&
             glyph_writer writer(s, font, ink);
             const double left = piece.at.x * s.now().scale_x + s.now().x;
             const double top = s.device_y(foot);
-            each_glyph(font, piece.text, options.right_to_left,
+            each_glyph(font, piece.text, options.right_to_left, false,
                        [&](const typeface& face, std::uint32_t glyph, double x, double y) {
                            writer.glyph(face, glyph, left + x * s.now().scale_x, top + y * s.now().scale_y);
                        });

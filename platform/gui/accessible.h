@@ -93,6 +93,7 @@ struct accessible {
     std::optional<range> value;
     std::u16string action;       // "press", when something can be done with it
     int parts = 0, current = 0;  // how many there are, and the one that the keys work on; 0: none
+    int level = 0;               // of a tree's item, from 1
     // Of a table with cells: their names. Its parts are the headings of the columns, and then the cells.
     std::vector<std::u16string> columns;
 };

@@ -49,7 +49,7 @@ void canvas::copy_rows(const draw::rectangle& part) {
 
 canvas::changes canvas::take_changes() {
     const std::lock_guard guard(lock_);
-    return {in_place_ ? memory_ : nullptr, area_, std::exchange(changed_, {})};
+    return {in_place_ ? memory_ : nullptr, area_, std::exchange(changed_, {}), ground_};
 }
 
 std::vector<std::uint32_t> canvas::copy_of(const draw::rectangle& part) {

@@ -36,6 +36,7 @@ class canvas {
         std::shared_ptr<pixel_memory> memory;  // null when it is not read in place
         draw::size area;
         draw::region region;
+        std::uint32_t ground;
     };
     changes take_changes();
     // Copies a part of what was presented; an empty answer when the surface has shrunk meanwhile.

@@ -43,10 +43,16 @@ void toplevel::present() {
     const canvas::changes changes = canvas_->take_changes();
     if (changes.region.empty()) return;
     presenting_ = true;
+    ground(changes.ground);
     if (changes.memory) return show_part(changes);
     for (const draw::rectangle& part : changes.region.parts()) send_part(part);
     // Its notice comes when all before it has been done.
     connection_.set(number_, connection_.atoms().presented, XCB_ATOM_INTEGER, std::span<std::uint32_t>());
+}
+
+void toplevel::ground(std::uint32_t colour) {
+    if (!connection_.plain_pixels() || std::exchange(ground_, colour) == colour) return;
+    xcb_change_window_attributes(connection_, number_, XCB_CW_BACK_PIXEL, &colour);
 }
 
 void toplevel::presented() {

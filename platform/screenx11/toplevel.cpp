@@ -42,7 +42,8 @@ void toplevel::open() {
     number_ = xcb_generate_id(connection_);
     context_ = xcb_generate_id(connection_);
     // What was shown stays in its corner while the window is resized.
-    const std::uint32_t values[]{canvas_->ground(), XCB_GRAVITY_NORTH_WEST, popup(), events};
+    ground_ = canvas_->ground();
+    const std::uint32_t values[]{ground_, XCB_GRAVITY_NORTH_WEST, popup(), events};
     xcb_create_window(
         connection_, XCB_COPY_FROM_PARENT, number_, connection_.root(),
         static_cast<std::int16_t>(wanted_.left), static_cast<std::int16_t>(wanted_.top),
@@ -159,9 +160,7 @@ void toplevel::show(gui::surface_state state, bool activate) {
 
     mapped_ = true;
     activate_ = activate;
-    const std::uint32_t ground = canvas_->ground();
-    if (connection_.plain_pixels())
-        xcb_change_window_attributes(connection_, number_, XCB_CW_BACK_PIXEL, &ground);
+    ground(canvas_->ground());
     if (!popup()) introduce(activate);
     const std::uint32_t above = XCB_STACK_MODE_ABOVE;
     if (popup()) xcb_configure_window(connection_, number_, XCB_CONFIG_WINDOW_STACK_MODE, &above);
@@ -343,6 +342,36 @@ void toplevel::report(gui::input_kind kind) {
     tell(std::move(moved));
 }
 
+// Where the inner area can stand so that all of its frame is on the monitor of its corner.
+draw::rectangle toplevel::room() const {
+    const auto pixels = [this](const draw::rectangle& logical) {
+        const auto of = [this](int place) { return static_cast<int>(std::lround(place * scale_)); };
+        return draw::rectangle{of(logical.left), of(logical.top), of(logical.right), of(logical.bottom)};
+    };
+    draw::rectangle room;
+    for (const gui::monitor& each : display_.monitors.get()) {
+        const bool is_here = pixels(each.whole).contains(wanted_.corner());
+        if (is_here || each.primary) room = pixels(each.work);
+        if (is_here) break;
+    }
+    const auto frame = connection_.get(number_, connection_.atoms().frame_extents);
+    if (frame.size() < 4) return room;
+    const auto width = [&](int side) { return static_cast<int>(std::min(frame[side], 200U)); };
+    return {room.left + width(0), room.top + width(2), room.right - width(1), room.bottom - width(3)};
+}
+
+// Moves and shrinks a place that has become larger, so that people still reach all of it.
+draw::rectangle toplevel::within_reach(const draw::rectangle& place) const {
+    const draw::rectangle most = room();
+    draw::size area = place.area();
+    if (request_.resizable)
+        area = {std::min(area.width, std::max(most.width(), least_.width)),
+                std::min(area.height, std::max(most.height(), least_.height))};
+    return draw::rectangle::at({std::max(most.left, std::min(place.left, most.right - area.width)),
+                                std::max(most.top, std::min(place.top, most.bottom - area.height))},
+                               area);
+}
+
 // People see as much in a window as before, and one that fills the monitor goes on doing so.
 void toplevel::rescale() {
     const double change = display_.scale() / scale_;
@@ -358,6 +387,7 @@ void toplevel::rescale() {
         write_size_hints();
     } else {
         wanted_ = draw::rectangle::at(wanted_.corner(), scaled(wanted_.area()));
+        if (change > 1 && !popup()) wanted_ = within_reach(wanted_);
         configure();
     }
     report(gui::input_kind::rescaled);

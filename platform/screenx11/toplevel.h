@@ -74,6 +74,8 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void hide();
     void change_from(gui::surface_state before);
     void configure();
+    draw::rectangle room() const;  // in pixels, as the next
+    draw::rectangle within_reach(const draw::rectangle& place) const;
     void note_move(bool done);
     void read_place();
     void compare_place();
@@ -82,6 +84,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void look_again(moment when);
     gui::surface_state managed_state() const;
     void client_message(const xcb_client_message_event_t&);
+    void ground(std::uint32_t colour);  // where a window that grows is not painted yet
     void show_part(const canvas::changes&);
     void send_part(const draw::rectangle& part);
     void tell(gui::input&&) const;
@@ -112,6 +115,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     draw::size least_;
     xcb_cursor_t own_pointer_ = XCB_CURSOR_NONE;
 
+    std::uint32_t ground_ = 0;
     bool presenting_ = false;
     std::shared_ptr<pixel_memory> in_use_;  // read by the display now
 };

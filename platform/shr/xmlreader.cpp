@@ -30,9 +30,10 @@ reader::reader(std::string_view bytes, type_name named, encoding of) {
     // Two bytes a letter look like any letters to who counts attributes.
     const shr::encoding wide = wide_encoding(bytes);
     if (of == encoding::declared && unit_size(wide) == 2) {
-        const std::u16string text = shr::decode(wide, bytes);
         of = encoding::utf8;
-        bytes = plain_ = win::to_utf8(std::u16string_view(text).substr(text.starts_with(u'\uFEFF')));
+        if (const std::string_view mark = shr::byte_order_mark(wide); bytes.starts_with(mark))
+            bytes.remove_prefix(mark.size());
+        bytes = plain_ = win::to_utf8(shr::decode(wide, bytes));
     }
     if (!library() || bytes.size() > INT32_MAX || has_too_many_attributes(bytes)) return;
     static const auto open = XML(xmlReaderForMemory);

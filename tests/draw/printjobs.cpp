@@ -4,7 +4,9 @@
 #include <unistd.h>
 
 #include <filesystem>
+#include <sstream>
 
+#include "compiler/commands.h"
 #include "pictures.h"
 #include "win/utf8.h"
 
@@ -57,6 +59,31 @@ TEST_F(PrintJobs, WriteAFile) {
     nowhere->page().fill({0, 0, 100, 100}, black);
     EXPECT_TRUE(nowhere->close());
     EXPECT_TRUE(std::filesystem::is_character_file("/dev/null"));
+}
+
+// Where a unit is much of a letter, all words are still as wide as the typeface has them, or all a bit wider.
+TEST_F(PrintJobs, SetLettersEvenly) {
+    const auto widths = [&](int units) {
+        const auto font = find_font({.face = u"Arial", .pixels = -units / 8});
+        const auto job = print_job::open(u"", {.file = name, .units = units});
+        job->page().write({units, units, 7 * units, 2 * units}, u"illicit will MMM ease WWW rrrr vivid",
+                          *font, black);
+        EXPECT_TRUE(job->close());
+        std::vector<double> found;
+        std::istringstream words(output_of("pdftotext -bbox " + file + " -"));
+        for (std::string line; std::getline(words, line);) {
+            double left = 0, top = 0, right = 0;
+            if (std::sscanf(line.c_str(), " <word xMin=\"%lf\" yMin=\"%lf\" xMax=\"%lf\"", &left, &top,
+                            &right) == 3)
+                found.push_back(right - left);
+        }
+        return found;
+    };
+    const std::vector<double> coarse = widths(96), fine = widths(9600);
+    ASSERT_EQ(coarse.size(), 7u);
+    ASSERT_EQ(fine.size(), 7u);
+    const double stretch = coarse[0] / fine[0];
+    for (std::size_t i = 0; i < fine.size(); ++i) EXPECT_NEAR(coarse[i] / fine[i], stretch, 0.01) << i;
 }
 
 // Such as the sign above a hundred letters.

@@ -51,6 +51,14 @@ TEST(GridletGraphs, FindRoomForLongNames) {
     expect_page("graphs_long", shown, 1.5);
 }
 
+// Below as well as beside.
+TEST(GridletGraphs, ShowWholeNames) {
+    graph shown{
+        .categories = {u"Accommodation", u"Construction", u"Retail", u"Public services", u"Transport"}};
+    shown.all = {{u"", {3, 5, 2, 4, 1}}};
+    expect_page("graphs_names", shown);
+}
+
 // Whatever arrives, and however small the room is.
 TEST(GridletGraphs, TakeAnyAmounts) {
     constexpr double largest = std::numeric_limits<double>::max(),

@@ -132,6 +132,8 @@ TEST(Calendars, Page) {
         ask(window, MCM_SETTODAY, 0, &now);
         choose(window, moment(2024, 5, 14), moment(2024, 5, 16));
         ask(window, MCM_SETDAYSTATE, 3, bold);
+        // As programs set it. The disabled one still has the same ground everywhere.
+        ask(window, MCM_SETCOLOR, MCSC_MONTHBK, reinterpret_cast<void*>(std::intptr_t{0xFFFFFF}));
         if (x == 10) SetFocus(window);
         x += 245;
     }

@@ -14,6 +14,7 @@
 
 #include "draw/draw.h"
 #include "form.h"
+#include "gui/accessible.h"
 #include "user.h"
 #include "win/path.h"
 #include "win/utf8.h"
@@ -173,6 +174,9 @@ TEST(ColourDialog, FollowsWhatIsChosen) {
     own.fill(draw::white);
     user.then([&] {
         expect_picture(user.picture(GetActiveWindow()), "dialog-colour");
+        const HWND usual_ones = GetFocus();
+        EXPECT_EQ(ask_window(usual_ones).name, u"Usual colours");
+        EXPECT_EQ(ask_window(usual_ones, 1).name, u"light red, #FFCCCC");
         user.press("Alt+N");
         user.type(u"#3366CC");
         user.press("Alt+K");

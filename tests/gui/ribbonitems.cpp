@@ -193,7 +193,7 @@ TEST(RibbonDescriptions, ComeBackAsTheyWere) {
              {shr::encoding::ansi, shr::encoding::utf16le, shr::encoding::utf8, shr::encoding::utf16be}) {
             const std::u16string path = (folder.path() / "bar").u16string();
             EXPECT_TRUE(first.save(how, path, bytes));
-            EXPECT_TRUE(second.load(how, path));
+            EXPECT_TRUE(second.load(how, path)) << static_cast<int>(how) << " in " << static_cast<int>(bytes);
             EXPECT_EQ(second.description(how), text);
         }
     }

@@ -6,6 +6,7 @@
 
 #include "draw/draw.h"
 #include "form.h"
+#include "gui/accessible.h"
 #include "listener.h"
 
 namespace {
@@ -57,6 +58,9 @@ TEST(TreeViews, NumbersAndRelations) {
     fill(tree);
     EXPECT_EQ(labels(tree), u"Fruit(Apple Pear(Conference)) Milk ");
     EXPECT_EQ(tree_view::level(tree, 4), 3);
+    send(tree, TVM_EXPAND, TVE_EXPAND, 1);
+    EXPECT_EQ(ask_window(tree, 3).name, u"Pear");
+    EXPECT_EQ(ask_window(tree, 3).level, 2);
     EXPECT_EQ(tree_view::insert(tree, 1, 2, {.label = u"Plum"}), 6);
     EXPECT_EQ(tree_view::insert(tree, 1, 5, {.label = u"elsewhere"}), 0) << "it belongs to another one";
     EXPECT_EQ(tree_view::insert(tree, 77, tree_view::last, {}), 0);

@@ -361,6 +361,41 @@ TEST(X11Program, AnotherScaleOfTheDesktopCountsAtOnce) {
     DestroyWindow(window);
 }
 
+TEST(X11Program, AMaximisedWindowIsRestoredWithinReachAfterTheScaleHasGrown) {
+    x_server& screen = server();
+    ASSERT_TRUE(gui::has_screen());
+    constexpr std::uint32_t red = 0xC03020;
+    const HWND window = make(u"Wide", form, WS_CAPTION | WS_SYSMENU | WS_THICKFRAME | WS_MAXIMIZEBOX,
+                             {100, 100, 900, 600}, nullptr);
+    gui::set_look(window, {.background = {0xC0, 0x30, 0x20}});
+    ShowWindow(window, SW_MAXIMIZE);
+    static std::atomic<bool> done;
+    const auto meanwhile_person = [&](const std::function<void()>& what) {
+        done = false;
+        std::thread person([&] {
+            what();
+            done = true;
+            PostMessageW(window, 0, 0, 0);  // lets the loop below look
+        });
+        EXPECT_TRUE(gui::run_messages_until([](void*) { return done.load(); }, nullptr));
+        person.join();
+    };
+    RECT place{};
+    meanwhile_person([&] {
+        EXPECT_TRUE(screen.shows(970, 630, red));
+        screen.set_resources("Xft.dpi: 192\n");
+        EXPECT_TRUE(eventually([&] { return GetWindowRect(window, &place) && place.right < 520; }));
+    });
+    ShowWindow(window, SW_RESTORE);
+    GetWindowRect(window, &place);
+    EXPECT_GE(place.left, 0);
+    EXPECT_LE(place.right, 500);
+    EXPECT_LE(place.bottom, 350);
+    screen.set_resources("Xft.dpi: 96\n");
+    meanwhile_person([&] { EXPECT_TRUE(eventually([&] { return GetSystemMetrics(SM_CXSCREEN) == 1000; })); });
+    DestroyWindow(window);
+}
+
 namespace {
 
 struct menu_record {

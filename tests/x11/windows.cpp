@@ -325,6 +325,34 @@ TEST(X11Windows, OtherDisplays) {
     }
 }
 
+TEST(X11Windows, StayWithinReachWhenTheScaleGrows) {
+    desktop desk({.resources = "Xft.dpi: 96\n"});
+    const auto window = desk.show(one, {300, 100, 960, 600});
+    desk.forget_inputs();
+    desk.set_resources("Xft.dpi: 144\n");
+    const gui::input told = desk.next(input_kind::rescaled, one);
+    window->place(told.place);
+    desktop::paint(*window, green);
+    EXPECT_TRUE(eventually([&] { return desk.pixel(500, 640) == (green & 0xFFFFFF); }));
+    EXPECT_LE(window->area().width, 1000);
+    EXPECT_TRUE(desk.screen().monitors().at(0).work.contains(told.place));
+    // The frame is there, too: its close button works.
+    desk.forget_inputs();
+    run("xdotool mousemove 990 10 click 1");
+    desk.next(input_kind::close, one);
+}
+
+// What is not painted yet has the colour of the corner that was painted last.
+TEST(X11Windows, GrowInTheColourThatTheyHaveNow) {
+    desktop desk;
+    const auto window = desk.show(one, {100, 100, 400, 300});
+    window->title(u"Dark");
+    desktop::paint(*window, green);
+    EXPECT_TRUE(desk.shows(399, 299, green));
+    run("xdotool windowsize --sync " + number_of("Dark") + " 600 400");
+    EXPECT_TRUE(desk.shows(690, 490, green));
+}
+
 TEST(X11Windows, LostDisplayIsTold) {
     desktop desk;
     const auto window = desk.show(one, {100, 100, 400, 400});

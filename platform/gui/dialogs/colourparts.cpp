@@ -5,11 +5,14 @@
 #include <vector>
 
 #include "draw/painter.h"
+#include "gui/accessible.h"
 #include "gui/control.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
+#include "gui/window/parts.h"
+#include "win/utf8.h"
 
 namespace gui {
 
@@ -30,6 +33,23 @@ draw::colour tone::ink() const {
         return static_cast<std::uint8_t>(std::lround(value * 255));
     };
     return {part(5), part(3), part(1)};
+}
+
+std::u16string tone::name() const {
+    constexpr std::pair<double, std::string_view> hues[]{{15, "red"},     {42, "orange"}, {70, "yellow"},
+                                                         {165, "green"},  {200, "cyan"},  {255, "blue"},
+                                                         {290, "violet"}, {345, "pink"},  {361, "red"}};
+    const draw::colour shown = ink();
+    std::string text;
+    if (strength < 0.08) {
+        text = light > 0.98 ? "white" : light < 0.02 ? "black" : "grey";
+    } else {
+        text = light < 0.7 ? "dark " : strength < 0.5 ? "light " : "";
+        text += std::ranges::find_if(hues, [this](const auto& each) { return hue < each.first; })->second;
+    }
+    char number[16];
+    std::snprintf(number, sizeof number, ", #%02X%02X%02X", shown.red, shown.green, shown.blue);
+    return win::from_utf8(text + number);
 }
 
 namespace {
@@ -65,6 +85,7 @@ class swatch_control final : public control {
         tell_parent(BN_CLICKED);
     }
     bool press_key(std::uintptr_t key);
+    void describe(accessible& what, std::intptr_t part);
 
     std::vector<draw::colour> colours_;
     int chosen_ = -1;
@@ -94,6 +115,22 @@ bool swatch_control::press_key(std::uintptr_t key) {
     return true;
 }
 
+void swatch_control::describe(accessible& what, std::intptr_t part) {
+    if (part == OBJID_CLIENT) {
+        what.role = accessible_role::list;
+        what.parts = count();
+        what.current = chosen_ + 1;
+    } else if (part > 0 && part <= count()) {
+        const int which = static_cast<int>(part - 1);
+        what.role = accessible_role::list_item;
+        what.name = tone::of(colours_[static_cast<std::size_t>(which)]).name();
+        what.place = place_of(which).moved(inner_on_screen(window()).corner());
+        what.selectable = true;
+        what.selected = which == chosen_;
+        what.focused = focused() && what.selected;
+    }
+}
+
 std::intptr_t swatch_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     switch (number) {
         case WM_LBUTTONDOWN:
@@ -107,6 +144,9 @@ std::intptr_t swatch_control::handle(std::uint32_t number, std::uintptr_t first,
         }
         case WM_KEYDOWN:
             if (press_key(first)) return 0;
+            break;
+        case WM_GETOBJECT:
+            if (first) describe(*reinterpret_cast<accessible*>(first), second);
             break;
         default: break;
     }
@@ -191,6 +231,14 @@ std::intptr_t spectrum_control::handle(std::uint32_t number, std::uintptr_t firs
             return 0;
         case WM_KEYDOWN:
             if (press_key(first)) return 0;
+            break;
+        case WM_GETOBJECT:
+            if (first && second == OBJID_CLIENT) {
+                auto& what = *reinterpret_cast<accessible*>(first);
+                what.role = accessible_role::slider;
+                what.name = chosen_.name();
+                what.value = {0, 359, chosen_.hue};
+            }
             break;
         default: break;
     }

@@ -16,6 +16,7 @@ struct tone {
 
     static tone of(draw::colour ink);
     draw::colour ink() const;
+    std::u16string name() const;  // for those who don't see it: "dark blue, #203070"
 };
 
 namespace swatches {

@@ -44,12 +44,29 @@ draw::rectangle agreed_place(const facts& window, const draw::rectangle& wished)
     return as_rectangle(area);
 }
 
+// Where a maximised window is to stand when it is restored: the screen has fewer logical pixels now.
+void keep_normal_place_on_screen(const facts& window) {
+    part* const its_part = part_of(window.window);
+    if (!its_part || !window.has(WS_MAXIMIZE)) return;
+    const draw::rectangle normal = its_part->normal, room = room_on_screen(normal.corner());
+    draw::size area = normal.area();
+    if (window.has(WS_THICKFRAME))
+        area = {std::min(area.width, room.width()), std::min(area.height, room.height())};
+    its_part->normal =
+        draw::rectangle::at({std::max(room.left, std::min(normal.left, room.right - area.width)),
+                             std::max(room.top, std::min(normal.top, room.bottom - area.height))},
+                            area);
+}
+
 // Windows that the user or the window manager has moved.
 void take_place(const input& what) {
     const facts found = facts_of(what.window);
     const draw::rectangle wished = with_frame(what.place, found);
     if (!found) return;
-    if (what.kind == input_kind::rescaled) invalidate_outer(what.window);
+    if (what.kind == input_kind::rescaled) {
+        keep_normal_place_on_screen(found);
+        invalidate_outer(what.window);
+    }
     if (wished == found.outer) {
         if (what.kind == input_kind::rescaled) tell_surface_place(what.window);
         return;

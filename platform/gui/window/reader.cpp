@@ -64,6 +64,19 @@ void name_by_label(HWND window, accessible& what) {
     if (is_label(before)) what.name = without_mark(text_of(before), what.shortcut);
 }
 
+// The text of the smallest group box around a window.
+std::u16string name_of_group(const facts& window) {
+    facts group;
+    for (HWND each = GetWindow(window.window, GW_HWNDFIRST); each; each = GetWindow(each, GW_HWNDNEXT)) {
+        const facts found = facts_of(each);
+        if (class_of(each) == u"button" && button_kind(found) == BS_GROUPBOX && found.has(WS_VISIBLE) &&
+            found.outer.contains(window.outer.corner()) && (!group || group.outer.contains(found.outer)))
+            group = found;
+    }
+    std::u16string shortcut;
+    return group ? without_mark(text_of(group.window), shortcut) : std::u16string();
+}
+
 void describe_button(const facts& window, accessible& what) {
     const std::uint32_t kind = button_kind(window);
     const bool box =
@@ -75,6 +88,7 @@ void describe_button(const facts& window, accessible& what) {
     if (kind == BS_GROUPBOX) role = accessible_role::group;
     if (kind == BS_OWNERDRAW) role = accessible_role::label;
     if (what.role == accessible_role::unknown) what.role = role;
+    if (radio && what.description.empty()) what.description = name_of_group(window);
     what.checkable = box || radio;
     if (what.checkable) {
         const LRESULT check = SendMessageW(window.window, BM_GETCHECK, 0, 0);

@@ -79,6 +79,7 @@ class calendar_control final : public control {
     };
     hit at(draw::point place) const;
     draw::colour colour_of(int which) const;
+    void fill_own(draw::painter& on, int which, const draw::rectangle& place) const;
     void paint_month(draw::painter& on, int number);
     void paint_title(draw::painter& on, int number, const draw::rectangle& place);
     void paint_days(draw::painter& on, int number, const draw::rectangle& place);

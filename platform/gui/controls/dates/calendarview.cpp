@@ -131,6 +131,12 @@ draw::colour calendar_control::colour_of(int which) const {
     }
 }
 
+// A ground that the program has set; where it is that of fields, a disabled calendar looks like them.
+void calendar_control::fill_own(draw::painter& on, int which, const draw::rectangle& place) const {
+    const auto& own = colours_[static_cast<std::size_t>(which)];
+    if (own) on.fill(place, enabled() ? *own : theme::ground_of_disabled_field(*own));
+}
+
 bool calendar_control::is_bold(day which) const {
     const int month = months_between(month_, which) + 1;
     return month >= 0 && month < static_cast<int>(bold_.size()) &&
@@ -140,7 +146,7 @@ bool calendar_control::is_bold(day which) const {
 void calendar_control::paint_title(draw::painter& on, int number, const draw::rectangle& place) {
     const draw::rectangle title{place.left, place.top, place.right, place.top + title_height()};
     const reading seen = this->seen();
-    if (colours_[MCSC_TITLEBK]) on.fill(seen(title), colour_of(MCSC_TITLEBK));
+    fill_own(on, MCSC_TITLEBK, seen(title));
     draw::font_request bold = font().request();
     bold.weight = 700;
     on.write(seen(title), month_text(add_months(month_, number)), *draw::find_font(bold),
@@ -208,13 +214,13 @@ void calendar_control::paint_days(draw::painter& on, int number, const draw::rec
 void calendar_control::paint_month(draw::painter& on, int number) {
     const draw::rectangle place = month_place(number);
     if ((seen()(place) & on.clipped()).empty()) return;
-    if (colours_[MCSC_MONTHBK]) on.fill(seen()(place), colour_of(MCSC_MONTHBK));
+    fill_own(on, MCSC_MONTHBK, seen()(place));
     paint_title(on, number, place);
     paint_days(on, number, place);
 }
 
 void calendar_control::paint(draw::painter& on) {
-    if (colours_[MCSC_BACKGROUND]) on.fill(area(), colour_of(MCSC_BACKGROUND));
+    fill_own(on, MCSC_BACKGROUND, area());
     const int count = shown();
     for (int number = 0; number < count; ++number) paint_month(on, number);
     if (!is(MCS_NOTODAY)) {

@@ -249,6 +249,7 @@ void tree_view_control::describe(accessible& what, std::intptr_t number) {
         const tree_items::node& own = items_[item];
         what.role = accessible_role::tree_item;
         what.name = own.label;
+        what.level = items_.level(item);
         what.place = seen()(parts_of(item).label).moved(inner_on_screen(window()).corner());
         what.selectable = true;
         what.selected = item == chosen_;

@@ -1,0 +1,7 @@
+global type readers from application
+end type
+
+event open
+    form it
+    Open(it)
+end event
