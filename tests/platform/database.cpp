@@ -407,6 +407,30 @@ TEST_F(SQLite, ConnectTextsNameAFileADriverOrADataSource) {
     EXPECT_EQ(ask(u"pragma foreign_keys"), "0");
 }
 
+TEST_F(SQLite, ConnectsToNoFileThatIsNoDatabase) {
+    run(u"create table orders (id integer primary key, customer text)");
+    for (int i = 0; i < 4; ++i)
+        run(u"create table t" + std::u16string(1, static_cast<char16_t>(u'0' + i)) + u" (a text, b text)");
+    db.commit();
+    std::string whole = read_file(folder / "test.db");
+    const std::string damaged = whole.substr(0, 100) + std::string(4000, 'x') + whole.substr(4100);
+    const std::pair<std::string, const char*> cases[] = {
+        {"Dear Ada,\nhere is the letter.\n", "not a database"},
+        {whole.substr(0, 5000), "malformed"},
+        {damaged, "malformed"},
+        {whole, ""},
+        {"", ""}};
+    const settings other{(folder / "other.db").u16string()};
+    for (const auto& [bytes, reason] : cases) {
+        write_file(folder / "other.db", bytes);
+        connection opened;
+        const outcome done = opened.open(other);
+        EXPECT_EQ(done.code, *reason ? outcome::failure : 0) << bytes.substr(0, 20);
+        EXPECT_NE(win::to_utf8(done.message).find(reason), std::string::npos) << win::to_utf8(done.message);
+        EXPECT_EQ(bool(statement(opened).execute(u"select 1")), !*reason);
+    }
+}
+
 TEST_F(SQLite, CommitsOutlastAPowerCut) { EXPECT_EQ(ask(u"pragma synchronous"), "3"); }
 
 // That would run what somebody else has put into a statement.
