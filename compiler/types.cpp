@@ -206,7 +206,8 @@ bool converts(unit& unit, const value_type& from, const value_type& to) {
         return array.code == type_char && array.bounds.size() < 2 && single.code == type_string;
     }
     if (from.is_array) {
-        const bool is_related = (is_number(from.code) && is_number(to.code)) ||
+        // The items of an any array are looked at when the program runs.
+        const bool is_related = from.code == type_any || (is_number(from.code) && is_number(to.code)) ||
                                 (from.code == type_char && to.code == type_string) || from.code == to.code ||
                                 relation_of(unit, from.code, to.code) == object_relation::fits;
         return is_related &&

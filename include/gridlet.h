@@ -63,6 +63,8 @@ struct shown_document {
     virtual ~shown_document() = default;
     // By the numbers of the original verbs. False for what can't be done here.
     [[nodiscard]] virtual bool run(std::int32_t verb) = 0;
+    // Why `run` has failed, in a message for whoever asked for it in this window.
+    virtual void tell_why(HWND) {}
     // As it is to be stored, when the program has saved something since the last call.
     virtual std::optional<std::string> take_saved() = 0;
 };
@@ -135,7 +137,7 @@ struct pointed_place {
     std::u16string element;  // of a column its name; empty for none
 };
 // How it answers WM_KEYDOWN. What it has not taken is for whatever is around it.
-enum : std::intptr_t { key_taken = 1, key_of_editor = 2 };
+enum : std::intptr_t { key_taken = 1, key_of_editor = 2, key_of_script = 3 };  // 3: it shall do nothing
 struct row_mark {
     enum : std::uint8_t { usual, nothing, frame, picture } kind = usual;
     std::shared_ptr<const draw::picture> shown;

@@ -42,7 +42,9 @@ bool importer::read(const std::u16string& text, value& item) const {
             return true;
         }
     if (!first_year_ || item.type < type::date || !shr_is_number(text.c_str()))
-        return read_item(text, item.type, *by_people_.there, item);
+        return item.type == type::real || item.type == type::double_
+                   ? read_written(text, item.type, item)
+                   : read_item(text, item.type, *by_people_.there, item);
     constexpr double most_days = 2'958'466, day = 86'400'000;
     const double days = shr_text_to_double(text.c_str());
     if (!(days >= 0 && days < most_days)) return false;

@@ -105,7 +105,7 @@ class reader {
         if (depth == 3 && is_wanted_ && column_ < import_.columns().size()) {
             texts_.push_back(without_escapes(win::from_utf8(text_)));
             value item;
-            if (!read_item(texts_.back(), import_.columns()[column_]->type.type, item))
+            if (!read_written(texts_.back(), import_.columns()[column_]->type.type, item))
                 return import_.refuse(column_, texts_.back());
             items_.emplace_back(column_, item);
         }

@@ -116,6 +116,15 @@ void object::take_saved_documents() {
 }
 
 std::int32_t object::ole_activate(std::int32_t row, column_place column, std::int32_t verb) {
+    return run_document(row, column, verb, nullptr);
+}
+
+std::int32_t object::run_document(std::int32_t row, column_place column, std::int32_t verb, HWND asked_by) {
+    const auto run = [=](shown_document& document) {
+        if (document.run(verb)) return true;
+        if (asked_by) document.tell_why(asked_by);  // which may end it
+        return false;
+    };
     const element* const of = find_column(column);
     if (find_row(row) == rows::none || !of || of->kind != kinds::document || !is_movable())
         return answer::failed;
@@ -123,7 +132,7 @@ std::int32_t object::ole_activate(std::int32_t row, column_place column, std::in
     const std::uint32_t id = rows().id_of(find_row(row));
     for (const opened_document& each : data->documents)
         if (each.row == id && same_name(each.column, of->name))
-            return each.shown->run(verb) ? answer::done : answer::failed;
+            return run(*each.shown) ? answer::done : answer::failed;
     opened_document made{id, of->name, {}, {}, nullptr};
     {
         const row_lock lock(data);
@@ -133,7 +142,7 @@ std::int32_t object::ole_activate(std::int32_t row, column_place column, std::in
     }
     made.now = made.stored;
     made.shown = host_.read_document(made.stored);
-    if (!made.shown || !made.shown->run(verb)) return answer::failed;
+    if (!made.shown || !run(*made.shown)) return answer::failed;
     data->documents.push_back(std::move(made));
     return answer::done;
 }

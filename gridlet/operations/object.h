@@ -47,6 +47,8 @@ class object final : public contents {
     // What its window needs beside the operations of scripts.
     void note_click(std::int32_t row, std::int32_t column);
     void set_width(column_place column, std::int32_t width);
+    // As `ole_activate`; whoever has asked in this window gets a message when no program shows the document.
+    std::int32_t run_document(std::int32_t row, column_place column, std::int32_t verb, HWND asked_by);
 
     // Rows that could not be copied come here, and go again.
     template <typename Work>

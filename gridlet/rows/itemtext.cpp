@@ -1,5 +1,7 @@
 #include "itemtext.h"
 
+#include <limits>
+
 #include "shr/localtime.h"
 #include "shr/number.h"
 #include "shr/textview.h"
@@ -64,9 +66,22 @@ bool read_item(std::u16string_view text, type to, value& item) {
     return shr_dec_from_string(&item.decimal, copy.c_str()) && convert_exactly(item, to);
 }
 
+bool read_written(std::u16string_view text, type to, value& item) {
+    if (to != type::real && to != type::double_) return read_item(text, to, item);
+    constexpr double infinity = std::numeric_limits<double>::infinity();
+    for (const double each : {infinity, -infinity, std::numeric_limits<double>::quiet_NaN()}) {
+        item = {to};
+        item.number = each;
+        if (text_of(item) == text) return true;
+    }
+    return read_item(text, to, item);
+}
+
 bool read_item(std::u16string_view text, type to, const shr::country& there, value& item) {
-    const bool has_date = to == type::date || to == type::datetime || to == type::time;
-    return read_item(has_date ? std::u16string_view(shr::date_as_plain(text, there)) : text, to, item);
+    // Files have many dates in plain form.
+    const bool is_plain = to < type::date || to > type::datetime || there.dates != shr::country::day_first ||
+                          (text.size() > 4 && shr::is_digit(text[0]) && text[4] == u'-');
+    return is_plain ? read_item(text, to, item) : read_item(shr::date_as_plain(text, there), to, item);
 }
 
 std::u16string comparable_text(value item) {
@@ -85,7 +100,8 @@ std::u16string text_for_people(std::u16string_view plain, type of, const shr::co
     if (there.is_plain) return text;
     value item;
     if (of == type::date || of == type::datetime)
-        return read_item(text, of, there, item) && !item.is_null ? shr::date_as_shown(text_of(item), there) : text;
+        return read_item(text, of, there, item) && !item.is_null ? shr::date_as_shown(text_of(item), there)
+                                                                 : text;
     return is_number(of) && shr_is_number(text.c_str()) ? shr::number_as_shown(text, there) : text;
 }
 

@@ -10,6 +10,8 @@ namespace gridlet {
 std::u16string text_of(const value& item);
 // False for what is no value of the type. A text is not copied. Nothing is null, but for a text.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, value& item);
+// The same for what text_of() has written, where there may be an infinity, which nobody is to type.
+[[nodiscard]] bool read_written(std::u16string_view text, type to, value& item);
 // The same, but for dates with slashes or dashes and the year last: people there write them with the day first.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, const shr::country& there, value& item);
 bool is_equal(const value& a, const value& b);  // of one type

@@ -67,16 +67,17 @@ void describe(HWND view, gui::accessible& what) {
 // The view learns of each key and click, and may end the editor then.
 LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM second) {
     const WNDPROC usual = usual_procedure(editor);
-    if (is_of_pointer(message)) {
+    const bool is_drawn = message == WM_MOUSEMOVE && first & MK_LBUTTON;  // as for scripts that drag a row
+    if (is_of_pointer(message) || is_drawn) {
         SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
         // A script may have led the user elsewhere.
         if (!IsWindow(editor) || !IsChild(GetParent(editor), GetFocus())) return 0;
-        if (message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
+        if (!is_drawn && message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     if (message == WM_KEYDOWN && (first == VK_TAB || !is_open(editor))) {
-        if (SendMessageW(GetParent(editor), message, first, second) == key_taken || !IsWindow(editor))
-            return 0;
+        const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
+        if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;
     }
     // Letters with Alt are for the window's buttons.
     const bool opens = first == VK_UP || first == VK_DOWN;

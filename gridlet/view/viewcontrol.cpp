@@ -2,6 +2,7 @@
 
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/scrolling.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
@@ -291,6 +292,10 @@ bool view_control::edits_current_item() {
 
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
+    if (is_lost()) return;
+    // An open list, which holds the pointer, gives what was found in it.
+    if (editor_ && editor_.is_list() && SendMessageW(editor_.window(), CB_GETDROPPEDSTATE, 0, 0))
+        ReleaseCapture();
     if (is_lost()) return;
     (void)of_->accept_text();  // what is refused stays there, with the reason
     if (!is_lost()) look_again();

@@ -167,13 +167,13 @@ void view_control::type_letter(char16_t letter) {
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
-// 1 when the key has done something. Others are for the editor, or for whatever is around the view.
+// 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
         is_lost())
-        return 1;
+        return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     if (is_to_lead_on(key)) lost_row_ = false;
     const bool edits = static_cast<bool>(editor_);
@@ -186,7 +186,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             if (!of_->edited().forget() && !edits) return 0;
             return end_edit(), 1;
         case VK_RETURN:
-            if (notify(event::processenter, {}) || is_lost()) return 1;
+            if (notify(event::processenter, {}) || is_lost()) return key_of_script;
             if (edits) leave_by_enter();
             return edits;
         case VK_UP:

@@ -124,7 +124,7 @@ void view_control::press_item(const spot& where, draw::point place) {
 bool view_control::open_document(std::int32_t row, const element_place& item) {
     if (!row || item.is_heading || item.of->kind != kinds::document) return false;
     // Event `dberror` tells why there is none.
-    (void)of_->ole_activate(row, {item.column}, 0);
+    (void)of_->run_document(row, {item.column}, 0, window());
     return true;
 }
 
@@ -156,8 +156,11 @@ void view_control::press(draw::point place, bool twice) {
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
-    note_click(spot_at(place));
-    if (!tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
+    const spot pressed = spot_at(place);
+    note_click(pressed);
+    // Whoever sizes a column has not clicked on its heading.
+    const bool is_edge = edge_at(pressed, place) != 0;
+    if (!is_edge && !tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
     // It may have changed the rows.

@@ -25,11 +25,15 @@
 
 namespace com {
 
+// What is declared where VT_DATE stands, which tells neither. Without that the value decides.
+enum class moment : std::uint8_t { undeclared, date, time, datetime };
+
 struct parameter {
     std::u16string name = {};
     VARTYPE type = VT_VARIANT;  // with VT_ARRAY for arrays
     std::uint16_t flags = PARAMFLAG_FIN;
     std::string signature = {};  // the type on the bus, where it came from there
+    moment dates = moment::undeclared;
 };
 
 struct named_value {
@@ -55,6 +59,7 @@ struct member {
     bool is_answered = true;
     // What each value of the answer belongs to: the place of a parameter, or -1 for the result.
     std::vector<int> answers = {};
+    moment dates = moment::undeclared;  // of the result, or of the property
 };
 
 struct type_description {

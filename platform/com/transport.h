@@ -54,6 +54,8 @@ class remote_object : public IUnknown {
 
     // Whether its program still runs. Starts nothing.
     virtual bool is_alive() = 0;
+    // Of a property: another number when it has another value; 0 where only reading it tells that.
+    virtual std::uint64_t version_of(DISPID) { return 0; }
 
   protected:
     ~remote_object() = default;

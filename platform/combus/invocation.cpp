@@ -4,6 +4,7 @@
 
 #include "com/array.h"
 #include "com/signature.h"
+#include "combus/types.h"
 
 namespace combus {
 
@@ -13,9 +14,12 @@ using com::variant;
 
 // Our type information tells more than the bus can: a date arrives as a text.
 void give_declared_type(variant& given, VARTYPE declared, const std::string& signature) {
-    if (declared == com::type_of(signature) || declared == VT_VARIANT || declared & VT_ARRAY) return;
+    if (declared == com::type_of(signature) || declared == VT_VARIANT) return;
     // What can't be converted stays what it is.
-    (void)given.change_type(declared);
+    if (declared & VT_ARRAY)
+        (void)change_items(given, declared & VT_TYPEMASK);
+    else
+        (void)given.change_type(declared);
 }
 
 // Gives the value to the variable that a reference leads to.

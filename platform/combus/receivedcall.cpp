@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "combus/server.h"
 #include "combus/types.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
@@ -46,6 +47,11 @@ std::u16string text_of(const com::variant& given) {
     return given.vt == VT_BSTR ? std::u16string(com::view(given.bstrVal)) : std::u16string();
 }
 
+// What a method gives, or a property holds.
+com::parameter result_of(const com::member& told, const std::u16string& name) {
+    return {name, told.type, PARAMFLAG_FOUT, told.signature, told.dates};
+}
+
 value any(value inside) {
     std::vector<value> held;
     held.push_back(std::move(inside));
@@ -69,9 +75,9 @@ received_call::failure received_call::failure_of(HRESULT status, com::exception&
 }
 
 // Null has no place among numbers.
-bool received_call::to_value(const com::variant& given, const std::string& signature, value& result,
+bool received_call::to_value(const com::variant& given, const com::parameter& told, value& result,
                              failure& why) {
-    const HRESULT done = to_bus(given, signature, result);
+    const HRESULT done = to_bus(given, told.signature, result, told.dates);
     if (SUCCEEDED(done)) return true;
     if (given.vt == VT_NULL || given.vt == VT_EMPTY)
         why = {null_value, u"The value is null"};
@@ -115,16 +121,15 @@ received_call::results received_call::call_method(IDispatch& called, const com::
     // Callers take the error of a null for the function's result, and would leave their variables alone.
     const bool has_variables = std::ranges::any_of(method->parameters, comes_out);
     std::vector<value> answer;
-    const auto add = [&](const com::variant& one, const std::string& signature, std::u16string_view name) {
-        if (to_value(one, signature, answer.emplace_back(), why)) return true;
+    const auto add = [&](const com::variant& one, const com::parameter& declared) {
+        if (to_value(one, declared, answer.emplace_back(), why)) return true;
         if (why.error == null_value && has_variables)
-            why = {null_among_results, u"A null can't be sent: " + std::u16string(name)};
+            why = {null_among_results, u"A null can't be sent: " + declared.name};
         return false;
     };
-    if (method->type != VT_VOID && !add(result, method->signature, u"the result")) return std::nullopt;
+    if (method->type != VT_VOID && !add(result, result_of(*method, u"the result"))) return std::nullopt;
     for (std::size_t i = 0; i < count; ++i)
-        if (const com::parameter& each = method->parameters[i];
-            comes_out(each) && !add(variables[i], each.signature, each.name))
+        if (const com::parameter& each = method->parameters[i]; comes_out(each) && !add(variables[i], each))
             return std::nullopt;
     return answer;
 }
@@ -138,17 +143,28 @@ received_call::results received_call::read(IDispatch& called, const com::member&
                                        &nothing, &result, &told, nullptr);
     value read;
     if (FAILED(done)) why = failure_of(done, told);
-    if (FAILED(done) || !to_value(result, property.signature, read, why)) return std::nullopt;
+    if (FAILED(done) || !to_value(result, result_of(property, property.name), read, why)) return std::nullopt;
     std::vector<value> answer;
     answer.push_back(any(std::move(read)));
     return answer;
 }
 
-// Those that can be read now.
-received_call::results received_call::read_all(IDispatch& called, const com::type_description& type) const {
+static told_values::versions versions_of(IDispatch& called, const com::type_description& type) {
+    const auto told = com::reference<IDispatch>(&called).as<com::remote_object>();
+    told_values::versions versions;
+    for (const com::member& each : type.members)
+        if (each.kinds & INVOKE_PROPERTYGET) versions[each.called] = told ? told->version_of(each.id) : 0;
+    return versions;
+}
+
+received_call::results received_call::read_all(IDispatch& called, const com::type_description& type,
+                                               const served_object* known_of,
+                                               const told_values::versions& versions) const {
     std::vector<value> entries;
     for (const com::member& each : type.members) {
         if (!(each.kinds & INVOKE_PROPERTYGET)) continue;
+        if (known_of && known_of->told.is_known(message->sender(), each.called, versions.at(each.called)))
+            continue;
         failure why;
         results one = read(called, each, why);
         if (!one) continue;
@@ -198,11 +214,17 @@ received_call::results received_call::use_properties(IDispatch& called, const co
 }
 
 // Clients that keep the values which they have read hear what is different since, before they go on.
-void received_call::tell_changes(served_object& object, const com::type_description& type) const {
-    if (!object.told.are_kept_by(message->sender())) return;
-    results now = read_all(*object.called(), type);
-    auto changes = object.told.take_changes(message->sender(), win::to_utf8(type.name), std::move((*now)[0]));
-    if (changes) message->tell_sender(properties_interface.data(), "PropertiesChanged", std::move(*changes));
+void received_call::tell_changes(served_object& object) const {
+    const std::string& peer = message->sender();
+    const com::reference<IDispatch> asked(object.called());
+    const served_object::description type = object.type();
+    if (!asked || !type) return;
+    const told_values::versions versions = versions_of(*asked, *type);
+    results now = read_all(*asked, *type, &object, versions);
+    auto changes = object.told.take_changes(peer, win::to_utf8(type->name), std::move((*now)[0]), versions);
+    if (changes)
+        message->tell_sender(object.told.path_for(peer), properties_interface.data(), "PropertiesChanged",
+                             std::move(*changes));
 }
 
 void received_call::run(served_object& object) {
@@ -211,6 +233,8 @@ void received_call::run(served_object& object) {
     if (!called || !type) return object.refuse(*message);
     failure why;
     const bool is_about_properties = interface == properties_interface;
+    const bool reads_all = is_about_properties && member == "GetAll";
+    const told_values::versions versions = reads_all ? versions_of(*called, *type) : told_values::versions();
     results answer;
     if (is_about_properties)
         answer = use_properties(*called, *type, why);
@@ -219,10 +243,11 @@ void received_call::run(served_object& object) {
     else
         why = {"org.freedesktop.DBus.Error.UnknownInterface", u"The object has no such interface"};
     const bool has_ended = !answer && object.look_for_end();
-    if (is_about_properties && member == "GetAll" && answer)
-        object.told.keep(message->sender(), (*answer)[0]);
+    if (reads_all && answer)
+        message->receiver().keep_values(object, *message, (*answer)[0], versions);
     else if (!has_ended)
-        tell_changes(object, *type);
+        for (const auto& each : message->receiver().objects_known_to(message->sender(), object))
+            tell_changes(*each);
     if (answer)
         message->answer(std::move(*answer));
     else if (has_ended)

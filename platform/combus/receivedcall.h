@@ -30,13 +30,15 @@ struct received_call {
     results call_method(IDispatch& called, const com::type_description& type, failure& why);
     results use_properties(IDispatch& called, const com::type_description& type, failure& why);
     results read(IDispatch& called, const com::member& property, failure& why) const;
-    results read_all(IDispatch& called, const com::type_description& type) const;
-    void tell_changes(served_object& object, const com::type_description& type) const;
+    // Those that can be read now, but for what the caller knows of the object if there is one.
+    results read_all(IDispatch& called, const com::type_description& type,
+                     const served_object* known_of = nullptr,
+                     const told_values::versions& versions = {}) const;
+    void tell_changes(served_object& object) const;
     results write(IDispatch& called, const com::member& property, failure& why);
 
     static failure failure_of(HRESULT status, com::exception& told);
-    static bool to_value(const com::variant& given, const std::string& signature, value& result,
-                         failure& why);
+    static bool to_value(const com::variant& given, const com::parameter& told, value& result, failure& why);
 };
 
 }  // namespace combus

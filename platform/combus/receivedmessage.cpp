@@ -22,14 +22,13 @@ void received_message::answer(std::vector<value> results) const {
     if (done < 0) refuse("org.freedesktop.DBus.Error.Failed", u"The result can't be sent");
 }
 
-void received_message::tell_sender(const char* interface, const char* signal,
+void received_message::tell_sender(const std::string& path, const char* interface, const char* signal,
                                    std::vector<value> arguments) const {
     bus_->served().give_paths(arguments, sender_);
     if (!do_fit(arguments)) return;
     bus_->use([&](sd_bus* bus) {
         sd_bus_message* made = nullptr;
-        int done =
-            sd_bus_message_new_signal(bus, &made, sd_bus_message_get_path(message_), interface, signal);
+        int done = sd_bus_message_new_signal(bus, &made, path.c_str(), interface, signal);
         if (done >= 0) done = sd_bus_message_set_destination(made, sender_.c_str());
         for (const value& each : arguments)
             if (done >= 0) done = append(made, each);
@@ -37,6 +36,8 @@ void received_message::tell_sender(const char* interface, const char* signal,
         sd_bus_message_unref(made);
     });
 }
+
+server& received_message::receiver() const { return bus_->served(); }
 
 void received_message::refuse(const std::string& error, std::u16string_view text) const {
     if (!wants_answer_) return;

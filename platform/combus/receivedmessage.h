@@ -6,6 +6,8 @@
 
 namespace combus {
 
+class server;
+
 class received_message {
   public:
     // The connection is in use.
@@ -21,9 +23,12 @@ class received_message {
     // One of these, once. A caller who has gone hears nothing.
     void answer(std::vector<value> results) const;
     void refuse(const std::string& error, std::u16string_view text) const;
-    // Before that: a signal of the object, for the caller alone.
-    void tell_sender(const char* interface, const char* signal, std::vector<value> arguments) const;
+    // Before that: a signal of an object, for the caller alone.
+    void tell_sender(const std::string& path, const char* interface, const char* signal,
+                     std::vector<value> arguments) const;
     const std::string& sender() const { return sender_; }
+    std::string path() const { return sd_bus_message_get_path(message_); }
+    server& receiver() const;
 
   private:
     const std::shared_ptr<connection> bus_;

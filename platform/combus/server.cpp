@@ -196,6 +196,7 @@ void server::forget(const std::string& peer) {
     std::vector<object> ended;
     const std::scoped_lock holding(lock_);
     callers_.erase(peer);
+    readers_.erase(peer);
     for (auto each = objects_.begin(); each != objects_.end();) {
         const auto found = each++;
         found->second.served->told.forget(peer);
@@ -234,6 +235,30 @@ std::optional<std::uint32_t> server::unused_for() {
     }
     if (!objects_.empty() || object_thread::count() > spares) return std::nullopt;
     return GetTickCount() - last_use_;
+}
+
+// ---- values that peers keep
+
+void server::keep_values(served_object& object, const received_message& call, const value& all,
+                         const told_values::versions& versions) {
+    object.told.keep(call.sender(), call.path(), all, versions);
+    const std::scoped_lock holding(lock_);
+    readers_.insert(call.sender());
+}
+
+std::vector<server::object> server::objects_known_to(const std::string& peer, const served_object& called) {
+    std::vector<object> found;
+    const std::optional<com::home> thread = called.home();
+    const std::scoped_lock holding(lock_);
+    if (!readers_.contains(peer)) return found;
+    const auto add = [&](const object& each) {
+        const bool is_known = each && each->is_of(thread) && !each->told.path_for(peer).empty();
+        if (is_known && std::ranges::find(found, each) == found.end()) found.push_back(each);
+    };
+    for (const auto& [path, each] : objects_) add(each.served);
+    for (const auto& [path, each] : classes_)
+        if (const auto own = each->callers.find(peer); own != each->callers.end()) add(own->second);
+    return found;
 }
 
 // ---- classes under their names

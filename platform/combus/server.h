@@ -43,6 +43,13 @@ class server {
     com::variant argument_at(const place& caller, const std::string& path,
                              const std::optional<com::home>& receiver);
 
+    // The caller keeps the values that it gets: an `a{sv}`.
+    void keep_values(served_object& object, const received_message& call, const value& all,
+                     const told_values::versions& versions);
+    // The objects on this one's thread, itself among them, whose values the peer keeps.
+    std::vector<std::shared_ptr<served_object>> objects_known_to(const std::string& peer,
+                                                                 const served_object& called);
+
     HRESULT serve(const std::string& name, std::shared_ptr<com::offered_class> offered,
                   std::unique_ptr<com::offer>& made);
     void retire(const std::string& name);
@@ -90,6 +97,7 @@ class server {
     std::map<std::string, entry> objects_;                          // by path
     std::map<std::string, std::shared_ptr<served_class>> classes_;  // by path
     std::set<std::string> callers_;                                 // who has called, and is there
+    std::set<std::string> readers_;                                 // who keeps values of objects
     std::uint64_t last_number_ = 0;
     std::uint32_t last_use_;
     bool watches_peers_ = false;

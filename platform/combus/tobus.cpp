@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "com/array.h"
+#include "com/dates.h"
 #include "com/description.h"
 #include "com/signature.h"
 #include "combus/dictionary.h"
@@ -19,6 +20,13 @@ namespace {
 using com::variant;
 
 constexpr std::size_t longest_type = 255;
+
+// Where a value stands among others.
+struct nesting {
+    int depth;
+    com::moment dates;
+    nesting inner() const { return {depth + 1, dates}; }
+};
 
 bool is_nothing(const VARIANT& given) { return given.vt == VT_EMPTY || given.vt == VT_NULL; }
 bool is_object(const VARIANT& given) { return given.vt == VT_DISPATCH || given.vt == VT_UNKNOWN; }
@@ -81,16 +89,37 @@ bool is_allowed(char type, const std::string& text) {
     return rest.empty() && text.size() <= longest_type;
 }
 
-HRESULT to_text(char type, const VARIANT& given, std::string& text) {
+// With its date, unless that is no part of it, and with its time where it has one.
+HRESULT text_of_moment(DATE given, com::moment declared, std::string& text) {
+    const auto record = com::datetime_of(given);
+    if (!record) return E_INVALIDARG;
+    const bool has_time = record->hour || record->minute || record->second || record->microsecond;
+    const bool is_time =
+        declared == com::moment::undeclared ? std::abs(given) < 1 : declared == com::moment::time;
+    const bool is_date = declared == com::moment::undeclared ? !has_time : declared == com::moment::date;
+    const int kind = is_time ? shr_kind_time : is_date ? shr_kind_date : shr_kind_datetime;
+    char16_t written[shr_datetime_text_size];
+    text = win::to_utf8({written, shr_datetime_format(written, &*record, kind)});
+    std::ranges::replace(text, ' ', 'T');
+    if (kind == shr_kind_date || !record->microsecond) return S_OK;
+    std::string fraction = std::to_string(1'000'000 + record->microsecond);
+    fraction[0] = '.';
+    text += fraction;
+    text.erase(text.find_last_not_of('0') + 1);
+    return S_OK;
+}
+
+HRESULT to_text(char type, const VARIANT& given, com::moment dates, std::string& text) {
     if (is_nothing(given) || (is_object(given) && !given.punkVal)) {
         text = type == 'o' ? "/" : "";
         return S_OK;
     }
+    if (given.vt == VT_DATE)
+        return type == 's' ? text_of_moment(given.date, dates, text) : DISP_E_TYPEMISMATCH;
     variant converted;
     const HRESULT result = VariantChangeType(&converted, &given, VARIANT_ALPHABOOL, VT_BSTR);
     if (FAILED(result)) return result;
     text = text_for_bus(com::view(converted.bstrVal));
-    if (given.vt == VT_DATE) std::ranges::replace(text, ' ', 'T');
     return is_allowed(type, text) ? S_OK : DISP_E_TYPEMISMATCH;
 }
 
@@ -119,8 +148,8 @@ std::string own_type(const VARIANT& given) {
     return item.empty() ? item : std::string(given.parray->cDims, 'a') + item;
 }
 
-HRESULT to_any(const VARIANT& given, int depth, value& result);
-HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& result);
+HRESULT to_any(const VARIANT& given, nesting at, value& result);
+HRESULT convert(const VARIANT& given, std::string_view type, nesting at, value& result);
 
 // ---- arrays
 
@@ -160,7 +189,7 @@ HRESULT numbers_to_bus(const part& given, const number& wanted, std::string& byt
     return S_OK;
 }
 
-HRESULT array_to_bus(const part& given, std::string_view type, int depth, value& result) {
+HRESULT array_to_bus(const part& given, std::string_view type, nesting at, value& result) {
     result.type = type;
     if (type[0] != 'a') return DISP_E_TYPEMISMATCH;
     const std::string_view items = type.substr(1);
@@ -168,8 +197,9 @@ HRESULT array_to_bus(const part& given, std::string_view type, int depth, value&
         return numbers_to_bus(given, *number_type(items), result.held.emplace<std::string>());
     auto& inside = result.held.emplace<std::vector<value>>(given.count());
     for (std::uint32_t i = 0; i < given.count(); ++i) {
-        const HRESULT converted = given.is_last() ? convert(given.item(i), items, depth + 1, inside[i])
-                                                  : array_to_bus(given.inner(i), items, depth + 1, inside[i]);
+        const HRESULT converted = given.is_last()
+                                      ? convert(given.item(i), items, at.inner(), inside[i])
+                                      : array_to_bus(given.inner(i), items, at.inner(), inside[i]);
         if (FAILED(converted)) return converted;
     }
     return S_OK;
@@ -185,13 +215,13 @@ std::vector<std::string_view> types_in(std::string_view type) {
     return types;
 }
 
-HRESULT structure_to_bus(const part& given, std::string_view type, int depth, value& result) {
+HRESULT structure_to_bus(const part& given, std::string_view type, nesting at, value& result) {
     const std::vector<std::string_view> types = types_in(type);
     if (!given.is_last() || given.count() != types.size()) return DISP_E_TYPEMISMATCH;
     result.type = type;
     auto& inside = result.held.emplace<std::vector<value>>(types.size());
     for (std::uint32_t i = 0; i < types.size(); ++i)
-        if (const HRESULT converted = convert(given.item(i), types[i], depth + 1, inside[i]);
+        if (const HRESULT converted = convert(given.item(i), types[i], at.inner(), inside[i]);
             FAILED(converted))
             return converted;
     return S_OK;
@@ -199,28 +229,28 @@ HRESULT structure_to_bus(const part& given, std::string_view type, int depth, va
 
 // ---- dictionaries
 
-HRESULT add_entry(const VARIANT& key, const VARIANT& item, std::string_view own, int depth, value& result) {
+HRESULT add_entry(const VARIANT& key, const VARIANT& item, std::string_view own, nesting at, value& result) {
     const std::string_view entry = std::string_view(result.type).substr(1);
     const std::vector<std::string_view> types = types_in(entry);
     value added{std::string(entry), std::vector<value>(2)};
     auto& both = std::get<std::vector<value>>(added.held);
-    HRESULT converted = convert(key, types[0], depth + 1, both[0]);
+    HRESULT converted = convert(key, types[0], at.inner(), both[0]);
     if (SUCCEEDED(converted) && types[1] == "v" && !own.empty()) {
         both[1].type = "v";
-        converted = convert(item, own, depth + 1, both[1].held.emplace<std::vector<value>>(1)[0]);
+        converted = convert(item, own, at.inner(), both[1].held.emplace<std::vector<value>>(1)[0]);
     } else if (SUCCEEDED(converted)) {
-        converted = convert(item, types[1], depth + 1, both[1]);
+        converted = convert(item, types[1], at.inner(), both[1]);
     }
     std::get<std::vector<value>>(result.held).push_back(std::move(added));
     return converted;
 }
 
 // An array has name and value in turn.
-HRESULT dictionary_to_bus(const VARIANT& given, std::string_view type, int depth, value& result) {
+HRESULT dictionary_to_bus(const VARIANT& given, std::string_view type, nesting at, value& result) {
     result = {std::string(type), std::vector<value>()};
     if (const auto held = dictionary_in(given)) {
         for (const dictionary_entry& each : held->entries())
-            if (const HRESULT added = add_entry(each.key, each.item, each.type, depth, result); FAILED(added))
+            if (const HRESULT added = add_entry(each.key, each.item, each.type, at, result); FAILED(added))
                 return added;
         return S_OK;
     }
@@ -228,33 +258,32 @@ HRESULT dictionary_to_bus(const VARIANT& given, std::string_view type, int depth
     const part pairs{*given.parray, 0, 0, 1};
     if (pairs.count() % 2 != 0) return DISP_E_TYPEMISMATCH;
     for (std::uint32_t i = 0; i < pairs.count(); i += 2)
-        if (const HRESULT added = add_entry(pairs.item(i), pairs.item(i + 1), "", depth, result);
-            FAILED(added))
+        if (const HRESULT added = add_entry(pairs.item(i), pairs.item(i + 1), "", at, result); FAILED(added))
             return added;
     return S_OK;
 }
 
-HRESULT to_any(const VARIANT& given, int depth, value& result) {
+HRESULT to_any(const VARIANT& given, nesting at, value& result) {
     const std::string type = own_type(given);
     if (type.empty() || type.size() > longest_type) return DISP_E_TYPEMISMATCH;
     result.type = "v";
-    return convert(given, type, depth + 1, result.held.emplace<std::vector<value>>(1)[0]);
+    return convert(given, type, at.inner(), result.held.emplace<std::vector<value>>(1)[0]);
 }
 
-HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& result) {
+HRESULT convert(const VARIANT& given, std::string_view type, nesting at, value& result) {
     constexpr int deepest = 32;
-    if (depth > deepest) return DISP_E_TYPEMISMATCH;
-    if (type == "v") return to_any(given, depth, result);
+    if (at.depth > deepest) return DISP_E_TYPEMISMATCH;
+    if (type == "v") return to_any(given, at, result);
     if (is_nothing(given) && type[0] == 'a') {
         result = {std::string(type), std::vector<value>()};
         return S_OK;
     }
-    if (type.starts_with("a{")) return dictionary_to_bus(given, type, depth, result);
+    if (type.starts_with("a{")) return dictionary_to_bus(given, type, at, result);
     if (type[0] == 'a' || type[0] == '(') {
         if (!(given.vt & VT_ARRAY) || !given.parray) return DISP_E_TYPEMISMATCH;
         const part whole{*given.parray, 0, 0, 1};
-        return type[0] == 'a' ? array_to_bus(whole, type, depth, result)
-                              : structure_to_bus(whole, type, depth, result);
+        return type[0] == 'a' ? array_to_bus(whole, type, at, result)
+                              : structure_to_bus(whole, type, at, result);
     }
     result.type = type;
     if (is_object(given) && given.punkVal && type == "o") {
@@ -268,7 +297,8 @@ HRESULT convert(const VARIANT& given, std::string_view type, int depth, value& r
     }
     if (const auto known = number_type(type))
         return to_number(*known, given, result.held.emplace<std::uint64_t>());
-    return type == "h" ? DISP_E_TYPEMISMATCH : to_text(type[0], given, result.held.emplace<std::string>());
+    return type == "h" ? DISP_E_TYPEMISMATCH
+                       : to_text(type[0], given, at.dates, result.held.emplace<std::string>());
 }
 
 }  // namespace
@@ -285,8 +315,8 @@ std::string text_for_bus(std::u16string_view text) {
     return win::to_utf8(win::units(letters));
 }
 
-HRESULT to_bus(const VARIANT& given, std::string_view type, value& result) {
-    return convert(com::value_in(given), type, 0, result);
+HRESULT to_bus(const VARIANT& given, std::string_view type, value& result, com::moment dates) {
+    return convert(com::value_in(given), type, {0, dates}, result);
 }
 
 int append(sd_bus_message* message, const value& added) {

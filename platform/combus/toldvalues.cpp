@@ -22,41 +22,61 @@ value without_objects(value copy) {
 
 }  // namespace
 
-told_values::by_name told_values::names_in(const value& all) {
+told_values::by_name told_values::names_in(const value& all, const versions& of) {
     by_name result;
-    for (const value& entry : inside(all)) result.emplace(name_of(entry), without_objects(inside(entry)[1]));
+    for (const value& entry : inside(all)) {
+        const auto found = of.find(name_of(entry));
+        const std::uint64_t version = found == of.end() ? 0 : found->second;
+        result.emplace(name_of(entry), known{version, version ? value() : without_objects(inside(entry)[1])});
+    }
     return result;
 }
 
-void told_values::keep(const std::string& peer, const value& all) {
-    by_name known = names_in(all);
-    if (known.empty()) return;  // those of another interface
+void told_values::keep(const std::string& peer, const std::string& path, const value& all,
+                       const versions& of) {
+    by_name values = names_in(all, of);
+    if (values.empty()) return;  // those of another interface
     const std::scoped_lock holding(lock_);
-    by_peer_[peer] = std::move(known);
+    by_peer_[peer] = {path, std::move(values)};
 }
 
-bool told_values::are_kept_by(const std::string& peer) const {
+std::string told_values::path_for(const std::string& peer) const {
     const std::scoped_lock holding(lock_);
-    return by_peer_.contains(peer);
+    const auto found = by_peer_.find(peer);
+    return found == by_peer_.end() ? std::string() : found->second.path;
+}
+
+bool told_values::is_known(const std::string& peer, const std::string& name, std::uint64_t version) const {
+    const std::scoped_lock holding(lock_);
+    const auto found = by_peer_.find(peer);
+    if (!version || found == by_peer_.end()) return false;
+    const auto told = found->second.values.find(name);
+    return told != found->second.values.end() && told->second.version == version;
 }
 
 std::optional<std::vector<value>> told_values::take_changes(const std::string& peer,
-                                                            const std::string& interface, value all) {
-    by_name now = names_in(all);
+                                                            const std::string& interface, value read,
+                                                            const versions& of) {
+    by_name now = names_in(read, of);
     std::vector<value> gone;
     const std::scoped_lock holding(lock_);
-    by_name& before = by_peer_[peer];
-    for (const auto& [name, known] : before)
-        if (!now.contains(name)) gone.push_back({"s", name});
-    std::erase_if(inside(all), [&](const value& entry) {
+    by_name& before = by_peer_[peer].values;
+    for (const auto& [name, version] : of) {
+        const auto known = before.find(name);
+        if (known == before.end() || now.contains(name) || (version && known->second.version == version))
+            continue;
+        gone.push_back({"s", name});
+        before.erase(known);
+    }
+    std::erase_if(inside(read), [&](const value& entry) {
         const auto known = before.find(name_of(entry));
         return known != before.end() && known->second == now[name_of(entry)];
     });
-    before = std::move(now);
-    if (inside(all).empty() && gone.empty()) return std::nullopt;
+    for (auto& [name, value] : now) before[name] = std::move(value);
+    if (inside(read).empty() && gone.empty()) return std::nullopt;
     std::vector<value> arguments;
     arguments.push_back({"s", interface});
-    arguments.push_back(std::move(all));
+    arguments.push_back(std::move(read));
     arguments.push_back({"as", std::move(gone)});
     return arguments;
 }

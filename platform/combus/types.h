@@ -26,6 +26,9 @@ bool is_inner_array(std::string_view items);
 // The item at a place in memory, which is empty yet and of the array's type.
 void put_item(SAFEARRAY& array, std::size_t place, com::variant item);
 
+// Gives the items of an array another type. False when one can't have it; nothing has changed then.
+bool change_items(com::variant& given, VARTYPE wanted);
+
 // An array of arrays as one with several dimensions, the outer one's first; as it is where lengths or types
 // differ. Null without memory.
 com::owned_array with_dimensions(com::owned_array outer, std::string_view items);

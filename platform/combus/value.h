@@ -10,6 +10,7 @@
 #include <variant>
 #include <vector>
 
+#include "com/description.h"
 #include "com/unknown.h"
 #include "com/variant.h"
 
@@ -25,7 +26,8 @@ struct value {
 };
 
 // The declared type decides: DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW for what does not fit. Nothing is cut.
-[[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result);
+[[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result,
+                             com::moment dates = com::moment::undeclared);
 
 // As the bus takes it: U+FFFD stands for code points that will never be letters, which it refuses.
 [[nodiscard]] std::string text_for_bus(std::u16string_view text);

@@ -12,6 +12,9 @@ namespace gui {
 void show_pointer_now(int stock);
 void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point hot_spot);
 
+// Gives the window the pointer back that it has now, whether the program has chosen it or the control.
+std::function<void()> keep_pointer(HWND window);
+
 // At once, or after the pointer's button has been released: for what would move other things away from under
 // it, so that the click would be lost. It is dropped with the window.
 void after_press(HWND window, std::function<void()> call);

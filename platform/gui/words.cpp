@@ -14,11 +14,11 @@ namespace {
 constexpr char catalogue[] = "gtk30", of_buttons[] = "Stock label\4";
 
 // Where the desktop says the same in other words.
-constexpr std::pair<std::u16string_view, const char*> others[]{{u"Select &all", "Select _All"},
-                                                               {u"New &folder...", "Create Folder"},
-                                                               {u"New folder", "Create Folder"},
-                                                               {u"Changed", "Modified"},
-                                                               {u"&Choose", "_Select"}};
+constexpr std::pair<std::u16string_view, const char*> others[]{
+    {u"Select &all", "Select _All"},  {u"New &folder...", "Create Folder"},
+    {u"New folder", "Create Folder"}, {u"Changed", "Modified"},
+    {u"&Choose", "_Select"},          {u"Save as", "Save _As"},
+    {u"Mi&nimise", "Minimize"},       {u"Ma&ximise", "Maximize"}};
 
 std::optional<std::string> find(const std::string& text) {
     const char* const found = dgettext(catalogue, text.c_str());
@@ -44,7 +44,9 @@ std::u16string word(std::u16string_view english) {
         std::ranges::find(others, english, &std::pair<std::u16string_view, const char*>::first);
     if (other != std::end(others)) text = other->second;
     std::optional<std::string> found = find(text);
-    for (const std::string& each : {of_buttons + text, "_" + text, of_buttons + ("_" + text)})
+    std::string plain = text;
+    std::erase(plain, '_');
+    for (const std::string& each : {of_buttons + text, "_" + text, of_buttons + ("_" + text), plain})
         if (!found) found = find(each);
     if (!found) return std::u16string(english);
     std::u16string made = win::from_utf8(*found);

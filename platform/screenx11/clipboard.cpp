@@ -79,6 +79,19 @@ void clipboard::offer(std::vector<std::string> kinds) {
     });
 }
 
+void clipboard::catch_up() {
+    auto promise = std::make_shared<std::promise<void>>();
+    const std::future<void> told = promise->get_future();
+    loop_.post([this, promise = std::move(promise)] {
+        // What has happened before this answer stands in the queue then, and is handled before the next job.
+        if (!connection_.lost()) connection_.owner_of(selection_);
+        loop_.post([promise] { promise->set_value(); });
+    });
+    if (told.wait_for(patience) != std::future_status::ready) return;
+    std::unique_lock guard(lock_);
+    answered_.wait_for(guard, patience, [this] { return questions_ == 0; });
+}
+
 std::vector<std::string> clipboard::offered() {
     const std::lock_guard guard(lock_);
     if (!own_.empty()) return own_;
@@ -115,6 +128,10 @@ void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answ
     if (connection_.lost()) return answer.set_value(std::nullopt);
     const xcb_window_t window = make_window(connection_);
     fetches_.push_back({window, target, std::move(answer)});
+    if (target == connection_.atoms().targets) {
+        const std::lock_guard guard(lock_);
+        ++questions_;
+    }
     xcb_convert_selection(connection_, window, selection_, target, connection_.atoms().transfer,
                           XCB_CURRENT_TIME);
     watch(window, false, 1);
@@ -138,6 +155,9 @@ void clipboard::finish(std::list<fetching>::iterator fetch, bool complete) {
         std::vector<std::uint32_t> atoms(ended.data.size() / 4);
         std::copy_n(ended.data.data(), atoms.size() * 4, reinterpret_cast<std::byte*>(atoms.data()));
         read_targets(atoms);
+        const std::lock_guard guard(lock_);
+        --questions_;
+        answered_.notify_all();
     }
     ended.answer.set_value(complete ? std::optional(std::move(ended.data)) : std::nullopt);
 }

@@ -2,10 +2,11 @@
 // offers something keeps it and hands it out when it is asked; texts too long for one request go in pieces,
 // each after the one before has been taken.
 //
-// What is offered is known at any time, since the display tells of each new owner. What we offer ourselves
-// never goes through the display.
+// The display tells of each new owner, which is asked at once what it offers. What we offer ourselves never
+// goes through the display.
 #pragma once
 
+#include <condition_variable>
 #include <functional>
 #include <future>
 #include <list>
@@ -31,6 +32,8 @@ class clipboard {
 
     // From any thread but the display's.
     void offer(std::vector<std::string> kinds);
+    // Waits until all is known that other programs have offered before.
+    void catch_up();
     std::vector<std::string> offered();
     std::optional<bytes> fetch(const std::string& kind);  // waits for the other program
 
@@ -94,7 +97,9 @@ class clipboard {
     std::mutex lock_;
     std::vector<std::string> own_;  // kinds that we offer
     std::vector<target> theirs_;
-    int claims_ = 0;  // on their way to the display; it may tell of earlier owners meanwhile
+    int claims_ = 0;     // on their way to the display; it may tell of earlier owners meanwhile
+    int questions_ = 0;  // to owners, for what they offer, that have no answer yet
+    std::condition_variable answered_;
 };
 
 }  // namespace x11

@@ -129,7 +129,7 @@ void toplevel::write_manager_hints() {
 void toplevel::write_state() {
     const atom_table& atoms = connection_.atoms();
     std::vector<std::uint32_t> states;
-    if (modal_) states.push_back(atoms.state_modal);
+    if (is_modal_for_owner()) states.push_back(atoms.state_modal);
     if (topmost_) states.push_back(atoms.state_above);
     if (state_ == gui::surface_state::maximised)
         states.insert(states.end(), {atoms.state_wide, atoms.state_high});
@@ -168,11 +168,18 @@ void toplevel::owner(HWND window) {
         connection_.set(number_, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, std::span(&found->number_, 1));
     else
         xcb_delete_property(connection_, number_, XCB_ATOM_WM_TRANSIENT_FOR);
+    if (modal_) change_state(is_modal_for_owner(), connection_.atoms().state_modal);
+}
+
+// Managers take a modal window without an owner for one that blocks the whole program, also what other
+// threads show.
+bool toplevel::is_modal_for_owner() const {
+    return modal_ && request_.owner && display_.find(request_.owner);
 }
 
 void toplevel::modal(bool is_modal) {
     modal_ = is_modal;
-    change_state(modal_, connection_.atoms().state_modal);
+    change_state(is_modal_for_owner(), connection_.atoms().state_modal);
 }
 
 void toplevel::topmost(bool is_topmost) {

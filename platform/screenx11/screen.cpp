@@ -143,12 +143,17 @@ class x11_screen final : public gui::screen {
     }
     std::uint32_t double_click_time() const override { return 500; }
     void offer(std::vector<std::string> kinds) override { display_->clipboard.offer(std::move(kinds)); }
-    std::vector<std::string> offered() override { return display_->clipboard.offered(); }
+    std::vector<std::string> offered() override {
+        display_->clipboard.catch_up();
+        return display_->clipboard.offered();
+    }
     std::optional<std::vector<std::byte>> fetch(const std::string& kind) override {
+        display_->clipboard.catch_up();
         return display_->clipboard.fetch(kind);
     }
     void choose(std::string text) override { display_->choose(std::move(text)); }
     std::string chosen() override {
+        display_->chosen.catch_up();
         const auto found = display_->chosen.fetch(std::string(clipboard::plain_text));
         return found ? std::string(reinterpret_cast<const char*>(found->data()), found->size())
                      : std::string();

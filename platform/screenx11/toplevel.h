@@ -61,6 +61,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     draw::point from_wanted(draw::point place) const { return on_screen(place - wanted_.corner()); }
 
   private:
+    bool is_modal_for_owner() const;
     using moment = loop::clock::time_point;
 
     void describe();  // what never changes

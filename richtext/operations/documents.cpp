@@ -64,8 +64,15 @@ std::int32_t RTC_InsertDocument(HWND window, const char16_t* file, std::int16_t 
         if (replaces_all) {
             control.replace_all(std::move(*found));
         } else {
-            control.put(found->of(band::body));
+            // Another document behind it begins a paragraph.
+            const auto is_at_end = [&] {
+                return control.selected() == range{control.end_of_text(), control.end_of_text()};
+            };
+            if (control.has_ended_paragraph() && is_at_end()) control.put(u"\r\n");
+            const bool has_text = !is_empty(found->of(band::body));
+            control.put(std::move(found->of(band::body)));
             control.edited().forget_steps();
+            if (has_text && is_at_end()) control.paragraph_has_ended();
         }
         return answer::done;
     });

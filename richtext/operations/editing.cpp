@@ -99,10 +99,13 @@ std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number,
                                    !(is_document(rtf) && is_empty({all.of(band::body).back()}));
             control.replace_all(std::move(all));
             control.choose({control.end_of_text(), control.end_of_text()});
-            control.paragraph_has_ended(has_ended);
+            if (has_ended) control.paragraph_has_ended();
         } else {
-            if (*rtf && control.has_ended_paragraph() && control.selected() == end) control.put(u"\r\n");
-            control.put(read_stored(rtf, as_read_here(control, extent::piece)).of(band::body));
+            story read = read_stored(rtf, as_read_here(control, extent::piece)).of(band::body);
+            const bool is_at_end = control.selected() == end;
+            if (is_at_end && read.size() == 1 && is_empty(read)) return answer::done;
+            if (is_at_end && control.has_ended_paragraph()) control.put(u"\r\n");
+            control.put(std::move(read));
             control.edited().forget_steps();
         }
         return answer::done;

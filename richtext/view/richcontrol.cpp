@@ -92,7 +92,7 @@ void rich_control::changed() {
 
 void rich_control::document_changed(const change& made) {
     is_modified_ = true;
-    has_ended_paragraph_ = false;
+    ended_paragraphs_.erase(edited_band());
     wished_x_ = -1;
     if (papers_) papers_->lay_out_again(made);
     invalidate_units(shown_.follow(made));

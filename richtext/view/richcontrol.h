@@ -16,6 +16,8 @@
 // The document can be changed at any time and by anybody: the control follows.
 #pragma once
 
+#include <set>
+
 #include "../document/fields.h"
 #include "../document/search.h"
 #include "../letters/controlletters.h"
@@ -91,8 +93,8 @@ class rich_control : public gui::text_control<place> {
     void tell_change();  // to a Gridlet, once it is made
 
     // Whether what a script has put in last was the end of a paragraph that nothing follows yet.
-    bool has_ended_paragraph() const { return has_ended_paragraph_; }
-    void paragraph_has_ended(bool has_ended) { has_ended_paragraph_ = has_ended; }
+    bool has_ended_paragraph() const { return ended_paragraphs_.contains(edited_band()); }
+    void paragraph_has_ended() { ended_paragraphs_.insert(edited_band()); }
 
     control_letters& letters() { return letters_; }
 
@@ -263,7 +265,8 @@ class rich_control : public gui::text_control<place> {
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,
          was_typed_ = false;  // since it was read or saved; since the last event `modified`
-    bool has_untold_change_ = false, has_ended_paragraph_ = false;
+    bool has_untold_change_ = false;
+    std::set<band> ended_paragraphs_;
     const void* told_arguments_ = nullptr;
     engine::painting paints_above_;
 };

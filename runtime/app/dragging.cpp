@@ -10,6 +10,7 @@
 #include "gui/controls/listview/listview.h"
 #include "gui/controls/treeview/treeview.h"
 #include "gui/cursor.h"
+#include "gui/pointers.h"
 #include "objmgr/linker.h"
 #include "objmgr/sessionwindows.h"
 #include "ole/control.h"
@@ -81,8 +82,10 @@ draw::rectangle outline_of(const FN_CTLDATA& control) {
     draw::rectangle chosen;
     if (control.class_id() == system_type::listview::id) {
         constexpr LPARAM selected = 2;
-        for (std::int64_t item = -1;
-             (item = SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(item), selected)) >= 0;)
+        // A script may answer in the control's place, always the same.
+        for (std::int64_t before = -1, item;
+             (item = SendMessageW(window, LVM_GETNEXTITEM, static_cast<WPARAM>(before), selected)) > before;
+             before = item)
             chosen = chosen | area_in(window, LVM_GETITEMRECT, item);
     } else if (control.class_id() == system_type::treeview::id) {
         if (const int item = gui::tree_view::next(window, gui::TVGN_CARET))
@@ -114,12 +117,11 @@ void show_outline(drag_state& state, const FN_CTLDATA* target, POINT now) {
 }
 
 // What it shows and holds goes; who is told of it no longer matters.
-void end(const kept_control& control, drag_state& state) {
+void end(drag_state& state) {
     state.outline.reset();
     state.outlined_in = nullptr;
     const HWND dragged = std::exchange(state.dragged, nullptr);
-    if (control)
-        windows::set_pointer(control->session, dragged, visible_fields(*control).text(attribute::pointer));
+    std::exchange(state.give_pointer_back, [] {})();
     if (GetCapture() == dragged) ReleaseCapture();
 }
 
@@ -227,12 +229,12 @@ bool chooses_dragged(const kept_control& control) {
 
 bool begin_drag(const kept_control& control, std::optional<POINT> pressed) {
     drag_state& state = state_of(*control);
-    if (state.dragged && GetCapture() != state.dragged)
-        end(kept_control(FN_CtlDataFromHwnd(state.dragged)), state);
+    if (state.dragged && GetCapture() != state.dragged) end(state);
     if (state.dragged || !control->window) return false;
     const HWND window = control->window;
     SetCapture(window);
     if (!control) return false;
+    state.give_pointer_back = gui::keep_pointer(window);
     state.dragged = state.target = window;
     POINT now{};
     GetCursorPos(&now);
@@ -269,7 +271,7 @@ bool drop_dragged(const FN_CTLDATA& control) {
     const kept_control target(FN_CtlDataFromHwnd(std::exchange(state.target, nullptr)));
     POINT now{};
     GetCursorPos(&now);
-    end(kept_control(FN_CtlDataFromHwnd(dragged)), state);
+    end(state);
     if (!target) return true;
     // Scripts still ask what is dragged.
     state.dragged = dragged;
@@ -286,7 +288,7 @@ bool cancel_drag(const FN_CTLDATA& control) {
     drag_state& state = state_of(control);
     if (!state.dragged || state.drops) return false;
     state.target = nullptr;
-    end(kept_control(FN_CtlDataFromHwnd(state.dragged)), state);
+    end(state);
     return true;
 }
 

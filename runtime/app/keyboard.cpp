@@ -23,17 +23,15 @@ bool has_title(const FN_CTLDATA& control) {
            fields.is_true(attribute::enabled);
 }
 
-// The first control that the test is true for, in the window and in what it holds.
+// The controls that the test is true for, in the window and in what it holds.
 template <typename Test>
-FN_CTLDATA* find_part(FN_CTLDATA& holder, const Test& test) {
+void find_parts(FN_CTLDATA& holder, const Test& test, std::vector<FN_CTLDATA*>& found) {
     for (FN_CTLDATA* each : holder.parts) {
         const bool can_be_pressed = each->window && can_press(*each);
         if (!can_be_pressed && !has_title(*each)) continue;
-        if (test(*each)) return each;
-        if (!can_be_pressed) continue;
-        if (FN_CTLDATA* found = find_part(*each, test)) return found;
+        if (test(*each)) found.push_back(each);
+        if (can_be_pressed) find_parts(*each, test, found);
     }
-    return nullptr;
 }
 
 // Only what can be pressed, or leads to the next control, has a letter in its text.
@@ -62,6 +60,18 @@ bool leads_on(const FN_CTLDATA& control) {
     const bool is_text = control.class_id() == system_type::statictext::id;
     return control.class_id() == system_type::groupbox::id ||
            (is_text && control.events->slot_of(ovm_bnclicked) == no_event);
+}
+
+HWND focus_of(const FN_CTLDATA& marked) { return leads_on(marked) ? led_to(marked) : marked.window; }
+
+// The one behind that which has the focus, from the last on to the first.
+FN_CTLDATA* next_of(const std::vector<FN_CTLDATA*>& found) {
+    const HWND focus = GetFocus();
+    const auto current = std::ranges::find_if(found, [focus](const FN_CTLDATA* each) {
+        const HWND its_focus = focus_of(*each);
+        return its_focus && (its_focus == focus || IsChild(its_focus, focus));
+    });
+    return current == found.end() || current + 1 == found.end() ? found.front() : *(current + 1);
 }
 
 void press(HWND button) {
@@ -93,23 +103,28 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
         return has_letter_in_text(each) &&
                gui::marked_letter(visible_fields(each).text(attribute::text)) == letter;
     };
-    if (FN_CTLDATA* found = find_part(*around, has_accelerator)) {
-        controls::focus_by_key(found->window);
+    std::vector<FN_CTLDATA*> all;
+    find_parts(*around, has_accelerator, all);
+    if (!all.empty()) {
+        controls::focus_by_key(next_of(all)->window);
         return true;
     }
-    FN_CTLDATA* found = find_part(*around, has_letter);
-    if (!found) return false;
+    find_parts(*around, has_letter, all);
+    if (all.empty()) return false;
+    // A letter that several share only leads to them, one after the other.
+    FN_CTLDATA* const found = next_of(all);
+    const bool is_only_one = all.size() == 1;
     if (const page_holder& holder = page_holder_of(*found); holder.shows_one()) {
         holder.go_to(*found);
         return true;
     }
     if (leads_on(*found)) {
-        const HWND next = led_to(*found);
+        const HWND next = focus_of(*found);
         controls::focus_by_key(next);
         return next;
     }
     const HWND chosen = found->window;
-    const bool is_pressed = found->class_id() != system_type::radiobutton::id;
+    const bool is_pressed = is_only_one && found->class_id() != system_type::radiobutton::id;
     SetFocus(chosen);
     if (is_pressed && IsWindow(chosen)) press(chosen);
     return true;

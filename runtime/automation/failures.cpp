@@ -134,10 +134,12 @@ std::u16string_view text_of(known_failure failure) {
     return win::find_string(before_first + static_cast<std::uint16_t>(failure));
 }
 
-HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure) {
+HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure, std::u16string_view reason) {
     constexpr std::uint32_t product = 8070;
     if (!told) return DISP_E_EXCEPTION;
-    com::exception made(DISP_E_EXCEPTION, source ? source : win::find_string(product), text_of(failure));
+    std::u16string text(text_of(failure));
+    if (!reason.empty()) text.append(u": ").append(reason);
+    com::exception made(DISP_E_EXCEPTION, source ? source : win::find_string(product), text);
     made.wCode = static_cast<std::uint16_t>(1000 + static_cast<std::uint16_t>(failure));
     *told = made.release();
     return DISP_E_EXCEPTION;

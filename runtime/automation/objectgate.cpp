@@ -21,14 +21,14 @@ OB_OBJECT* component_objects::to_script(COB_THIS* session, IUnknown& object, OB_
     const auto interface = com::reference<IUnknown>(&object).as<IDispatch>();
     if (net::connect_again(session, present, interface)) return present;
     dispatcher* its = dispatcher_of(session, present);
-    const bool is_new = !its || its->owner;
-    if (is_new) {
+    const bool comes_now = !its || its->owner || its->interface() != interface.get();
+    if (!its || its->owner) {
         if (!ob_instantiate_system_object(session, system_type::oleobject::id, &present)) return nullptr;
         its = dispatcher_of(session, present);
     }
     if (its && its->interface() != interface.get() && is_failure(its->assign(interface.get())))
         its->disconnect();
-    if (its && is_new && giver_) its->comes_from(*giver_);
+    if (its && comes_now && giver_) its->comes_from(*giver_);
     return present;
 }
 

@@ -1,4 +1,5 @@
 // Values on their way to components.
+#include <algorithm>
 #include <cstring>
 
 #include "automation/values.h"
@@ -100,7 +101,7 @@ com::owned_array make_array(const ob_array& array, VARTYPE item_type) {
         SafeArrayCreate(item_type, static_cast<std::uint32_t>(bounds.size()), bounds.data()));
 }
 
-// For items of a type that lies in components' arrays as it does here. False for others.
+// For items of a type that lies in components' arrays as it does here, none of them null. False for others.
 bool copy_numbers(COB_THIS* session, const ob_array& array, SAFEARRAY& to) {
     return numbers::visit(array.item_type, [&](auto type) {
         if constexpr (type == type_decimal) {
@@ -109,8 +110,7 @@ bool copy_numbers(COB_THIS* session, const ob_array& array, SAFEARRAY& to) {
             auto* item = static_cast<numbers::number<type>*>(to.pvData);
             for (std::uint32_t i = 0; i < array.size();) {
                 const std::span<value_record> run = array.run(i);
-                for (const value_record& each : run)
-                    *item++ = each.is_null() ? 0 : numbers::get<type>(session, each);
+                for (const value_record& each : run) *item++ = numbers::get<type>(session, each);
                 i += static_cast<std::uint32_t>(run.size());
             }
             return true;
@@ -136,25 +136,37 @@ VARTYPE natural_item_type(const ob_array& array, bool keeps_decimals) {
     return type & VT_ARRAY ? VARTYPE{VT_VARIANT} : type;
 }
 
-// Without an item type that which fits best.
-outcome put_array(const conversion& convert, const value_record& value, VARTYPE item_type,
+bool has_null_among(const ob_array& array) {
+    for (std::uint32_t i = 0; i < array.size();) {
+        const std::span<value_record> run = array.run(i);
+        if (std::ranges::any_of(run, &value_record::is_null)) return true;
+        i += static_cast<std::uint32_t>(run.size());
+    }
+    return false;
+}
+
+// Each item goes as it would alone. Without an item type that which fits best.
+outcome put_array(const conversion& convert, const value_record& value, VARTYPE item_type, misfit otherwise,
                   com::variant& result) {
     const auto* const array = value.pointer<ob_array>();
     if (!array || !objmgr::may_send_deeper()) return outcome::value_unsupported;
     const VARTYPE natural = natural_item_type(*array, convert.keeps_decimals());
     if (item_type == VT_EMPTY) item_type = natural;
     if (natural == VT_EMPTY) return outcome::value_unsupported;
-    com::owned_array made = make_array(*array, item_type);
+    // Where an object is missing there is an empty reference.
+    const bool has_null = item_type != VT_VARIANT && item_type != VT_DISPATCH && has_null_among(*array);
+    if (has_null && otherwise == misfit::refused) return outcome::argument_unfit;
+    const VARTYPE place_type = has_null ? VARTYPE{VT_VARIANT} : item_type;
+    com::owned_array made = make_array(*array, place_type);
     if (!made) return outcome::component_array_not_made;
-    if (item_type != natural || !copy_numbers(convert.session(), *array, *made)) {
+    if (place_type != natural || !copy_numbers(convert.session(), *array, *made)) {
         auto* place = static_cast<std::byte*>(made->pvData);
         for (std::uint32_t i = 0; i < array->size(); ++i, place += made->cbElements) {
             const value_record& item = *array_item(const_cast<ob_array*>(array), i);
-            if (item.is_null() && item_type != VT_VARIANT) continue;
             com::variant one;
-            const outcome done = convert.to_variant(item, item_type, misfit::refused, one);
+            const outcome done = convert.to_variant(item, item_type, misfit::refused_but_null, one);
             if (is_failure(done)) return done;
-            move_into_item(one, item_type, place);
+            move_into_item(one, place_type, place);
         }
     }
     result = com::variant::taken(made.release());
@@ -202,7 +214,7 @@ outcome conversion::to_variant(const value_record& value, com::variant& result) 
         result = com::variant::null();
         return outcome::ok;
     }
-    return held.is_array() ? put_array(*this, held, VT_EMPTY, result)
+    return held.is_array() ? put_array(*this, held, VT_EMPTY, misfit::passed_on, result)
                            : put_simple(session_, objects_, held, keeps_decimals_, result);
 }
 
@@ -210,8 +222,10 @@ outcome conversion::to_variant(const value_record& value, VARTYPE declared, misf
                                com::variant& result) const {
     const value_record held = value_behind(session_, value);
     if (declared == VT_VARIANT) return to_variant(held, result);
-    if (held.is_array() && !held.is_null() && declared & VT_ARRAY && otherwise != misfit::passed_on)
-        return put_array(*this, held, declared & VT_TYPEMASK, result);
+    if (held.is_array() && !held.is_null() && declared & VT_ARRAY) {
+        const outcome done = put_array(*this, held, declared & VT_TYPEMASK, otherwise, result);
+        if (!is_failure(done) || otherwise != misfit::passed_on) return done;
+    }
     com::variant sent;
     if (held.is_null() && is_class_type(held.type) && (declared == VT_DISPATCH || declared == VT_UNKNOWN)) {
         sent = com::variant(static_cast<IDispatch*>(nullptr));

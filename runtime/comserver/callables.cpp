@@ -1,6 +1,7 @@
 #include "comserver/callables.h"
 
 #include <algorithm>
+#include <bit>
 #include <unordered_map>
 
 #include "automation/objectgate.h"
@@ -76,6 +77,26 @@ HRESULT find_item(COB_THIS* session, const value_record& value, const DISPPARAMS
     return S_OK;
 }
 
+// The same for equal values, if they are held in the same way. An object counts as itself.
+std::uint64_t hash_of(COB_THIS* session, const value_record& value) {
+    std::uint64_t hash = std::uint64_t{value.type} << 32 | value.flags;
+    const auto add = [&hash](std::uint64_t part) { hash = std::rotl(hash, 5) * 0x9E3779B97F4A7C15 ^ part; };
+    if (const auto* const array = value.is_array() ? value.pointer<ob_array>() : nullptr) {
+        for (std::uint32_t i = 0; i < array->size();) {
+            const std::span<value_record> run = array->run(i);
+            for (const value_record& item : run) add(hash_of(session, item));
+            i += static_cast<std::uint32_t>(run.size());
+        }
+        return hash;
+    }
+    const bool has_cell = !value.is_null() && !holds_object(value) && value.kind() == storage_kind::heap;
+    const void* const cell = has_cell ? ot_get_valptr(session, &value) : nullptr;
+    std::size_t size = cell ? ot_value_cell_size(session, &value, session->current_group) : 0;
+    if (size && value.type == type_blob) --size;  // the one to spare
+    add(size ? std::hash<std::string_view>()({static_cast<const char*>(cell), size}) : value.bits);
+    return hash;
+}
+
 class callable : public com::object<IDispatch, com::members, IObjectControl, ISupportErrorInfo, own_object,
                                     com::remote_object> {
   public:
@@ -92,6 +113,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     DISPID function_meant(COB_THIS* caller, DISPID id,
                           std::span<const value_record* const> arguments) override;
     bool is_alive() override { return object_ && !session_->stop_requested; }
+    std::uint64_t version_of(DISPID id) override;
 
     HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
     void describe(com::type_description& told) override {
@@ -192,6 +214,16 @@ HRESULT callable::GetIDsOfNames(const IID& reserved, const char16_t* const* name
     constexpr DISPID first_parameter = 3;
     for (std::uint32_t i = 1; i < count; ++i) ids[i] = first_parameter + static_cast<DISPID>(i) - 1;
     return S_OK;
+}
+
+// What functions of the class read may be another value each time.
+std::uint64_t callable::version_of(DISPID id) {
+    value_record value{};
+    const auto* const variable = object_ && type().description ? type_->variable(id) : nullptr;
+    if (!variable || variable->is_constant) return variable != nullptr;
+    const bool is_read =
+        variable->field != no_index && ob_get_field(session_, object_, variable->field, &value);
+    return is_read ? std::max<std::uint64_t>(hash_of(session_, value), 1) : 0;
 }
 
 std::int32_t callable::fire(const char16_t* event) {
@@ -348,6 +380,11 @@ HRESULT callable::call(const reflection::public_function& function, const com::m
     const automation::conversion convert(session_, objects);
     function_call calling(convert, function);
     const char16_t* const source = type_->description->name.c_str();
+    const ob_called_routine& routine = function.routine;
+    if (const std::u16string why =
+            objmgr::why_not_answered(session_, by_component(), routine.group, routine.prototype());
+        !why.empty())
+        return fail(asked.exception, source, known_failure::unfit_value, why);
     if (const outcome taken = calling.take(asked.given, asked.wrong_argument); is_failure(taken))
         return fail(asked.exception, source,
                     taken == outcome::wrong_argument_count ? known_failure::no_such_function

@@ -12,7 +12,7 @@ using automation::is_failure, automation::outcome;
 outcome give(const automation::conversion& convert, const value_record& value, VARTYPE type,
              com::variant& result) {
     if (!value.is_null() || type == VT_DISPATCH)
-        return convert.to_variant(value, type, automation::misfit::refused, result);
+        return convert.to_variant(value, type, automation::misfit::refused_but_null, result);
     result = com::variant::null();
     return outcome::ok;
 }

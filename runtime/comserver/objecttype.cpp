@@ -14,14 +14,20 @@ namespace comserver {
 
 namespace {
 
-bool is_structure(COB_THIS* session, const objmgr::declared_place& place) {
-    return is_class_type(place.type) &&
-           obIsClassAutoinstantiate(session, class_handle(place.group->id, place.type));
-}
+class component_carrier final : public objmgr::carrier {
+  public:
+    bool carries(std::uint16_t simple_type) const override {
+        return automation::component_type({0, 0, simple_type}) != VT_EMPTY;
+    }
+    bool copies(COB_THIS*, ob_class_hndl) const override { return false; }
+    bool carries_objects(COB_THIS* session, ob_class_hndl declared) const override {
+        return !obIsClassAutoinstantiate(session, declared);
+    }
+};
 
 // Letters are texts to others, and enumerations are numbers.
 VARTYPE type_of_item(COB_THIS* session, const objmgr::declared_place& place) {
-    if (is_structure(session, place)) return VT_EMPTY;
+    if (!objmgr::find_not_carried(session, by_component(), place).empty()) return VT_EMPTY;
     if (place.type == type_char) return VT_BSTR;
     const VARTYPE type =
         automation::component_type(objmgr::null_of_type(session, place.group, place.type, false));
@@ -31,12 +37,19 @@ VARTYPE type_of_item(COB_THIS* session, const objmgr::declared_place& place) {
 struct bus_type {
     VARTYPE type;
     std::string signature;
+    com::moment dates;
 };
 bus_type bus_type_of(COB_THIS* session, const objmgr::declared_place& place) {
     const VARTYPE type = type_of(session, place);
-    if (!place.is_array || type == VT_EMPTY) return {type, {}};
-    return {type, std::string(std::max<std::size_t>(place.bounds.size(), 1), 'a') +
-                      com::signature_of(type & VT_TYPEMASK)};
+    const com::moment dates = place.type == type_date       ? com::moment::date
+                              : place.type == type_time     ? com::moment::time
+                              : place.type == type_datetime ? com::moment::datetime
+                                                            : com::moment::undeclared;
+    if (!place.is_array || type == VT_EMPTY) return {type, {}, dates};
+    return {type,
+            std::string(std::max<std::size_t>(place.bounds.size(), 1), 'a') +
+                com::signature_of(type & VT_TYPEMASK),
+            dates};
 }
 
 com::member described(COB_THIS* session, const reflection::public_variable& variable) {
@@ -48,6 +61,7 @@ com::member described(COB_THIS* session, const reflection::public_variable& vari
     const bus_type type = bus_type_of(session, variable.place);
     told.type = type.type;
     told.signature = type.signature;
+    told.dates = type.dates;
     return told;
 }
 
@@ -63,24 +77,30 @@ com::member described(COB_THIS* session, const reflection::public_function& func
         // A list of any length has no form there.
         const bool is_list = each.mode() == pass_variable;
         const bus_type type = is_list
-                                  ? bus_type{VT_EMPTY}
+                                  ? bus_type{VT_EMPTY, {}, {}}
                                   : bus_type_of(session, objmgr::declared_place::of_parameter(group, each));
         const auto flags = static_cast<std::uint16_t>(
             each.mode() == pass_reference ? PARAMFLAG_FIN | PARAMFLAG_FOUT : PARAMFLAG_FIN);
         const char16_t* const name =
             each.name == no_offset ? nullptr : group->types->name_pool->text(each.name);
-        told.parameters.push_back({name ? name : u"", type.type, flags, type.signature});
+        told.parameters.push_back({name ? name : u"", type.type, flags, type.signature, type.dates});
     }
     if (prototype.return_type != type_void) {
         const bool is_array = prototype.flags & ob_prototype::returns_array;
         const bus_type type = bus_type_of(session, {group, prototype.return_type, is_array});
         told.type = type.type;
         told.signature = type.signature;
+        told.dates = type.dates;
     }
     return told;
 }
 
 }  // namespace
+
+const objmgr::carrier& by_component() {
+    static const component_carrier carrier;
+    return carrier;
+}
 
 VARTYPE type_of(COB_THIS* session, const objmgr::declared_place& place) {
     const VARTYPE item = type_of_item(session, place);

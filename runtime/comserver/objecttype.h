@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "com/description.h"
+#include "objmgr/carriedtypes.h"
 #include "reflect/publicmembers.h"
 
 namespace comserver {
@@ -28,6 +29,8 @@ struct object_type {
     }
 };
 
+// What components get and give.
+const objmgr::carrier& by_component();
 // VT_EMPTY for what components have no type for.
 VARTYPE type_of(COB_THIS* session, const objmgr::declared_place& place);
 

@@ -204,8 +204,8 @@ std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list) {
 }
 
 void ctlmethods::add_list_pictures(FN_CTLDATA& list) {
-    if (!visible_fields(list).has(attribute::picturenames)) return;
     const bool is_list_box = list.class_id() == system_type::picturelistbox::id;
+    if (!visible_fields(list).has(attribute::picturenames)) return;
     show_pictures(list, is_list_box ? list_rows : drop_down_rows);  // its texts show without any, too
     add_named_pictures(list, attribute::picturenames,
                        is_list_box ? add_row_picture<list_rows> : add_row_picture<drop_down_rows>);

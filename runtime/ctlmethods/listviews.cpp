@@ -131,8 +131,16 @@ item_values read_item(FN_CTLDATA& view, OB_OBJECT* from, std::intptr_t old_data)
     return found;
 }
 
-void write_item(FN_CTLDATA& view, OB_OBJECT* to, const LVITEMW& item, std::int32_t column) {
+// False when there is nothing to write to.
+bool write_item(FN_CTLDATA& view, const sysfunc::variable& variable, const LVITEMW& item,
+                std::int32_t column) {
     COB_THIS* const session = view.session;
+    POINT place{};
+    send(view.window, LVM_GETITEMPOSITION, item.iItem, reinterpret_cast<std::intptr_t>(&place));
+    const std::u16string label = list_view::text(view.window, item.iItem, column);
+    const value_record held = variable.look();
+    OB_OBJECT* const to = held.is_null() ? nullptr : held.pointer<OB_OBJECT>();
+    if (!to) return false;
     const auto set = [&](std::uint32_t field, std::int32_t number) {
         ob_set_int_field(session, to, field, static_cast<std::int16_t>(number));
     };
@@ -143,13 +151,11 @@ void write_item(FN_CTLDATA& view, OB_OBJECT* to, const LVITEMW& item, std::int32
     set(item_field::pictureindex, item.iImage + 1);
     set(item_field::overlaypictureindex, static_cast<std::int32_t>(item.state >> 8 & 15));
     set(item_field::statepictureindex, static_cast<std::int32_t>(item.state >> 12 & 15));
-    POINT place{};
-    send(view.window, LVM_GETITEMPOSITION, item.iItem, reinterpret_cast<std::intptr_t>(&place));
     set(item_field::itemx, FN_ConvertUnits(place.x, x_pixels_to_units));
     set(item_field::itemy, FN_ConvertUnits(place.y, y_pixels_to_units));
-    ob_set_ptr_field(session, to, item_field::label,
-                     ob_dup_string(session, list_view::text(view.window, item.iItem, column).c_str()));
+    ob_set_ptr_field(session, to, item_field::label, ob_dup_string(session, label.c_str()));
     view.attached.get<row_values>().give(session, item.lParam, to, item_field::data);
+    return true;
 }
 
 std::int64_t insert_label(FN_CTLDATA& view, item_place at, std::u16string_view label, std::int32_t picture) {
@@ -158,7 +164,7 @@ std::int64_t insert_label(FN_CTLDATA& view, item_place at, std::u16string_view l
     return insert(view, at.place, label, wish);
 }
 
-std::int64_t insert_item(FN_CTLDATA& view, item_place at, OB_OBJECT* item) {
+std::int64_t insert_item(FN_CTLDATA& view, item_place at, passed_object item) {
     const HWND window = view.window;
     const kept_control kept(&view);
     const item_values wanted = read_item(view, item, 0);
@@ -173,7 +179,7 @@ std::int64_t add_label(FN_CTLDATA& view, std::u16string_view label, std::int32_t
     return insert_label(view, {static_cast<std::int32_t>(count(view.window))}, label, picture);
 }
 
-std::int64_t add_item(FN_CTLDATA& view, OB_OBJECT* item) {
+std::int64_t add_item(FN_CTLDATA& view, passed_object item) {
     return insert_item(view, {static_cast<std::int32_t>(count(view.window))}, item);
 }
 
@@ -194,10 +200,7 @@ bool remove_all(FN_CTLDATA& view) {
 
 bool get_item(FN_CTLDATA& view, item_place at, item_place column, const sysfunc::variable& to) {
     LVITEMW item;
-    const value_record held = to.look();
-    if (held.is_null() || !look(view.window, at.place, item)) return false;
-    write_item(view, held.pointer<OB_OBJECT>(), item, column.place);
-    return true;
+    return look(view.window, at.place, item) && write_item(view, to, item, column.place);
 }
 
 bool get_column_item(FN_CTLDATA& view, item_place at, item_place column, sysfunc::variable to) {
@@ -207,20 +210,21 @@ bool get_label_item(FN_CTLDATA& view, item_place at, sysfunc::variable to) {
     return get_item(view, at, {0}, to);
 }
 
-bool set_column_item(FN_CTLDATA& view, item_place at, item_place column, OB_OBJECT* from) {
+bool set_column_item(FN_CTLDATA& view, item_place at, item_place column, passed_object from) {
     const HWND window = view.window;
     const kept_control kept(&view);
     LVITEMW old;
-    if (!look(window, at.place, old) ||
+    if (!look(window, at.place, old) || !from ||
         !list_view::set_text(window, at.place, column.place, label_of(view.session, from)))
         return false;
+    if (!kept || !from) return false;
     item_values wanted = read_item(view, from, old.lParam);
     wanted.item.iItem = at.place;
     if (!kept || !send(window, LVM_SETITEMW, 0, reinterpret_cast<std::intptr_t>(&wanted.item))) return false;
     if (kept) send(window, LVM_SETITEMPOSITION32, at.place, reinterpret_cast<std::intptr_t>(&wanted.place));
     return true;
 }
-bool set_label_item(FN_CTLDATA& view, item_place at, OB_OBJECT* from) {
+bool set_label_item(FN_CTLDATA& view, item_place at, passed_object from) {
     return set_column_item(view, at, {0}, from);
 }
 
@@ -336,15 +340,19 @@ void FN_ListViewSortByType(FN_CTLDATA& list) { sort(list, sort_type_of(list), 0)
 void FN_ListViewDeleteSelected(FN_CTLDATA& list) {
     if (!visible_fields(list).is_true(attribute::deleteitems)) return;
     const kept_control kept(&list);
-    for (std::int64_t row; kept && (row = first_selected(list.window)) >= 0;)
-        if (!remove_row(list, {static_cast<std::int32_t>(row)})) return;
+    for (std::int64_t row, left = count(list.window); kept && (row = first_selected(list.window)) >= 0;) {
+        if (!remove_row(list, {static_cast<std::int32_t>(row)}) || !kept) return;
+        const std::int64_t now = count(list.window);
+        if (now >= left) return;  // a script answers in its place
+        left = now;
+    }
 }
 
 void FN_ListViewMoveSelected(FN_CTLDATA& list, POINT way) {
     if (visible_fields(list).is_true(attribute::fixedlocations)) return;
     const HWND view = list.window;
-    for (std::int64_t row = first_selected(view); row >= 0;
-         row = send(view, LVM_GETNEXTITEM, row, gui::LVIS_SELECTED)) {
+    for (std::int64_t before = -1, row;
+         (row = send(view, LVM_GETNEXTITEM, before, gui::LVIS_SELECTED)) > before; before = row) {
         POINT place{};
         send(view, LVM_GETITEMPOSITION, row, reinterpret_cast<std::intptr_t>(&place));
         place = {place.x + way.x, place.y + way.y};

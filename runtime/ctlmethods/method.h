@@ -7,7 +7,8 @@
 //
 // The frame reads what the body's parameters ask for, from left to right, and gives the result. Nothing is
 // done when an argument is null, which makes the result null, or when the control is not there, which is a
-// failure. A body may have run scripts that destroyed the control: it looks again before it goes on.
+// failure. A body may have run scripts that destroyed the control: it looks again before it goes on. The
+// record stays in memory for as long as the body runs, without window, object and relatives then.
 //
 // The first parameter of a body is the control's window, or its record; kept_control for those that serve
 // shapes, too, which have no window. The others:
@@ -15,7 +16,8 @@
 //     item_place             counts from 1 for scripts, from 0 here
 //     std::u16string_view    lent; a 0 stands behind its end
 //     blob                   lent
-//     std::int32_t, bool, an enumeration of the class texts, shr_datetime, OB_OBJECT*
+//     std::int32_t, bool, an enumeration of the class texts, shr_datetime
+//     passed_object          null once a script has destroyed it
 //     sysfunc::variable      passed by reference
 //     std::optional<...>     may be left out
 //     text_or_place          either
@@ -37,6 +39,15 @@ struct item_place {
 };
 
 using blob = std::span<const std::byte>;
+
+class passed_object {
+  public:
+    explicit passed_object(const value_record* argument) : argument_(argument) {}
+    operator OB_OBJECT*() const { return argument_ ? argument_->pointer<OB_OBJECT>() : nullptr; }
+
+  private:
+    const value_record* argument_;
+};
 
 struct text_or_place {
     std::optional<std::u16string_view> text;
@@ -75,8 +86,8 @@ Type read([[maybe_unused]] COB_THIS* session, sysfunc::arguments& given) {
         return static_cast<Type>(given.enumerated());
     } else if constexpr (std::is_same_v<Type, shr_datetime>) {
         return given.datetime();
-    } else if constexpr (std::is_same_v<Type, OB_OBJECT*>) {
-        return given.object();
+    } else if constexpr (std::is_same_v<Type, passed_object>) {
+        return passed_object(given.value());
     } else if constexpr (std::is_same_v<Type, sysfunc::variable>) {
         return given.reference();
     } else if constexpr (std::is_same_v<Type, text_or_place>) {
@@ -132,12 +143,13 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
         else
             return give(session, kind, told(-1));
     }
+    const kept_control kept(record);
     const told result = std::apply(
         [&](Parameters&... each) -> told {
             if constexpr (std::is_same_v<Control, HWND>)
                 return body(record->window, each...);
             else if constexpr (serves_shapes)
-                return body(kept_control(record), each...);
+                return body(kept, each...);
             else
                 return body(*record, each...);
         },
@@ -163,6 +175,7 @@ std::uint32_t call_coded(COB_THIS* session, std::uint32_t count, failures failed
     std::tuple<Parameters...> values{read<Parameters>(session, given)...};
     if (!record || !record->window) return sysfunc::give_int(session, failed.without_control);
     if (given.has_null()) return sysfunc::give_int(session, failed.with_null);
+    const kept_control kept(record);
     const int result = std::apply([&](Parameters&... each) { return body(*record, each...); }, values);
     return sysfunc::give_int(session, static_cast<std::int16_t>(result));
 }

@@ -49,7 +49,7 @@ bool resize(kept_control record, std::int32_t width, std::int32_t height) {
 // What is no item is a window's number.
 enum class order : std::int16_t { behind = positioncode::item::positionbehind };
 
-bool set_position(FN_CTLDATA& record, order where, std::optional<OB_OBJECT*> other) {
+bool set_position(FN_CTLDATA& record, order where, std::optional<passed_object> other) {
     HWND behind = reinterpret_cast<HWND>(static_cast<std::intptr_t>(where));
     if (where == order::behind) {
         const FN_CTLDATA* found = other ? FN_CtlDataFromObInst(record.session, *other) : nullptr;

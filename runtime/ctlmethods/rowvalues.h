@@ -24,8 +24,8 @@ class row_values {
         ob_get_field(session, from, field, &value);
         rtDataCopy(session, &copy, &value, 1);
         if (const auto [place, is_new] = values_.try_emplace(number, copy); !is_new) {
-            rtDataFree(session, &place->second);
-            place->second = copy;
+            value_record old = std::exchange(place->second, copy);
+            rtDataFree(session, &old);  // which may run a destructor
         }
         return number;
     }

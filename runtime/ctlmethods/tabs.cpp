@@ -25,7 +25,8 @@ struct page_state {
 };
 struct tab_state {
     bool has_begun = false;
-    std::int32_t lost = 0;  // where the page stood that was shown and has gone
+    std::int32_t lost = 0;                 // where the page stood that was shown and has gone
+    const FN_CTLDATA* untitled = nullptr;  // a page that is just being moved
 };
 
 std::int32_t count(HWND tab) { return static_cast<std::int32_t>(send(tab, TCM_GETITEMCOUNT)); }
@@ -34,6 +35,13 @@ std::int32_t chosen(HWND tab) { return static_cast<std::int32_t>(send(tab, TCM_G
 std::int32_t place_of(const FN_CTLDATA& page) {
     const std::vector<FN_CTLDATA*>& pages = page.holder->parts;
     return static_cast<std::int32_t>(std::ranges::find(pages, &page) - pages.begin());
+}
+
+// Where its title stands; -1 while it has none.
+std::int32_t title_of(const FN_CTLDATA& page) {
+    const FN_CTLDATA* const untitled = page.holder->attached.get<tab_state>().untitled;
+    if (untitled == &page) return -1;
+    return place_of(page) - (untitled && place_of(*untitled) < place_of(page));
 }
 
 kept_control page_at(const FN_CTLDATA& tab, std::int32_t place) {
@@ -118,14 +126,19 @@ bool move(FN_CTLDATA& tab, item_place from, item_place to) {
     const HWND window = tab.window;
     const kept_control moved = page_at(tab, from.place), shown = page_at(tab, chosen(window)), kept(&tab);
     std::optional<tabs::item> item = tabs::at(window, from.place);
-    if (!moved || !item) return false;
     const std::int32_t last = count(window) - 1;
+    // Any of these questions may have run a script that closed a page.
+    if (!kept || !moved || !item || place_of(*moved) != from.place || tab.parts.size() != last + 1U)
+        return false;
     std::int32_t place = to.place < 0 || to.place > last ? last + 1 : to.place;
     if (from.place < place) --place;
     std::erase(tab.parts, moved.get());
     tab.parts.insert(tab.parts.begin() + place, moved.get());
+    const FN_CTLDATA*& untitled = tab.attached.get<tab_state>().untitled;
+    untitled = moved.get();
     send(window, TCM_DELETEITEM, from.place);
-    if (!kept || tabs::insert(window, place, *item) < 0) return false;
+    untitled = nullptr;
+    if (!kept || !moved || tabs::insert(window, place_of(*moved), *item) < 0) return false;
     if (shown) send(window, TCM_SETCURSEL, place_of(*shown));
     if (!kept) return false;
     tell_chosen(tab);
@@ -159,11 +172,13 @@ void update_page(FN_CTLDATA& page, attribute changed) {
     const kept_control kept(&page);
     const std::int32_t place = place_of(page);
     const std::optional<tabs::item> old = tabs::at(tab.window, place);
-    if (!old) return;
+    if (!old || !kept) return;
     std::int32_t picture = old->picture;
     if (changed == attribute::picturename) {
         remove_picture_of(tab.window, place);
+        if (!kept) return;
         picture = add_picture_of(page);
+        if (!kept) return;
     }
     tabs::set(tab.window, place, item_of(page, picture));
     if (kept && changed == attribute::visible) show_page(tab, chosen(tab.window));
@@ -206,21 +221,25 @@ const struct : page_holder {
 
     void added(FN_CTLDATA& page) const override {
         const HWND tab = page.holder->window;
-        const std::int32_t picture = add_picture_of(page), place = place_of(page);
+        const kept_control kept(&page);
+        const std::int32_t picture = add_picture_of(page);
+        if (!kept) return;
+        const std::int32_t place = place_of(page);
         if (tabs::insert(tab, place, item_of(page, picture)) < 0) return;
         if (place != chosen(tab)) ShowWindow(page.window, SW_HIDE);
     }
     void opened(FN_CTLDATA& page, std::int32_t place) const override {
         const kept_control kept(&page), tab(page.holder);
-        if (count(tab->window) == 1) ctlmethods::page_chosen(*tab);
+        if (count(tab->window) == 1 && tab) ctlmethods::page_chosen(*tab);
         if (tab) FN_TabResize(*tab);
         if (kept && place >= 1 && place - 1 < place_of(page)) move(*tab, {place_of(page)}, {place - 1});
     }
     void leaves(FN_CTLDATA& page) const override {
         FN_CTLDATA& tab = *page.holder;
-        const std::int32_t place = place_of(page);
+        const std::int32_t place = title_of(page);
         const HWND window = tab.window;
-        if (place >= static_cast<std::int32_t>(tab.parts.size())) return;
+        if (place_of(page) >= static_cast<std::int32_t>(tab.parts.size())) return;
+        if (place < 0) return (void)std::erase(tab.parts, &page);
         if (place == chosen(window)) tab.attached.get<tab_state>().lost = place;
         std::erase(tab.parts, &page);
         remove_picture_of(window, place);

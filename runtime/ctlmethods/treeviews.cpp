@@ -48,8 +48,14 @@ tree_view::item read_item(FN_CTLDATA& tree, OB_OBJECT* from, std::intptr_t old_d
     return found;
 }
 
-void write_item(FN_CTLDATA& tree, OB_OBJECT* to, std::int32_t item, const tree_view::item& what) {
+// False when there is nothing to write to.
+bool write_item(FN_CTLDATA& tree, const sysfunc::variable& variable, std::int32_t item,
+                const tree_view::item& what) {
     COB_THIS* const session = tree.session;
+    const std::int32_t level = tree_view::level(tree.window, item);
+    const value_record held = variable.look();
+    OB_OBJECT* const to = held.is_null() ? nullptr : held.pointer<OB_OBJECT>();
+    if (!to) return false;
     const auto set = [&](std::uint32_t field, std::int32_t number) {
         ob_set_int_field(session, to, field, static_cast<std::int16_t>(number));
     };
@@ -58,7 +64,7 @@ void write_item(FN_CTLDATA& tree, OB_OBJECT* to, std::int32_t item, const tree_v
     set(item_field::selected, selected);
     set(item_field::hasfocus, selected);
     set(item_field::children, what.children);
-    set(item_field::level, tree_view::level(tree.window, item));
+    set(item_field::level, level);
     set(item_field::pictureindex, what.picture + 1);
     set(item_field::selectedpictureindex, what.selected_picture + 1);
     set(item_field::overlaypictureindex, static_cast<std::int32_t>(what.state >> 8 & 15));
@@ -66,6 +72,7 @@ void write_item(FN_CTLDATA& tree, OB_OBJECT* to, std::int32_t item, const tree_v
     ob_set_long_field(session, to, item_field::itemhandle, item);
     ob_set_ptr_field(session, to, item_field::label, ob_dup_string(session, what.label.c_str()));
     tree.attached.get<row_values>().give(session, what.data, to, item_field::data);
+    return true;
 }
 
 tree_view::order order_of(FN_CTLDATA& tree, sort_type how) {
@@ -103,7 +110,7 @@ std::int64_t insert_label(FN_CTLDATA& tree, std::int32_t parent, std::int32_t af
     return insert(tree, parent, after, what);
 }
 
-std::int64_t insert_item(FN_CTLDATA& tree, std::int32_t parent, std::int32_t after, OB_OBJECT* from) {
+std::int64_t insert_item(FN_CTLDATA& tree, std::int32_t parent, std::int32_t after, passed_object from) {
     const HWND window = tree.window;
     const kept_control kept(&tree);
     const tree_view::item what = read_item(tree, from, 0);
@@ -119,7 +126,8 @@ std::int64_t insert_label_after(FN_CTLDATA& tree, std::int32_t parent, std::int3
                                 std::u16string_view label, std::int32_t picture) {
     return after > 0 ? insert_label(tree, parent, after, label, picture) : -1;
 }
-std::int64_t insert_item_after(FN_CTLDATA& tree, std::int32_t parent, std::int32_t after, OB_OBJECT* from) {
+std::int64_t insert_item_after(FN_CTLDATA& tree, std::int32_t parent, std::int32_t after,
+                               passed_object from) {
     return after > 0 ? insert_item(tree, parent, after, from) : -1;
 }
 
@@ -132,7 +140,7 @@ std::uint32_t insert_at(COB_THIS* session, std::uint32_t count) {
                 return insert_label(tree, parent, place, label, picture);
             });
     return call(
-        session, count, answer::number, +[](FN_CTLDATA& tree, std::int32_t parent, OB_OBJECT* from) {
+        session, count, answer::number, +[](FN_CTLDATA& tree, std::int32_t parent, passed_object from) {
             return insert_item(tree, parent, place, from);
         });
 }
@@ -142,17 +150,14 @@ bool remove_item(HWND tree, std::int32_t item) {
 }
 
 bool get(FN_CTLDATA& tree, std::int32_t item, sysfunc::variable to) {
-    const value_record held = to.look();
     const std::optional<tree_view::item> found = tree_view::get(tree.window, item);
-    if (held.is_null() || !found) return false;
-    write_item(tree, held.pointer<OB_OBJECT>(), item, *found);
-    return true;
+    return found && write_item(tree, to, item, *found);
 }
 
-bool set(FN_CTLDATA& tree, std::int32_t item, OB_OBJECT* from) {
+bool set(FN_CTLDATA& tree, std::int32_t item, passed_object from) {
     const HWND window = tree.window;
     const std::optional<tree_view::item> old = tree_view::get(window, item);
-    if (!old) return false;
+    if (!old || !from) return false;
     const tree_view::item wanted = read_item(tree, from, old->data);
     if (!tree_view::set(window, item, wanted)) return false;
     return !(wanted.state & gui::TVIS_DROPHILITED) ||

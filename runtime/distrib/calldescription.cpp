@@ -13,6 +13,7 @@
 #include "objmgr/variables.h"
 #include "peersession.h"
 #include "replies.h"
+#include "shr/format.h"
 #include "valueforms.h"
 #include "values/assign.h"
 
@@ -137,7 +138,12 @@ failure call_description::write_call(message& to) {
     traced_values values(objects_.trace(), u"Write", traced);
     for (std::size_t i = 0; i < arguments_.size(); ++i) {
         const char16_t* const declared = i < known ? class_name(routine.group, parameters[i].type) : nullptr;
-        if (failure error = write_argument(to, arguments_[i], declared)) return error;
+        if (failure error = write_argument(to, arguments_[i], declared)) {
+            const std::u16string name =
+                i < known ? parameter_name(routine.group, parameters[i]) : shr::format(u"%u", i + 1);
+            error.text += u" (argument " + name + u" of " + traced.member + u')';
+            return error;
+        }
     }
     values.end();
     trace_call(objects_.trace(), traced);

@@ -29,7 +29,7 @@ static bool convert_to(COB_THIS* session, const objmgr::declared_place& place, v
         made.flags |= value_flag::null;
         if (!objmgr::fits_place(session, place, made)) return false;
         ot_free_out_node(session, &value);
-    } else if (value.is_array() || is_class_type(place.type) ||
+    } else if (place.is_array || value.is_array() || is_class_type(place.type) ||
                (ot_type_attr(place.type) == 1 && ot_type_attr(value.type) != 1) ||
                !ot_set_lvalue(session, group, &made, &value, 0)) {
         return false;

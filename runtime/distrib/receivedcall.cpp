@@ -15,7 +15,6 @@
 #include "objmgr/objectrequests.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/variables.h"
-#include "shr/format.h"
 #include "valueforms.h"
 #include "values/any.h"
 #include "values/assign.h"
@@ -75,7 +74,7 @@ class serving_marshaler final : public answering_half {
     [[nodiscard]] failure read_reference(message_reader& body, value_reader& reader, value_record* argument);
     [[nodiscard]] failure find_by_signature(const std::u16string& signature);
     [[nodiscard]] failure check_named();
-    [[nodiscard]] failure check_result(ob_group* group, const ob_prototype& prototype) const;
+    [[nodiscard]] failure check_answer(ob_group* group, const ob_prototype& prototype) const;
     bool fits(const ob_prototype_argument& parameter, ob_group* group, value_record& argument);
 
     conversation& from_;
@@ -94,29 +93,11 @@ failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* n
     return told;
 }
 
-// A type without a form, in a result of this type; type_void for none. Those of structures have one for each
-// field, and may name themselves.
-std::uint16_t find_without_form(COB_THIS* session, ob_group* group, std::uint16_t type, int levels = 8) {
-    if (!is_class_type(type)) return form::is_simple(type) ? std::uint16_t{type_void} : type;
-    const OB_RUNTIME_CLASS* const its_class =
-        levels && obIsClassAutoinstantiate(session, class_handle(group->id, type))
-            ? ob_get_runtime_class(session, group, type)
-            : nullptr;
-    std::uint16_t found = type_void;
-    for (std::uint32_t i = 0; its_class && i < its_class->field_count && !found; ++i)
-        found = find_without_form(session, its_class->group, its_class->instance_image[i].type, levels - 1);
-    return found;
-}
-
 // Told before the routine runs, whose work would count though the caller hears of a failure.
-failure serving_marshaler::check_result(ob_group* group, const ob_prototype& prototype) const {
-    const std::uint16_t found =
-        is_awaited_ ? find_without_form(session_, group, prototype.return_type) : std::uint16_t{type_void};
-    if (!found) return {};
+failure serving_marshaler::check_answer(ob_group* group, const ob_prototype& prototype) const {
     const std::u16string why =
-        shr::format(u"the result of %s can't be passed: there is a %s in it", plain_name(group, prototype),
-                    ot_get_class_name(session_, group, found));
-    return fail(failures::result_without_form, {why});
+        is_awaited_ ? why_not_answered(session_, by_message(), group, prototype) : std::u16string();
+    return why.empty() ? failure() : fail(failures::without_form, {why});
 }
 
 failure serving_marshaler::read(message_reader body) {
@@ -242,7 +223,7 @@ failure serving_marshaler::find_by_signature(const std::u16string& signature) {
     if (is_class_type(prototype.return_type))
         if (const char16_t* const name = ot_get_class_name(session_, routine_group, prototype.return_type))
             result_class_ = name;
-    return check_result(routine_group, prototype);
+    return check_answer(routine_group, prototype);
 }
 
 // The name may lead to a routine that is not public. One that it doesn't lead to is told by the call.
@@ -253,7 +234,7 @@ failure serving_marshaler::check_named() {
                                                     name_.c_str() + is_event, is_event, {arguments_, count_});
     if (!found.routine) return {};
     const ob_prototype& prototype = *found.routine->prototype;
-    return prototype.access() == access_public ? check_result(found.group, prototype)
+    return prototype.access() == access_public ? check_answer(found.group, prototype)
                                                : script_error(session_, error::not_accessible, name_.c_str());
 }
 

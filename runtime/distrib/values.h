@@ -17,9 +17,13 @@
 #include "connectiontrace.h"
 #include "distrib/failures.h"
 #include "message.h"
+#include "objmgr/carriedtypes.h"
 #include "objmgr/objects.h"
 
 namespace distrib {
+
+// What messages carry.
+const objmgr::carrier& by_message();
 
 // How objects get into messages and out of them.
 class object_exchange {

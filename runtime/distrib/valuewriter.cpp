@@ -1,9 +1,12 @@
 #include <algorithm>
 
+#include "distrib/servedobjects.h"
 #include "objmgr/arrays.h"
 #include "objmgr/classes.h"
 #include "objmgr/crossing.h"
 #include "objmgr/loader.h"
+#include "shr/format.h"
+#include "systemtypes/base.h"
 #include "valueforms.h"
 #include "values.h"
 #include "values/any.h"
@@ -12,6 +15,22 @@
 namespace distrib {
 
 namespace {
+
+class message_carrier final : public objmgr::carrier {
+  public:
+    bool carries(std::uint16_t simple_type) const override { return form::is_simple(simple_type); }
+    // A variable of an ancestor's class may hold an object that travels.
+    bool carries_objects(COB_THIS* session, ob_class_hndl declared) const override {
+        const ob_class_hndl travelling =
+            class_handle(session->system_typedef_group_id, system_type::nonvisualobject::id);
+        return may_travel(session, objmgr::runtime_class_of(session, declared)) ||
+               ob_is_class_descendant(session, declared, travelling);
+    }
+};
+
+failure without_form(const char16_t* type) {
+    return fail(failures::without_form, {shr::format(u"a %s can't be passed", type ? type : u"value")});
+}
 
 // Structures stand without their class, if each is there.
 std::uint8_t form_of_items(COB_THIS* session, ob_array* array) {
@@ -27,6 +46,11 @@ std::uint8_t form_of_items(COB_THIS* session, ob_array* array) {
 
 }  // namespace
 
+const objmgr::carrier& by_message() {
+    static const message_carrier carrier;
+    return carrier;
+}
+
 failure value_writer::write(const value_record& value, const char16_t* declared_class) {
     trace_value(objects_.trace(), session_, u"Write", value);
     if (value.is_array()) return write_array(value, declared_class);
@@ -35,7 +59,7 @@ failure value_writer::write(const value_record& value, const char16_t* declared_
 }
 
 failure value_writer::write_simple(const value_record& value) {
-    if (!form::is_simple(value.type)) return fail(failures::internal);
+    if (!form::is_simple(value.type)) return without_form(values::type_name(session_, value));
     to_.write_byte(static_cast<std::uint8_t>(value.type | (value.is_null() ? form::null_bit : 0)));
     if (value.is_null()) return {};
     const void* const data = ot_get_valptr(session_, &value);
@@ -62,7 +86,7 @@ failure value_writer::write_simple(const value_record& value) {
             break;
         case type_char: to_.write_char(value.as_uint()); break;
         case type_longptr:
-            if (value.bits > 0xFFFFFFFF) return fail(failures::internal);
+            if (value.bits > 0xFFFFFFFF) return without_form(u"longptr of more than 32 bits");
             to_.write_uint32(value.as_ulong());
             break;
     }
@@ -129,7 +153,7 @@ failure value_writer::write_object(const value_record& value, const char16_t* de
         return write_fields(object);
     }
     const std::uint32_t number = objects_.hand_out(object);
-    if (!number) return fail(failures::object_not_made, {name});
+    if (!number) return without_form(name);
     to_.write_byte(form::object);
     to_.write_boolean(false);
     to_.write_uint32(ob_get_local_session(session_)->getSessionId());

@@ -1,6 +1,7 @@
 #include "webrequest.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/errornumbers.h"
 #include "engine/routineexec.h"
@@ -25,10 +26,11 @@ message begin_reply(web_reply kind, std::uint32_t sequence, bool more = false) {
     return made;
 }
 
-// Numbers arrive as decimals, and single characters as texts: the call converts them.
+// Most numbers arrive as decimals, and single characters as texts: the call converts them.
 std::uint16_t type_on_the_way(std::uint16_t type) {
     if (type == type_any || type == type_char) return type_string;
-    return ot_type_attr(type) == 1 ? std::uint16_t{type_decimal} : type;
+    if (type == type_real) return type_double;
+    return ot_type_attr(type) == 1 && type != type_double ? std::uint16_t{type_decimal} : type;
 }
 
 bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
@@ -37,6 +39,12 @@ bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
         case type_boolean:
             value.bits = shr_text_to_long(text.c_str()) != 0;
             return shr_is_number(text.c_str());
+        case type_double: {
+            const double number = shr_text_to_double(text.c_str());
+            if (!shr_is_number(text.c_str()) || !std::isfinite(number)) return false;
+            value.set_pointer(ob_dup_double(session, &number));
+            return true;
+        }
         case type_decimal: {
             shr_dec number;
             if (!shr_dec_from_string(&number, text.c_str())) return false;

@@ -15,10 +15,19 @@ namespace {
 
 HWND window_in(WPARAM parameter) { return reinterpret_cast<HWND>(parameter); }
 
+// The window hears of all keys but those that a script has kept, and an Enter that makes a new line.
+void tell_window(FN_CTLDATA& control, WPARAM key, LPARAM details) {
+    if (FN_CTLDATA* const around = control.window_around())
+        FN_EvtFire(around->session, around->object, key, details, ovm_keydown);
+}
+
 // What it does not take itself leads to other controls, or to the window's buttons.
 LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     const LRESULT answer = CallWindowProcW(control->replaced, control->window, WM_KEYDOWN, key, details);
-    if (answer == gridlet::key_taken) return answer;
+    const bool is_new_line = answer == gridlet::key_of_editor && key == VK_RETURN;
+    if (control && answer && answer != gridlet::key_of_script && !is_new_line)
+        tell_window(*control, key, details);
+    if (answer == gridlet::key_taken || answer == gridlet::key_of_script) return gridlet::key_taken;
     if (answer == gridlet::key_of_editor || !control) return 0;
     // The Tab key alone may lead through a million rows, and with Ctrl to another sheet or page.
     const bool leaves = key == VK_F1 + 5 && GetKeyState(VK_CONTROL) >= 0;

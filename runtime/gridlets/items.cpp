@@ -62,6 +62,7 @@ std::uint32_t get_value(COB_THIS* session, std::uint32_t count, const Fits& fits
             value_record made;
             if (!sql::from_database(session, item, gridlets::script_type(item.type), made))
                 return answer::null;
+            if (made.type == type_boolean) made.type = type_int;  // lies there in the same way
             if constexpr (result == type_double)
                 sysfunc::give_double(session, ot_get_double_value(session, &made));
             else if constexpr (result == type_decimal)

@@ -84,9 +84,12 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
              return tell(session, pipeline, counts) && is_connected();
          }},
         mistake);
-    const sql::transaction& told = source && !mistake.is_of_target ? source : target;
-    if (result == gridlet::answer::failed && told->object)
-        rtdb_set_sqlca(session, told->object, -1, 0, 0, 0, mistake.text.c_str());
+    const sql::transaction& wrong = source && !mistake.is_of_target ? source : target;
+    if (result == gridlet::answer::failed && wrong->object)
+        rtdb_set_sqlca(session, wrong->object, -1, 0, 0, 0, mistake.text.c_str());
+    for (const sql::transaction& each : {source, target})
+        if (result == gridlet::answer::done && each && each->object)
+            rtdb_set_sqlca(session, each->object, 0, 0, 0, 0, u"");
     if (pipeline.exists()) app::fire_with(session, pipeline, ovm_pipeend, {});
     return result;
 }

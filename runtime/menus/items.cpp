@@ -67,7 +67,7 @@ gui::menu_item item_of(COB_THIS* session, const rtmen& item) {
     const visible_fields fields = fields_of(session, item.object);
     shown.below = item.below;
     shown.text = fields.text(attribute::text);
-    shown.separator = item.parent && !item.below && shown.text == separator;
+    shown.separator = !item.stands_in_bar && !item.below && shown.text == separator;
     shown.hidden = !fields.is_true(attribute::visible);
     shown.enabled = fields.is_true(attribute::enabled);
     shown.checked = !item.below && fields.is_true(attribute::checked);

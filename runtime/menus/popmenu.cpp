@@ -32,7 +32,8 @@ bool pop_up(COB_THIS* session, OB_OBJECT* menu, std::int32_t x, std::int32_t y) 
     const HWND owner = choose_owner(*windows_of(session));
     const kept_control window(FN_CtlDataFromHwnd(owner));
     if (!window) return false;
-    const auto shown = menus::shown_menu::make(session, menu, window.get());
+    const auto shown =
+        menus::shown_menu::make(session, menu, window.get(), menus::shown_menu::shown_as::menu);
     if (!shown) return false;
     POINT place{FN_ConvertUnits(x, x_units_to_pixels), FN_ConvertUnits(y, y_units_to_pixels)};
     ClientToScreen(owner, &place);

@@ -62,6 +62,7 @@ bool shown_menu::open_from(rtmen& item, const gui::menu_look& above) {
         if (!part.command) return false;
         part.window = item.window;
         part.parent = &item == &top_ ? nullptr : &item;
+        part.stands_in_bar = is_bar_ && !part.parent;
         part.in = item.below;
         part.place = static_cast<int>(item.below->items().size());
         table.by_command[part.command] = &part;
@@ -73,8 +74,9 @@ bool shown_menu::open_from(rtmen& item, const gui::menu_look& above) {
     return true;
 }
 
-std::unique_ptr<shown_menu> shown_menu::make(COB_THIS* session, OB_OBJECT* object, FN_CTLDATA* window) {
-    std::unique_ptr<shown_menu> made(new shown_menu(session));
+std::unique_ptr<shown_menu> shown_menu::make(COB_THIS* session, OB_OBJECT* object, FN_CTLDATA* window,
+                                             shown_as how) {
+    std::unique_ptr<shown_menu> made(new shown_menu(session, how));
     const OB_RUNTIME_CLASS& its_class = *object->runtime_class;
     made->moves_marked_ =
         ob_is_class_inherited(session, class_handle(its_class.group->id, its_class.class_id));

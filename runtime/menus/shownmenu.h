@@ -31,7 +31,9 @@ bool is_menu(const OB_OBJECT* object);
 class shown_menu {
   public:
     // Null when more items are shown than there are numbers.
-    static std::unique_ptr<shown_menu> make(COB_THIS* session, OB_OBJECT* object, FN_CTLDATA* window);
+    enum class shown_as : bool { menu, bar };
+    static std::unique_ptr<shown_menu> make(COB_THIS* session, OB_OBJECT* object, FN_CTLDATA* window,
+                                            shown_as how);
     // Lets the objects go, which may run scripts.
     ~shown_menu();
     shown_menu(const shown_menu&) = delete;
@@ -40,7 +42,7 @@ class shown_menu {
     std::deque<rtmen>& items() { return items_; }
 
   private:
-    explicit shown_menu(COB_THIS* session) : session_(session) {}
+    shown_menu(COB_THIS* session, shown_as how) : session_(session), is_bar_(how == shown_as::bar) {}
     void hold(rtmen& item, OB_OBJECT* object);
     void unlist(rtmen& item);
     bool open_from(rtmen& item, const gui::menu_look& above);
@@ -48,6 +50,7 @@ class shown_menu {
     COB_THIS* session_;
     rtmen top_;                // the menu itself, which is no item
     std::deque<rtmen> items_;  // each stays where it is
+    const bool is_bar_;
     bool moves_marked_ = false;
 };
 

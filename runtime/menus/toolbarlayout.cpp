@@ -16,12 +16,20 @@ draw::size size_of(const fn_toolitem& item, const tool_metrics& metrics, bool up
     return {metrics.face.width + (item.drops && !upright ? tool_metrics::arrow : 0), metrics.face.height};
 }
 
+// How much wider a button is that shows its whole label.
+int wider_by(ToolBarGroup& group, const fn_toolitem& item, const tool_metrics& metrics) {
+    constexpr int around = 8;
+    const fn_toolitem* const child = item.child ? group.find(item.child) : nullptr;
+    return std::max(0, metrics.labels->width((child ? *child : item).label) + around - metrics.face.width);
+}
+
 bool shows_nothing(const ToolBarGroup& group) {
     return std::ranges::none_of(group.items, &fn_toolitem::stands_in_bar);
 }
 
 // One toolbar from its corner on; answers where it ends. One without buttons takes no room.
-int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright, draw::point corner) {
+int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright, draw::point corner,
+                  bool has_whole_labels) {
     const int inset = metrics.margin + tool_metrics::border;
     draw::point at = corner + (upright ? draw::point{inset, tool_metrics::grip + 2}
                                        : draw::point{tool_metrics::grip + 1, inset});
@@ -32,6 +40,7 @@ int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright
         const int before = item.space * metrics.separator;
         (upright ? at.y : at.x) += before;
         item.place = draw::rectangle::at(at, size_of(item, metrics, upright));
+        if (has_whole_labels && !item.control) item.place.right += wider_by(group, item, metrics);
         (upright ? at.y : at.x) = upright ? item.place.bottom : item.place.right;
         is_empty = false;
     }
@@ -40,6 +49,18 @@ int lay_out_group(ToolBarGroup& group, const tool_metrics& metrics, bool upright
     group.place = upright ? draw::rectangle{corner.x, begin, corner.x + metrics.cell.width, end}
                           : draw::rectangle{begin, corner.y, end, corner.y + metrics.cell.height};
     return end;
+}
+
+// As they stand, one behind the other in each row.
+bool have_room_for_labels(const std::vector<ToolBarGroup*>& groups, const tool_metrics& metrics, int length) {
+    int row = -1, end = 0;
+    for (ToolBarGroup* each : groups) {
+        if (shows_nothing(*each)) continue;
+        if (std::exchange(row, each->bar->row) != each->bar->row) end = 0;
+        end = lay_out_group(*each, metrics, false, {std::max(end, each->bar->offset), 0}, true);
+        if (end > length) return false;
+    }
+    return true;
 }
 
 void mirror(ToolBarGroup& group, int width) {
@@ -58,6 +79,7 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
     std::ranges::sort(groups, {}, [](const ToolBarGroup* each) {
         return std::tuple(each->bar->row, each->bar->offset, !each->of_frame, each->index);
     });
+    const bool has_whole_labels = !upright && metrics.widens && have_room_for_labels(groups, metrics, length);
     // One that stood right behind another stays there when that changes its length.
     std::vector<bool> follows;
     int row = -1, end = -1;
@@ -79,7 +101,8 @@ int lay_out_side(std::vector<ToolBarGroup*>& groups, tool_side side, const tool_
         }
         const int across = line * metrics.thickness(side), along = group.bar->offset;
         group.end = lay_out_group(group, metrics, upright,
-                                  upright ? draw::point{across, along} : draw::point{along, across});
+                                  upright ? draw::point{across, along} : draw::point{along, across},
+                                  has_whole_labels);
         if (!is_empty) end = std::max(end, group.end);
         if (mirrored && !upright) mirror(group, length);
     }

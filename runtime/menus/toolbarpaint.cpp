@@ -45,6 +45,8 @@ void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group,
         theme::when(enabled && is_hot && set.pressed == item.command, theme::state::pressed) |
         theme::when(shown.checked || shown.down || item.down, theme::state::checked);
     const draw::rectangle arrow = arrow_of(item, set.metrics, is_mirrored(set)), face = face_of(item, arrow);
+    const draw::point picture_at =
+        face.corner() + set.metrics.picture + draw::point{(face.width() - set.metrics.face.width) / 2, 0};
     if (group.colours && how & (theme::state::hot | theme::state::checked))
         on.fill(item.place, group.colours->chosen);
     else
@@ -52,14 +54,12 @@ void paint_button(draw::painter& on, const ToolBarSet& set, ToolBarGroup& group,
     const bool is_down = !set.metrics.labels && (how & (theme::state::pressed | theme::state::checked));
     const auto& picture = is_down && shown.down_picture ? shown.down_picture : shown.picture;
     if (picture && !enabled && etches_disabled())
-        put_etched(on, face.corner() + set.metrics.picture, *picture, set.metrics.picture_size);
+        put_etched(on, picture_at, *picture, set.metrics.picture_size);
     else if (picture)
-        on.put(face.corner() + set.metrics.picture, *picture,
+        on.put(picture_at, *picture,
                {.area = set.metrics.picture_size, .grey = !enabled, .transparency = enabled ? 0 : 50});
     if (item.colour)
-        paint_colour(
-            on, draw::rectangle::at(face.corner() + set.metrics.picture, set.metrics.picture_size).shrunk(1),
-            *item.colour);
+        paint_colour(on, draw::rectangle::at(picture_at, set.metrics.picture_size).shrunk(1), *item.colour);
     const bool is_own = group.colours && enabled;
     paint_label(on, set.metrics, shown.label, face,
                 is_own ? group.colours->text : theme::text_colour(theme::part::tool_button, how));

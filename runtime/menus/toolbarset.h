@@ -114,6 +114,7 @@ struct tool_metrics {
     draw::point picture{3, 3};  // in the face
     draw::size picture_size{16, 16};
     std::shared_ptr<const draw::font> labels;  // null: none
+    bool widens = false;                       // buttons at the upper and lower side for longer labels
 
     static tool_metrics with_labels(const tool_labels& labels);
     int thickness(tool_side side) const {

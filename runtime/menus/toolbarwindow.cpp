@@ -138,6 +138,15 @@ void press_part(ToolBarSet& set, HWND bar, WPARAM part) {
     if (set_of_bar(bar)) release(bar, middle);
 }
 
+// A button without a label is called as its item of the menu is.
+std::u16string name_of(const ToolBarSet& set, const fn_toolitem& button) {
+    const rtmen* const item = button.label.empty() ? set.menu_item(button.command) : nullptr;
+    if (!item || !item->object) return button.label;
+    std::u16string name = menus::fields_of(set.session, item->object).text(attribute::text);
+    std::erase(name, u'&');
+    return name;
+}
+
 void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
     const auto buttons = parts_of(set, bar);
     if (part == OBJID_CLIENT) {
@@ -150,7 +159,7 @@ void describe(ToolBarSet& set, HWND bar, gui::accessible& what, LPARAM part) {
         POINT corner{item->place.left, item->place.top};
         ClientToScreen(bar, &corner);
         what.role = gui::accessible_role::button;
-        what.name = shown.label;
+        what.name = name_of(set, shown);
         what.description = shown.tip;
         what.place = draw::rectangle::at({corner.x, corner.y}, item->place.area());
         what.enabled = is_enabled(*group, *item);

@@ -41,7 +41,7 @@ bool FN_WndCreateMenuBar(FN_CTLDATA& window) {
     OB_OBJECT* const object = FN_WndGetMenuObject(window);
     if (!object || window.as_window->kind == window_kind::child) return true;
     const kept_control kept(&window);
-    auto made = menus::shown_menu::make(window.session, object, &window);
+    auto made = menus::shown_menu::make(window.session, object, &window, menus::shown_menu::shown_as::bar);
     if (!made) return false;
     const auto menu = made->menu();
     const auto before = std::exchange(window.attached.get<menu_of_window>().shown, std::move(made));

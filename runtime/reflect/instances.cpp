@@ -78,6 +78,13 @@ bool can_take(COB_THIS* runtime, OB_OBJECT* object, std::uint32_t field, const v
     return !holds_object(value) || !value.bits || objmgr::fits_place(runtime, place, value);
 }
 
+// A copy that owns what it holds, as a script's variable does: also a structure of its own.
+void copy_value(COB_THIS* runtime, value_record given, value_record& copy) {
+    auto* const object = holds_object(given) ? given.pointer<OB_OBJECT>() : nullptr;
+    if (object && ob_is_rtinst_autoinstantiate(runtime, object)) given.flags |= value_flag::autoinstantiated;
+    rtDataCopy(runtime, &copy, &given, 1);
+}
+
 // Arguments as a call takes them. Those by reference lead to the caller's values; all others are copies.
 class call_arguments {
   public:
@@ -106,12 +113,7 @@ class call_arguments {
             const rt_reference reference{0, record};
             if (!rtReferenceArgCreate(runtime_, &made, &reference)) return false;
         } else {
-            value_record given = *record;
-            auto* object = holds_object(given) ? given.pointer<OB_OBJECT>() : nullptr;
-            // The routine has a structure of its own.
-            if (object && ob_is_rtinst_autoinstantiate(runtime_, object))
-                given.flags |= value_flag::autoinstantiated;
-            rtDataCopy(runtime_, &made, &given, 1);
+            copy_value(runtime_, *record, made);
         }
         ++added_;
         return true;
@@ -292,7 +294,7 @@ class OVIInstanceImpl final : public object<answers<OVIInstance, OVIID_OVIInstan
             record && (known->field == no_index || can_take(runtime, object_, known->field, *record));
         if (!is_taken) return OVRESULT_FAIL;
         value_record copy;
-        rtDataCopy(runtime, &copy, record, 1);
+        copy_value(runtime, *record, copy);
         OVRESULT done = OVRESULT_FAIL;
         if (known->field != no_index)
             done = ot_set_obinst_var(runtime, object_, known->field, &copy) ? 0 : OVRESULT_FAIL;

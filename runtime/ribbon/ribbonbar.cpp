@@ -36,8 +36,9 @@ std::vector<value_record> arguments_of(std::span<const int> numbers) {
     return given;
 }
 
+// The events of minimizing may have destroyed it.
 void tell_minimized(COB_THIS* session, OB_OBJECT* object, const gr::bar& bar) {
-    ob_set_int_field(session, object, field::minimized, bar.minimized());
+    if (object) ob_set_int_field(session, object, field::minimized, bar.minimized());
 }
 
 // Runs the scripts of one ribbon bar. It may outlive the bar's object, and then does nothing.
@@ -108,7 +109,7 @@ class scripts final : public gr::program {
     // The object tells the new state by then; its height has come with the window's.
     void tell_page(std::uint16_t event, int category) {
         const auto shown = bar.lock();
-        if (object_ && shown) tell_minimized(session_, object_, *shown);
+        if (shown) tell_minimized(session_, object_, *shown);
         fire(event, {&category, 1});
     }
     std::int32_t fire(std::uint16_t event, std::span<const int> numbers) {
@@ -191,7 +192,7 @@ const struct : control_family {
         switch (changed) {
             case attribute::minimized:
                 bar->minimize(fields.is_true(changed));
-                if (control && record.object) tell_minimized(record.session, record.object, *bar);
+                if (control) tell_minimized(record.session, record.object, *bar);
                 return;
             // A refused one shows what there is.
             case attribute::setting31:

@@ -172,6 +172,7 @@ OV_EXPORT std::uint32_t fnJWTAddClaim(COB_THIS* session, std::uint32_t count) {
             return given.has_null() ? sysfunc::give_null(session, type_int)
                                     : sysfunc::give_success(session, add_members(session, name));
         case type_long:
+        case type_ulong:
         case type_longlong: value = given.longlong_number(); break;
         case type_boolean: value = given.enumerated() > 0; break;
         case type_string: value = given.text(); break;

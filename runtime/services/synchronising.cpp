@@ -225,6 +225,12 @@ std::u16string text_in(const win::registry_value& value) {
     return number ? shr::digits(*number) : value.text();
 }
 
+// Those below 0 are written as they lie in 16 bits.
+bool fits_field(std::uint64_t number) {
+    const auto value = static_cast<std::int64_t>(number);
+    return value >= INT16_MIN && value <= UINT16_MAX;
+}
+
 int read_settings(sync_call& call) {
     if (call.is_null(base::syncregistrykey)) return call.fail(error::sync_key_is_null);
     const std::u16string key(call.text(base::syncregistrykey));
@@ -237,7 +243,8 @@ int read_settings(sync_call& call) {
         has_any = true;
         if (each.is == setting::kind::text)
             call.set_text(each.field, text_in(*found));
-        else if (const auto number = number_in(*found); number && *number != each.nothing)
+        else if (const auto number = number_in(*found);
+                 number && *number != each.nothing && fits_field(*number))
             ob_set_int_field(call.session(), call.object(), each.field, static_cast<std::int16_t>(*number));
     }
     return has_any ? 1 : -1;

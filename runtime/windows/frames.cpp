@@ -21,8 +21,8 @@ constexpr int help_margin = 4;
 
 struct frame_state {
     HWND help = nullptr;
-    HWND shown = nullptr;  // whose toolbars and menu there are
-    std::weak_ptr<gui::menu> menu;
+    HWND shown = nullptr;                   // whose toolbars and menu there are
+    std::weak_ptr<gui::menu> menu, sheets;  // the second one lists them
 };
 
 // The sheets stand in the menu that the script has named, else in the last but one.
@@ -225,9 +225,10 @@ void windows::update_frame(FN_CTLDATA& record) {
         menus::with_work(*target, {of_program, of_program ? list_in(*of_program, list) : nullptr});
     frame_state& state = record.attached.get<frame_state>();
     const HWND now = target->window, before = std::exchange(state.shown, now);
+    const bool is_elsewhere = std::exchange(state.sheets, sheets).lock() != sheets;
     const bool is_new =
         std::exchange(state.menu, menu).lock() != menu || (menu && gui::menu_bar_of(record.window) != menu);
-    if (is_new) show_menu(frame, menu, sheets);
+    if (is_new || is_elsewhere) show_menu(frame, menu, sheets);
     if (frame && before != now)
         if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(now)) toolbars::show_those_of(*shown);
     if (FN_CTLDATA* const shown = frame ? FN_CtlDataFromHwnd(now) : nullptr)

@@ -139,6 +139,9 @@ TEST(TextMasks, TakeDatesInAnyOrder) {
     }
     EXPECT_EQ(make(mask_kind::date, u"")->replaced({}, 0, 0, u"17032026").text, u"1703-20-26");
     EXPECT_EQ(make(mask_kind::date, u"dd.mm.yy")->replaced({}, 0, 0, u"29022001").text, u"29.02.__");
+    EXPECT_TRUE(make(mask_kind::date, u"dd.mm.yyyy dd.mm")
+                    ->replaced({}, 0, 0, u"17032026")
+                    .text.starts_with(u"17.03.2026"));
     const auto moment = make(mask_kind::datetime, u"dd.mm.yyyy hh:mm");
     for (const char16_t* typed : {u"2026-12-31 18:30", u"20261231 1830", u"202612311830", u"311220261830"})
         EXPECT_EQ(moment->replaced({}, 0, 0, typed).text, u"31.12.2026 18:30");

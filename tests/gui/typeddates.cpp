@@ -146,6 +146,22 @@ TEST(TypedDates, InMasks) {
     }
 }
 
+// Whoever looks at another window goes on with the year that he has begun.
+TEST(TypedDates, GoOnAfterALookElsewhere) {
+    form form, other;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    edit_mask::set_mask(edit, mask_kind::date, u"dd.mm.yyyy");
+    SetFocus(edit);
+    user.type(u"5.3.20");
+    SetFocus(other.window);
+    EXPECT_EQ(edit_mask::value(edit), u"2020-03-05") << "it counts";
+    SetFocus(edit);
+    user.type(u"27");
+    SetFocus(form.window);
+    EXPECT_EQ(text_of(edit), u"05.03.2027");
+}
+
 // What was set last counts, and what a program reads and puts back disturbs nobody.
 TEST(TypedDates, AndThoseOfPrograms) {
     form form;

@@ -205,6 +205,21 @@ TEST(MailMessages, HoldNoHeadersThatWereNotMeant) {
     EXPECT_EQ(bytes.find("\nX-Evil"), bytes.npos) << bytes;
 }
 
+TEST(MailMessages, HaveNoLinesThatServersRefuse) {
+    for (const std::u16string& text : {std::u16string(5000, u'a'), std::u16string(5000, u'ä')}) {
+        message sent;
+        sent.text = text;
+        std::string bytes;
+        ASSERT_EQ(write_message(sent, purpose::sending, {{}, u"a@example.org"}, {}, bytes), status::success);
+        for (std::size_t begin = 0, end; begin < bytes.size(); begin = end + 1) {
+            end = std::min(bytes.find('\n', begin), bytes.size());
+            ASSERT_LE(end - begin, 998U);
+        }
+        file_folder files;
+        EXPECT_EQ(read(bytes, files).text, text);
+    }
+}
+
 TEST(MailAnswers, AreReadWithTheirLiterals) {
     answer_reader reader;
     reader.add(

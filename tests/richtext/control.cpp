@@ -246,6 +246,12 @@ TEST(RichControl, ScriptsPutParagraphsBehindEachOther) {
     paste(u"{\\rtf1 Dear Ada,\\par\\par}");
     paste(u"{\\rtf1 thank you}");
     EXPECT_EQ(text_of(text.control), u"Dear Ada,\r\n\r\nthank you");
+    RTC_ClearAll(text.control);
+    for (const char16_t* const note : {u"{\\rtf1 note 1\\par}", u"", u"{\\rtf1 }", u"{\\rtf1 note 4}"}) paste(note);
+    EXPECT_EQ(text_of(text.control), u"note 1\r\nnote 4");
+    RTC_ClearAll(text.control);
+    paste(u"{\\rtf1 a\\page\\page b}");
+    EXPECT_EQ(RTC_PageCount(text.control), 3);
     for (const char16_t* const pages : {u"{\\rtf1 a\\page b}", u"{\\rtf1 a\\sect b}"}) {
         RTC_ClearAll(text.control);
         paste(pages);
@@ -396,6 +402,16 @@ TEST(RichControl, RandomWorkCanBeTakenBack) {
         while (RTC_UNDOCanUndo(text.control)) RTC_UNDOUndo(text.control, 0);
         ASSERT_EQ(whole_document(text.control), begin) << pressed;
     }
+}
+
+TEST(RichControl, DocumentsStandBehindEachOther) {
+    const temporary_folder folder;
+    const std::u16string name = (folder.path() / "terms.rtf").u16string();
+    std::ofstream(folder.path() / "terms.rtf") << "{\\rtf1 Terms}";
+    written_text text(u"");
+    for (int i = 0; i < 2; ++i)
+        EXPECT_EQ(RTC_InsertDocument(text.control, name.c_str(), 0, file_format::rtf), answer::done);
+    EXPECT_EQ(text_of(text.control), u"Terms\r\nTerms");
 }
 
 TEST(RichControl, APdfIsNoText) {

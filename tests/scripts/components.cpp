@@ -203,6 +203,30 @@ TEST(Components, SetPropertiesToWhatTheyCanHold) {
     EXPECT_LT(object->SetProperty(string(u"title").get(), number(1).get()), 0);
 }
 
+TEST(Components, GiveEachObjectAStructureOfItsOwn) {
+    script_program program("reflection/components");
+    ASSERT_TRUE(program);
+    component used(program.library());
+    held<OVIInstance> objects[] = {used.create(u"components"), used.create(u"components"),
+                                   used.create(u"components")};
+    const auto measure = [&](std::size_t which, std::int32_t amount) {
+        held<OVIValue> number = used.value(OV_LONG);
+        number->SetLong(amount);
+        EXPECT_EQ(used.call(objects[which], u"measure", {{number.get(), OV_BY_VALUE}}).status, 0);
+    };
+    measure(0, 5);
+    held<OVIValue> reading = get(objects[0], &OVIInstance::GetProperty, string(u"latest").get());
+    ASSERT_TRUE(reading);
+    for (const std::size_t each : {1, 2})
+        EXPECT_EQ(objects[each]->SetProperty(string(u"latest").get(), reading.get()), 0);
+    measure(1, 7);
+    for (const auto& [which, expected] : {std::pair(0, 5), {1, 7}, {2, 5}}) {
+        std::int32_t amount = 0;
+        used.call(objects[which], u"measured", {}).result->GetLong(&amount);
+        EXPECT_EQ(amount, expected) << which;
+    }
+}
+
 template <typename Result, typename... Operations>
 void ask_all(const held<OVIValue>& value, Operations... operations) {
     auto ask = [&value](auto operation) {

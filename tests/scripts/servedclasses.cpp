@@ -134,6 +134,22 @@ TEST_F(ServedClasses, AnswerProgramsInOtherLanguages) {
         "org.orvant.Error.NoObject nobody\n");
 }
 
+// A call may change other objects than its own.
+TEST_F(ServedClasses, TellWhatHasChangedToThoseWhoKeepIt) {
+    EXPECT_EQ(python("/bus/keptvalues.py"), "count_for other.number = 8\ncount first.number = 8\nversion\n");
+}
+
+// The declared type says which parts a moment has.
+TEST_F(ServedClasses, WriteMomentsAsTheyAreDeclared) {
+    const std::pair<const char*, const char*> cases[] = {{"datetime", "2026-12-31T00:00:00"},
+                                                         {"datetime", "1899-12-30T10:11:12.5"},
+                                                         {"date", "1899-12-30"},
+                                                         {"time", "10:11:12.000001"}};
+    for (const auto& [type, text] : cases)
+        EXPECT_EQ(gdbus(std::string("Shop.Order.echo_") + type, {text}),
+                  "('" + std::string(text) + "',)\n");
+}
+
 // The bus has no null, and nobody there could call a set of records.
 TEST_F(ServedClasses, RefuseWhatTheBusHasNoFormFor) {
     const std::string reason = "NullAmongResults: A null can't be sent: one";

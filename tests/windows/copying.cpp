@@ -46,6 +46,16 @@ TEST(Copying, KeepsWhatFormatsHide) {
                                        u"\"amount\":null},{\"id\":2," +
                                        row))
             << testing::PrintToString(tests::text_of(log));
+
+        // Nobody need leave out what the format adds.
+        SetFocus(rows);
+        user.press("Ctrl+Home End");
+        user.type(u"1 234,50 €");
+        user.press("Enter");
+        EXPECT_TRUE(
+            press(u"Show").starts_with(u"[{\"id\":1,\"born\":null,\"share\":null,\"paid\":null,\"sent\":null,"
+                                       u"\"amount\":1234.50}"))
+            << testing::PrintToString(tests::text_of(log));
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/copying"), 0);

@@ -1,4 +1,5 @@
 // Forms of programs, used by keys: what Enter, letters and Alt do when parts, sheets and windows come and go.
+#include "gui/menuitems.h"
 #include "gui/user.h"
 #include "run.h"
 #include "windows/shortcuts.h"
@@ -168,4 +169,54 @@ TEST(Forms, GetTheFocusBackWhereItWas) {
         });
         EXPECT_EQ(tests::run("windows/desks", {{"windowmdi", kind}}), 0);
     }
+}
+
+TEST(Forms, DoWhatPeopleAreUsedTo) {
+    tests::user user;
+    user.then([&] {
+        const HWND form = user.find(u"Habits");
+        std::size_t read = 6;
+        const auto done = [&] {
+            const std::u16string all = tests::text_of(form);
+            return all.substr(std::min(std::exchange(read, all.size()), all.size()));
+        };
+        // A letter that two buttons share leads to them, and does nothing yet.
+        for (const char16_t* const button : {u"Save", u"Send", u"Save"}) {
+            user.press("Alt+S");
+            EXPECT_EQ(GetFocus(), user.find(button));
+        }
+        EXPECT_EQ(done(), u"");
+        user.then([&] {
+            const HWND menu = tests::open_menus().at(0);
+            EXPECT_EQ(gui::ask_window(menu, 2).role, gui::accessible_role::separator);
+            user.press("Escape");
+        });
+        user.press("Alt+O");
+
+        // The window hears of the keys that a Gridlet takes, but of none that its script keeps.
+        const HWND rows = GetDlgItem(form, 1000);
+        user.click({rows, {150, 32}});
+        user.press("Escape Down F2 Escape F4 Delete");
+        EXPECT_EQ(done(), u" down F2 delete");
+        user.drag({rows, {150, 32}}, {rows, {130, 33}});
+        EXPECT_EQ(done().substr(0, 6), u" drawn");
+
+        // Its edge is no heading.
+        user.drag({rows, {99, 8}}, {rows, {139, 8}});
+        EXPECT_EQ(done().find(u"heading"), std::u16string::npos);
+        user.click({rows, {60, 8}});
+        EXPECT_EQ(done(), u" heading");
+
+        // What is refused keeps the window open no longer, and the rows are still there.
+        user.click(u"Stays");
+        user.click({rows, {190, 32}});
+        user.press("Ctrl+A Delete");
+        user.close(form);
+        EXPECT_TRUE(IsWindow(form));
+        user.click(u"Stays");
+        user.close(form);
+        EXPECT_FALSE(IsWindow(form));
+        if (IsWindow(form)) DestroyWindow(form);
+    });
+    EXPECT_EQ(tests::run("windows/habits"), 0);
 }

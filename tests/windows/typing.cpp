@@ -1,4 +1,6 @@
 // What people type is what is stored, whatever happens between two letters.
+#include <random>
+
 #include "gui/user.h"
 #include "run.h"
 #include "win/utf8.h"
@@ -7,6 +9,27 @@
 namespace {
 
 enum control_id { rows = 1000, order, log_text, others, line, lines, town, number, due, on, began, text };
+
+struct column {
+    int steps;
+    const char16_t* typed;
+};
+constexpr column columns[] = {{1, u"12.50"},
+                              {2, u"1234.50"},
+                              {3, u"1234.50"},
+                              {4, u"14:35"},
+                              {5, u"2027-03-05"},
+                              {5, u"05/03/2027"},
+                              {6, u"05/03/2027 14:35"},
+                              {7, u"a long note"},
+                              {8, u"XY1234"},
+                              {9, u"some words"},
+                              {10, u"ope"},
+                              {11, u"Bea"}};
+constexpr const char16_t* happenings[] = {
+    u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
+    u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
+    u"move",         u"other moves", u"message",      u"window",       u"disable",       u"menu"};
 
 class typist {
   public:
@@ -31,6 +54,12 @@ class typist {
         if (!what.empty()) happens(what);
         user_.type(typed.substr(first));
     }
+    void begin(const column& into) {
+        happens(u"begin");
+        SetFocus(at(rows));
+        user_.press("Home");
+        for (int i = 0; i < into.steps; ++i) user_.press("Right");
+    }
     std::u16string stored() {
         happens(u"tell");
         return tests::text_of(at(log_text));
@@ -49,46 +78,42 @@ std::string told(std::u16string_view typed, std::size_t first, std::u16string_vi
 }  // namespace
 
 TEST(Typing, GoesOnInEachColumnWhateverHappens) {
-    struct column {
-        int steps;
-        const char16_t* typed;
-    };
-    constexpr column columns[] = {{1, u"12.50"},
-                                  {2, u"1234.50"},
-                                  {3, u"1234.50"},
-                                  {4, u"14:35"},
-                                  {5, u"2027-03-05"},
-                                  {5, u"05/03/2027"},
-                                  {6, u"05/03/2027 14:35"},
-                                  {7, u"a long note"},
-                                  {8, u"XY1234"},
-                                  {9, u"some words"},
-                                  {10, u"ope"},
-                                  {11, u"Bea"}};
-    constexpr const char16_t* all[] = {
-        u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
-        u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
-        u"move",         u"other moves", u"message",      u"window",       u"disable",       u"menu"};
     tests::user user;
     user.then([&] {
         typist at(user);
         const auto store = [&](const column& into, std::size_t first, std::u16string_view what) {
-            at.happens(u"begin");
-            SetFocus(at.at(rows));
-            user.press("Home");
-            for (int i = 0; i < into.steps; ++i) user.press("Right");
+            at.begin(into);
             at.type(into.typed, first, what);
             user.press("Enter");
             return at.stored();
         };
         at.happens(u"begin");
         const std::u16string untouched = at.stored();
+        std::vector<std::u16string> undisturbed;
         for (const column& each : columns) {
-            const std::u16string undisturbed = store(each, 0, u"");
-            EXPECT_NE(undisturbed, untouched) << each.steps;
-            for (const char16_t* what : all)
+            undisturbed.push_back(store(each, 0, u""));
+            EXPECT_NE(undisturbed.back(), untouched) << each.steps;
+            for (const char16_t* what : happenings)
                 for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
-                    EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
+                    EXPECT_EQ(store(each, first, what), undisturbed.back()) << told(each.typed, first, what);
+        }
+        // Several things, drawn at random.
+        std::mt19937 random(1);
+        for (int turn = 0; turn < 300; ++turn) {
+            const std::size_t which = random() % std::size(columns);
+            std::u16string steps;
+            at.begin(columns[which]);
+            for (const char16_t letter : std::u16string_view(columns[which].typed)) {
+                for (auto count = steps.empty() ? 0 : random() % 3; count; --count) {
+                    const char16_t* const what = happenings[random() % std::size(happenings)];
+                    steps += std::u16string(u" [") + what + u"] ";
+                    at.happens(what);
+                }
+                steps += letter;
+                user.type({&letter, 1});
+            }
+            user.press("Enter");
+            EXPECT_EQ(at.stored(), undisturbed[which]) << win::to_utf8(steps);
         }
         user.close(at.window());
     });
@@ -188,6 +213,10 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
             user.click(at.at(line));
             EXPECT_EQ(GetFocus(), at.at(line));
             EXPECT_TRUE(at.stored().ends_with(owner));
+            at.begin(columns[11]);
+            user.type(name);
+            user.press("Ctrl+S");
+            EXPECT_TRUE(at.stored().ends_with(owner)) << "a menu takes what people see";
         }
         user.close(at.window());
     });

@@ -35,9 +35,11 @@ TEST(X11Clipboard, TextsFromOthers) {
     desktop desk({.manager = false});
     EXPECT_TRUE(desk.screen().offered().empty());
     EXPECT_EQ(fetched(desk, text), "nothing");
-    run("sh -c \"printf 'Grüße, Привет' | xclip -selection clipboard >/dev/null 2>&1\"");
-    EXPECT_TRUE(offers(desk, text));
-    EXPECT_EQ(fetched(desk, text), "Grüße, Привет");
+    for (const std::string copied : {"Grüße, Привет", "once more", "and again"}) {
+        run("sh -c \"printf '" + copied + "' | xclip -selection clipboard >/dev/null 2>&1\"");
+        EXPECT_EQ(fetched(desk, text), copied);  // at once
+    }
+    EXPECT_EQ(std::ranges::count(desk.screen().offered(), text), 1);
     EXPECT_EQ(fetched(desk, "image/png"), "nothing");
 
     const scratch_file file;
@@ -46,6 +48,14 @@ TEST(X11Clipboard, TextsFromOthers) {
     run("xclip -selection clipboard -t image/png " + file.name + " >/dev/null 2>&1");
     EXPECT_TRUE(offers(desk, "image/png"));
     EXPECT_TRUE(fetched(desk, "image/png") == large);
+}
+
+TEST(X11Clipboard, TextsFromBefore) {
+    desktop desk({.manager = false});
+    desk.close_screen();
+    run("sh -c 'printf before | xclip -selection clipboard >/dev/null 2>&1'");
+    desk.open_screen();
+    EXPECT_EQ(fetched(desk, text), "before");
 }
 
 TEST(X11Clipboard, TextsToOthers) {

@@ -134,7 +134,9 @@ x_server::x_server(const desktop_options& options) {
     }
 }
 
-desktop::desktop(const desktop_options& options) : x_server(options) {
+desktop::desktop(const desktop_options& options) : x_server(options) { open_screen(); }
+
+void desktop::open_screen() {
     std::u16string why_not;
     const auto open = reinterpret_cast<gui::open_screen_function>(
         GetProcAddress(LoadLibraryW(u"screenx11.dll"), "ov_open_screen"));

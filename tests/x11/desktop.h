@@ -72,6 +72,7 @@ class desktop : public x_server, public gui::input_sink {
 
     gui::screen& screen() { return *screen_; }
     void close_screen() { screen_.reset(); }
+    void open_screen();
 
     // A window painted in one colour.
     std::unique_ptr<gui::surface> open(HWND window, draw::rectangle place,

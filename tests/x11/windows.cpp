@@ -209,6 +209,21 @@ TEST(X11Windows, ModalWindowStaysAboveItsOwner) {
     desk.next(input_kind::key_down, two);
 }
 
+// Such as a question of another thread.
+TEST(X11Windows, ModalWindowWithoutAnOwnerBlocksNoOther) {
+    desktop desk;
+    const auto other = desk.show(one, {200, 100, 800, 600}, surface_kind::window, nullptr, blue);
+    const auto dialog = desk.open(two, {300, 200, 600, 400}, surface_kind::dialog, nullptr, red);
+    dialog->modal(true);
+    dialog->show(surface_state::normal, true);
+    desk.next(input_kind::activated, two);
+    desk.forget_inputs();
+    click(250, 150);
+    desk.next(input_kind::activated, one);
+    run("xdotool key a");
+    desk.next(input_kind::key_down, one);
+}
+
 TEST(X11Windows, PanelStaysAboveAnOwnerThatComesLater) {
     desktop desk;
     const auto panel = desk.show(two, {220, 120, 400, 250}, surface_kind::tool, one, red);

@@ -133,7 +133,8 @@ void file_dialog::show_path() {
     int used = 2 * step_margin;
     for (const std::u16string& each : all) {
         const int width =
-            theme::usual_font()->width(each == u"/" ? u"Computer" : name_of(each)) + 2 * step_margin;
+            theme::usual_font()->width(each == u"/" ? word(u"Computer") : std::u16string(name_of(each))) +
+            2 * step_margin;
         used += width + step_gap;
         if (steps_.size() == std::size(path_) || (used > path_area_.width() && !steps_.empty())) break;
         steps_.insert(steps_.begin(), each);
@@ -144,7 +145,8 @@ void file_dialog::show_path() {
         const bool shown = step < steps_.size();
         show(path_[step], shown);
         if (!shown) continue;
-        const std::u16string name(steps_[step] == u"/" ? u"Computer" : name_of(steps_[step]));
+        const std::u16string name(steps_[step] == u"/" ? word(u"Computer")
+                                                       : std::u16string(name_of(steps_[step])));
         SetWindowTextW(path_[step], without_marks(name).c_str());
         place(path_[step], {x, path_area_.top + 3, x + widths[step], path_area_.bottom - 3});
         x += widths[step] + step_gap;

@@ -7,6 +7,7 @@
 #include "gui/menu.h"
 #include "gui/tips.h"
 #include "gui/window/parts.h"
+#include "gui/words.h"
 
 namespace gui {
 
@@ -293,9 +294,10 @@ void dock_area::open_menu(draw::point at) {
     const auto* const its_page = control_of<dock_page>(page);
     const bool can_close = its_page && its_page->can_close;
     const auto shown = std::make_shared<menu>();
-    shown->insert(
-        -1,
-        {.text = u"&Close", .command = SC_CLOSE, .shortcut = shortcut_control | VK_F4, .enabled = can_close});
+    shown->insert(-1, {.text = word(u"&Close"),
+                       .command = SC_CLOSE,
+                       .shortcut = shortcut_control | VK_F4,
+                       .enabled = can_close});
     shown->insert(-1, {.separator = true});
     shown->insert(-1, {.text = home_ ? u"&Dock" : u"&Float", .command = floats_or_docks});
     at_home([&](dock_area& home) { home.activate(sheet); });

@@ -115,7 +115,8 @@ void sheet_area::tile(std::uint32_t how) {
     const int count = static_cast<int>(tiled.size());
     if (!count) return;
     const draw::rectangle room = room_beside_icons();
-    const bool wide = how & MDITILE_HORIZONTAL;
+    // Side by side, in rows; the others one above the other, in columns.
+    const bool wide = !(how & MDITILE_HORIZONTAL);
     const int bands = std::max(1, static_cast<int>(std::sqrt(count)));
     for (int band = 0, next = 0; band < bands; ++band) {
         const int in_band = count / bands + (band >= bands - count % bands);

@@ -2,6 +2,7 @@
 #include "gui/frames/sheetholder.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
+#include "gui/words.h"
 
 namespace gui {
 
@@ -17,7 +18,7 @@ void open_sheet_menu(HWND sheet, draw::point on_screen) {
     if (!found.has(WS_SYSMENU)) return;
     const auto shown = std::make_shared<menu>();
     const auto add = [&](const char16_t* text, std::uint32_t command, std::uint32_t shortcut, bool enabled) {
-        shown->insert(-1, {.text = text,
+        shown->insert(-1, {.text = word(text),
                            .command = static_cast<std::uint16_t>(command),
                            .shortcut = shortcut,
                            .enabled = enabled});

@@ -60,12 +60,14 @@ void open(opened_screen& result) {
         result.why_not = u"There is no display: DISPLAY is not set.";
         return;
     }
-    const HMODULE library = LoadLibraryW(u"screenx11.dll");
+    constexpr const char16_t* library_name = u"screenx11.dll";
+    const HMODULE library = LoadLibraryW(library_name);
     const auto open = reinterpret_cast<open_screen_function>(GetProcAddress(library, "ov_open_screen"));
     if (open)
         result.found = open(result.sink, result.why_not);
     else
-        result.why_not = u"The library screenx11.so, which shows windows, can't be loaded.";
+        result.why_not = u"The library screenx11.so, which shows windows, can't be loaded: " +
+                         win::load_failure(library_name);
 }
 
 }  // namespace

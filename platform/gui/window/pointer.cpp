@@ -57,6 +57,12 @@ void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point 
     show_everywhere({0, std::move(picture), hot_spot});
 }
 
+std::function<void()> keep_pointer(HWND window) {
+    const part* const found = is_mine(window) ? part_of(window) : nullptr;
+    if (!found) return [] {};
+    return [window, shape = found->pointer] { set_shape(window, shape); };
+}
+
 void show_pointer(HWND window, int hit) {
     top_part* const top = top_part_of(top_of(window));
     if (!top || !top->shown) return;

@@ -189,6 +189,7 @@ std::optional<packed_entry> archive_reader::next() {
         // Any file looks like this.
         if (!is_single_) return failure_ = archive_failure::no_archive, std::nullopt;
         made.name = single_name_;
+        made.permissions = 0;  // it tells none, and the library some
     }
     told_ = made.size;
     given_ = 0;

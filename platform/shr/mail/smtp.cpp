@@ -2,6 +2,7 @@
 
 #include <sys/socket.h>
 
+#include <cstdio>
 #include <cstring>
 
 #include "shr/mail/imap.h"
@@ -89,6 +90,10 @@ status send_message(const profile& from, std::u16string_view password, std::uint
     if (!is_ready) return status::failure;
     const CURLcode code = CURL_CALL(curl_easy_perform)(handle.get());
     hear_no_more(handle.get());
+    // Scripts get no more than a number.
+    if (code != CURLE_OK)
+        std::fprintf(stderr, "A letter was not sent: %s\n",
+                     line.empty() ? reason : line.substr(0, line.find('\r')).c_str());
     return status_of(code, reason, line);
 }
 

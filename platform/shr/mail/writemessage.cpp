@@ -130,6 +130,9 @@ object<GMimeObject> make_text(std::u16string_view text) {
     std::erase(bytes, '\r');
     std::erase(bytes, '\0');
     GMIME(g_mime_text_part_set_text)(made.get(), (bytes + "\n").c_str());
+    // Else ASCII texts are left as they are, and servers refuse lines of more than 998 letters.
+    GMIME(g_mime_part_set_content_encoding)
+    (reinterpret_cast<GMimePart*>(made.get()), GMIME_CONTENT_ENCODING_DEFAULT);
     GMIME(g_mime_object_encode)(as_object(made.get()), GMIME_ENCODING_CONSTRAINT_7BIT);
     return object<GMimeObject>(as_object(made.release()));
 }

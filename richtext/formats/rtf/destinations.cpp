@@ -156,7 +156,7 @@ void begin_section(reader& to, std::int32_t) {
 
 void break_page(reader& to, std::int32_t) {
     if (to.top().to != target::story || to.in != band::body || to.top().is_note) return;
-    if (to.story().has_text()) to.end_paragraph();
+    if (to.story().has_text() || to.begins_page) to.end_paragraph();  // an empty page between two breaks
     to.begins_page = true;
 }
 

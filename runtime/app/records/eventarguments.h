@@ -15,6 +15,8 @@ class event_arguments {
     event_arguments(const event_arguments&) = delete;
     event_arguments& operator=(const event_arguments&) = delete;
 
+    // Asking the control for them may have run scripts that closed it.
+    bool has_lost_control() const { return control_.get() && !control_; }
     std::span<value_record> values() { return std::span(values_).first(declared_.size()); }
     // After the event: what it has put into its variables goes where the message has it from.
     void write_back();

@@ -7,6 +7,7 @@
 #include "engine/routineexec.h"
 #include "eventarguments.h"
 #include "menus/menus.h"
+#include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/linker.h"
 #include "objmgr/objects.h"
@@ -67,7 +68,9 @@ event_result run(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot,
 
 event_result run_with_parameters(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
                                  std::uint16_t slot, WPARAM wparam, LPARAM lparam) {
+    const objmgr::object_in_use used(session, object);
     app::event_arguments arguments(session, object, event, wparam, lparam);
+    if (!used.exists() || arguments.has_lost_control()) return {};
     const event_result result = run(session, object, slot, arguments.values());
     if (result) arguments.write_back();
     return result;

@@ -76,6 +76,8 @@ class component_call final : public distrib::describing_half, public sendable_ca
     bool write_call();
     bool write_field();
     bool write_argument(value_writer& writer, std::size_t number);
+    // False after the runtime error.
+    bool refuse(const std::u16string& why);
     void write_nulls();
     bool write_simply(const value_record& value, const declared_place& place) {
         return fits_place(session_, place, value) &&
@@ -107,6 +109,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     value_record exception_{};
     orb::outcome outcome_;
     failure error_;
+    failure refusal_;  // of a call that could not be answered and is not sent
 };
 
 // ---- the request
@@ -149,11 +152,23 @@ bool component_call::write_call() {
         if (target_->may_tell_nulls(operation_, is_posted_)) operation_ += tells_nulls;
     }
     has_nulls_ = operation_.ends_with(tells_nulls);
+    const std::u16string why =
+        is_posted_ ? std::u16string() : why_not_answered(session_, by_call(), routine_.group, prototype);
+    if (!why.empty()) refusal_ = distrib::fail(distrib::failures::without_form, {why});
     value_writer writer(session_, written_->arguments);
     for (std::size_t i = 0; i < arguments_.size(); ++i)
-        if (!write_argument(writer, i)) return false;
+        if (!write_argument(writer, i))
+            return refuse(u"the argument " +
+                          parameter_name(routine_.group, arguments_of(routine_.group, prototype)[i]) +
+                          u" can't be passed");
     if (has_nulls_) write_nulls();
     return true;
+}
+
+bool component_call::refuse(const std::u16string& why) {
+    const std::u16string told = plain_name(routine_.group, routine_.prototype()) + (u": " + why);
+    if (!session_->pending_exception) rt_formatted_error(session_, error::object_call_failed, told.c_str());
+    return false;
 }
 
 void component_call::write_nulls() {
@@ -229,7 +244,7 @@ bool component_call::ask_here() {
 // ---- the answer
 
 void component_call::send() {
-    if (is_answered_here_) return;
+    if (is_answered_here_ || refusal_) return;
     invoke();
     const bool asks_again = has_nulls_ && !simple_operation_.empty() && !outcome_.may_have_run &&
                             outcome_.status == orb::failure::bad_operation;
@@ -307,6 +322,7 @@ void component_call::forget_answer() {
 ob_status component_call::readReply(ob_status wait_status, OB_REQUEST*) {
     if (is_answered_here_ && wait_status >= 0) return status::ok;
     const slots::counted<component_call> kept(this);
+    if (refusal_) error_ = refusal_;
     if (!outcome_ && !error_) error_ = failure_of_call(outcome_);
     if (wait_status < 0) error_ = distrib::fail(distrib::failures::call_aborted);
     if (error_) {

@@ -1,5 +1,8 @@
 #include "values.h"
 
+#include <algorithm>
+#include <iterator>
+
 #include "../client/session.h"
 #include "extension/resultsets.h"
 #include "objmgr/classes.h"
@@ -7,6 +10,7 @@
 #include "objmgr/loader.h"
 #include "objmgr/plainvalues.h"
 #include "results.h"
+#include "systemtypes/base.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/remote.h"
 #include "values/convert.h"
@@ -46,6 +50,27 @@ bool is_structure(COB_THIS* session, ob_class_hndl handle) {
     return obIsClassAutoinstantiate(session, handle) &&
            ob_get_system_class(session, handle) != system_type::corbaunion::id;
 }
+
+class call_carrier final : public carrier {
+  public:
+    bool carries(std::uint16_t simple_type) const override {
+        constexpr std::uint32_t without_form =
+            1 << type_any | 1 << type_cursor | 1 << type_dbproc | 1 << type_basictype;
+        return simple_type < simple_type_count && !(without_form >> simple_type & 1);
+    }
+    bool copies(COB_THIS* session, ob_class_hndl declared) const override {
+        return is_structure(session, declared);
+    }
+    // Of usual classes the proxies, which a variable of an ancestor's class may hold, too.
+    bool carries_objects(COB_THIS* session, ob_class_hndl declared) const override {
+        using namespace system_type;
+        constexpr std::uint16_t classes[] = {nonvisualobject::id, corbaobject::id,  corbaunion::id,
+                                             resultset::id,       adoresultset::id, resultsets::id};
+        return std::ranges::find(classes, ob_get_system_class(session, declared)) != std::end(classes) ||
+               ob_is_class_descendant(session, declared,
+                                      class_handle(session->system_typedef_group_id, nonvisualobject::id));
+    }
+};
 
 IOV_ResultSet* result_of(COB_THIS* session, OB_OBJECT* object) {
     if (!object || object->isRemote()) return nullptr;
@@ -120,10 +145,9 @@ bool case_type(COB_THIS* session, OB_OBJECT* of, std::uint16_t& type) {
 
 }  // namespace
 
-ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint16_t type) {
-    const std::uint16_t group_id =
-        is_system_class(type) || !group ? session->system_typedef_group_id : group->id;
-    return ob_classhndl_indirect(session, class_handle(group_id, type));
+const carrier& by_call() {
+    static const call_carrier carrier;
+    return carrier;
 }
 
 declared_place place_of_field(COB_THIS* session, const ob_field_info& field) {

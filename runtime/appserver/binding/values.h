@@ -17,6 +17,7 @@
 // the values (parts_of).
 #pragma once
 
+#include "objmgr/carriedtypes.h"
 #include "objmgr/crossing.h"
 #include "objmgr/fields.h"
 #include "recording.h"
@@ -24,6 +25,11 @@
 namespace appserver {
 
 class component_session;
+
+using objmgr::class_declared;
+
+// What these calls carry.
+const objmgr::carrier& by_call();
 
 class value_writer {
   public:
@@ -77,8 +83,6 @@ void make_null(COB_THIS* session, value_record& value);
                                     const objmgr::declared_place& place);
 
 objmgr::declared_place place_of_field(COB_THIS* session, const ob_field_info& field);
-// The class that a declaration in the group means.
-ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint16_t type);
 // The first field that travels: one that a program's class has from the system's stays.
 std::uint32_t first_member(OB_OBJECT* object);
 

@@ -65,13 +65,21 @@ bool hosted_call::read_routine(orb::stream& from) {
                 : parameters[i].mode() != pass_variable && reader.read(&arguments_[i], place);
         if (!is_read) return false;
     }
-    if (!called_.tells_nulls) return true;
+    if (called_.tells_nulls) read_nulls(from);
+    if (const std::u16string why = why_not_answered(session_, by_call(), routine.group, prototype);
+        !why.empty()) {
+        is_refused_ = true;
+        answer(distrib::fail(distrib::failures::without_form, {why}));
+    }
+    return from.status() == orb::failure::none;
+}
+
+void hosted_call::read_nulls(orb::stream& from) {
     nulls_.emplace(session_, count_);
     std::size_t next = 0;
     for (std::size_t i = 0; i < count_; ++i)
         nulls_->expect(i + 1, arguments_[i].is_packet() ? references_[next++].variable : arguments_[i]);
     nulls_->read(from);
-    return from.status() == orb::failure::none;
 }
 
 bool hosted_call::read_reference(orb::stream& from, std::size_t number, const declared_place& place,
@@ -156,12 +164,15 @@ ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_resul
 }
 
 ob_status hosted_call::writeError(const rt_error_record* record) {
-    const distrib::failure why = distrib::failure_of(record);
+    answer(distrib::failure_of(record));
+    return status::ok;
+}
+
+void hosted_call::answer(const distrib::failure& why) {
     log_error(u"invoke " + name_, component_, why);
     outcome = {orb::failure::user_exception, std::string(script_error_id)};
     reply = {};
     reply.add_bytes<&orb::stream::write_string>(text_of_error(why));
-    return status::ok;
 }
 
 ob_status hosted_call::writeException(OB_OBJECT* exception) {

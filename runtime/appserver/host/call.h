@@ -23,6 +23,8 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     [[nodiscard]] bool read(orb::stream& from);
+    // One that could not be answered does not run: its outcome says why.
+    bool is_refused() const { return is_refused_; }
     void run();
 
     orb::outcome outcome;
@@ -44,7 +46,9 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     [[nodiscard]] bool read_routine(orb::stream& from);
     [[nodiscard]] bool read_reference(orb::stream& from, std::size_t number,
                                       const objmgr::declared_place& place, bool comes);
+    void read_nulls(orb::stream& from);
     [[nodiscard]] bool write(value_record* result);
+    void answer(const distrib::failure& why);
 
     component_session& objects_;
     const member called_;
@@ -52,6 +56,7 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     objmgr::declared_place result_place_{nullptr, type_void};
     std::vector<reference> references_;
     std::optional<null_flags> nulls_;
+    bool is_refused_ = false;
 };
 
 }  // namespace appserver

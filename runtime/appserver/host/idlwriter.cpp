@@ -137,6 +137,7 @@ class idl_writer {
 
     // These are empty for what has no type.
     std::string type_of(const declared_place& place) {
+        if (!find_not_carried(session_, by_call(), place).empty()) return {};
         if (!place.is_array) return type_of_item(place);
         const std::string item = type_of_item(place);
         std::string name = item.substr(item.rfind(':') + 1), bounds;
@@ -276,9 +277,7 @@ class idl_writer {
             const ob_prototype_argument& each = arguments[i];
             const std::string type = type_of(declared_place::of_parameter(routine.group, each));
             if (type.empty() || each.mode() == pass_variable) return {};
-            std::string called =
-                each.name == no_offset ? "" : win::to_utf8(routine.group->types->name_pool->text(each.name));
-            called = identifier(called.substr(0, called.find('[')));
+            const std::string called = identifier(win::to_utf8(parameter_name(routine.group, each)));
             text += (i ? ", " : "") +
                     std::string(each.mode() != pass_reference ? "in "
                                 : is_out(routine, each)       ? "out "

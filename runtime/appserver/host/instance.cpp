@@ -217,6 +217,12 @@ class instance_call final : public orb::incoming_call {
         if (!call_ || !call_->read(from)) from.fail(orb::failure::marshal);
     }
     orb::outcome run() override {
+        if (call_->is_refused()) {
+            reply_ = std::move(call_->reply);
+            const orb::outcome refused = call_->outcome;
+            leave();
+            return refused;
+        }
         server_host::record& host = server_host::of_hosted(called_->object_->session());
         orb::outcome outcome;
         try {

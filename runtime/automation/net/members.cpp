@@ -5,6 +5,7 @@
 
 #include "automation/objectgate.h"
 #include "objmgr/attachments.h"
+#include "objmgr/crossing.h"
 #include "sysfunc/arguments.h"
 #include "values.h"
 #include "values/any.h"
@@ -34,9 +35,20 @@ finding send(COB_THIS* session, std::span<const value_record* const> given, sent
     return {};
 }
 
+// Components count moments less exactly than both worlds.
+bool assign_moment(COB_THIS* session, own_value& value, ot_refpak* variable) {
+    const std::uint16_t type = value.record().type;
+    const bool is_moment = !value.record().is_null() && !value.record().is_array() &&
+                           (type == type_date || type == type_time || type == type_datetime);
+    if (!is_moment || variable->type != type || variable->flags & value_flag::takes_any) return false;
+    objmgr::write_back(session, variable, value.record());
+    return true;
+}
+
 // A variable takes what it can hold whole, a bounded array the first items; its type may be another one than
 // the parameter's.
-bool assign(COB_THIS* session, const own_value& value, const value_record& variable) {
+bool assign(COB_THIS* session, own_value& value, const value_record& variable) {
+    if (assign_moment(session, value, variable.pointer<ot_refpak>())) return true;
     component_objects objects;
     const conversion convert(session, objects, decimals::kept);
     // So the items keep their types, and null stays null.
@@ -59,7 +71,7 @@ finding write_back(COB_THIS* session, dotnet::runtime& home, std::span<const val
         if (!receive(session, home, cells[i], changed.back().second)) return {dotnet::no_memory, u""};
     }
     bool fit = true;
-    for (const auto& [variable, value] : changed) fit &= assign(session, value, *variable);
+    for (auto& [variable, value] : changed) fit &= assign(session, value, *variable);
     if (fit) return {};
     return {dotnet::wrong_argument, u"The method has run, but a variable can't hold what it has given."};
 }

@@ -45,7 +45,7 @@ enum class known_failure : std::uint16_t {
 };
 std::u16string_view text_of(known_failure failure);
 // Always DISP_E_EXCEPTION. Both may be null; without a source it is the product.
-HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure);
+HRESULT fail(EXCEPINFO* told, const char16_t* source, known_failure failure, std::u16string_view reason = {});
 
 // What stands for a component that has crashed.
 com::exception crashed();

@@ -5,8 +5,8 @@
 //     if (auto done = convert.to_variant(value, sent); is_failure(done)) return done;
 //
 // Nothing is cut or lost on the way: what has no place in the other world is refused, and then nothing has
-// changed. Only null goes into an array of numbers or texts as 0 or an empty one, and a text ends at its
-// first zero, as all texts of the language do.
+// changed. Only a text ends at its first zero, as all texts of the language do. An array with a null among
+// its items is one of any type.
 //
 // Objects get across by an `object_gate`, which those have who call: this knows neither dispatchers nor
 // published classes.

@@ -21,6 +21,7 @@ struct rtmen {
     rtmen* parent = nullptr;       // the item that opens the menu in which it stands; null in a bar
     std::shared_ptr<gui::menu> in, below;
     int place = 0;
+    bool stands_in_bar = false;
 };
 
 // The window's menu bar, shortcuts and toolbars, made of the menu in its field `menuobject`. An old one goes

@@ -94,7 +94,7 @@ class OV_INTERFACE OB_OBJECT_REMOTE final : public OB_OBJECT_SYSTEM {
                    value_record* result);
     ob_status resolve(ob_call_name& called, std::uint32_t count, ob_called_routine& routine);
     ob_status send_call(const ob_call_name& called, bool waits, std::uint16_t count,
-                        std::uint16_t result_group, std::uint16_t result_type);
+                        const ob_called_routine& routine);
     void remember(std::uint32_t field, const value_record& value);
     ob_status write_field(std::uint32_t field, value_record value);
     value_record null_for(std::uint32_t field) const;

@@ -160,8 +160,8 @@ static bool fits_class(COB_THIS* session, const declared_place& place, const val
     const bool is_enumeration = ob_is_class_enum(session, declared);
     if (!holds_object(value)) return is_enumeration && is_item(session, place, value);
     if (is_enumeration) return false;
-    // A structure is always there.
-    if (!value.bits) return !obIsClassAutoinstantiate(session, declared);
+    // A structure is there, or null.
+    if (!value.bits) return value.is_null() || !obIsClassAutoinstantiate(session, declared);
     ob_group* group = nullptr;
     const auto its_class =
         static_cast<ob_class_id>(ob_get_obinst_class_id(session, value.pointer<OB_OBJECT>(), &group));

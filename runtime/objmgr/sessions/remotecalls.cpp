@@ -64,16 +64,42 @@ bool refers_to_item(const expr_stack_slot& operand) {
     return packet && packet->kind == refpak_variable && packet->item_index;
 }
 
+// An array without items, as a variable of the type begins, or a null one. The group is that of the
+// declaration.
+bool make_empty_array(COB_THIS* session, value_record& value, std::uint16_t group_id, std::uint16_t type,
+                      std::uint16_t null = 0) {
+    const std::uint16_t items_group = !is_class_type(type)    ? std::uint16_t{no_index}
+                                      : is_system_class(type) ? session->system_typedef_group_id
+                                                              : group_id;
+    const ob_class_hndl items = class_handle(items_group, type);
+    const auto flags = static_cast<std::uint16_t>(flags_of_received(session, items) | null);
+    value = {0, static_cast<std::uint16_t>(value_word::array | null), type};
+    return make_received_array(session, &value, items, flags, {}, 0);
+}
+
 // The value becomes the running call's result. Its type is in terms of the group, unless it is an object's.
 // Where a script has passed over a failure there is none.
-void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id, std::uint16_t declared) {
-    if (value.type == type_void) return declared ? ot_set_null_return_val(session, declared) : void();
+void give_result(COB_THIS* session, value_record& value, std::uint16_t group_id,
+                 const ob_prototype* prototype) {
+    const std::uint16_t declared = prototype ? prototype->return_type : std::uint16_t{type_void};
+    if (value.type == type_void && !declared) return;
+    if (value.type == type_void) {
+        const bool is_array = prototype->flags & ob_prototype::returns_array;
+        if (!is_array || !make_empty_array(session, value, group_id, declared))
+            return ot_set_null_return_val(session, declared);
+    }
     if (value.bits && holds_object(value))
         group_id = ob_get_obinst_record(value.pointer<OB_OBJECT>())->group->id;
     else if (value.bits && value.is_array())
         group_id = value.pointer<ob_array>()->item_group;
     ot_set_return_val(session, &value);
     if (is_class_type(value.type)) session->return_record->group_id = group_id;
+}
+
+// A place in memory suits several types: what travels has the declared one.
+void name_type(value_record& value, const value_record& declared) {
+    const bool is_simple = !value.is_array() && !is_class_type(value.type) && !values::takes_any(declared);
+    if (is_simple || value.type == type_void) value.type = declared.type;
 }
 
 // Unless the failure has raised an error of its own.
@@ -155,7 +181,7 @@ ob_status OB_OBJECT_REMOTE::send_end(bool release_only, bool is_silent) {
 
 // Sends the call on the topmost operands. One that waits gives the running call its result.
 ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, std::uint16_t count,
-                                      std::uint16_t result_group, std::uint16_t result_type) {
+                                      const ob_called_routine& routine) {
     COB_THIS* caller = session;
     std::span<const expr_stack_slot> operands(caller->expr_stack_top - count, count);
     short_array<value_record, usual_arguments> arguments(count);
@@ -173,7 +199,8 @@ ob_status OB_OBJECT_REMOTE::send_call(const ob_call_name& called, bool waits, st
     });
     value_record result{};
     if (done >= 0 && waits && call->getResult(&result) >= 0)
-        give_result(caller, result, result_group, result_type);
+        give_result(caller, result, (routine ? routine.group : class_->group)->id,
+                    routine ? &routine.prototype() : nullptr);
     return done;
 }
 
@@ -208,9 +235,7 @@ ob_status OB_OBJECT_REMOTE::call(ob_call_name called, bool waits, std::uint32_t 
         ot_dbg_funccall(caller, waits ? u"Executing remote function" : u"Executing POSTED remote function",
                         class_->group, class_->class_id, name);
     if (!begin_call(caller, this)) return status::fail;
-    done = send_call(called, waits, static_cast<std::uint16_t>(count),
-                     (routine ? routine.group : class_->group)->id,
-                     routine ? routine.prototype().return_type : std::uint16_t{type_void});
+    done = send_call(called, waits, static_cast<std::uint16_t>(count), routine);
     end_call(caller);
     if (done >= 0 && result && caller->last_return_record->flags & expr_stack_slot::is_set)
         take_result(caller, result);
@@ -293,15 +318,23 @@ ob_status OB_OBJECT_REMOTE::getField(std::uint32_t field, value_record* value) {
 ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value) {
     COB_THIS* caller = session;
     const OB_RUNTIME_CLASS* its_class = class_;
-    // Native code may give a cell without saying what is in it, and a null without a type.
-    if (value.type == type_any && value.is_null())
+    const value_record* const declared =
+        class_->instance_image && field < class_->field_count ? &class_->instance_image[field] : nullptr;
+    value_record list{};
+    // Native code may give a null without a type.
+    if (value.type == type_any && value.is_null()) {
         value = null_for(field);
-    else if (value.type == type_void && class_->instance_image && field < class_->field_count)
-        value.type = class_->instance_image[field].type;
+        const bool is_list = declared && declared->is_array();
+        if (is_list && make_empty_array(caller, list, class_->group->id, declared->type, value_flag::null))
+            value = list;
+    } else if (declared) {
+        name_type(value, *declared);
+    }
     ob_status done = exchange<OB_OREQ_SET_PROP>(*this).run([&](OB_OREQ_SET_PROP& request) {
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
                              &value);
     });
+    ot_free_out_node(caller, &list);
     report_field(caller, done, its_class, field);
     return done;
 }

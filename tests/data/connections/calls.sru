@@ -63,6 +63,10 @@ public subroutine test_ignored_failures_give_null ()
     IsNull(there.counted()) // => true
     there.kept = near
     IsNull(there.relayed()) // => true
+    long list[]
+    list = there.relayed_list()
+    list[2] = 5
+    UpperBound(list) // => 2
     other.disconnectserver()
 end subroutine
 

@@ -135,7 +135,10 @@ public subroutine test_references ()
     date day = Date("2026-12-31")
     time hour = Time("10:11:12")
     datetime moment = DateTime("2026-12-26 10:11:12.345678"), later = DateTime("2026-12-27 10:11:12.345678")
+    datetime last = DateTime("9999-12-30 23:59:59.999999"), end_of_time = DateTime("9999-12-31 23:59:59.999999")
     any anything = "any"
+    sample.advance(last)
+    last = end_of_time                          // => boolean true
     sample.advance(small)
     sample.advance(half)
     sample.advance(number)

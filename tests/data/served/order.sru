@@ -148,6 +148,10 @@ public subroutine count (long up)
     number += up
 end subroutine
 
+public subroutine count_for (order other)
+    other.count(1)
+end subroutine
+
 public function string which (long value)
     return "long"
 end function

@@ -150,9 +150,10 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
     std::size_t at = 0;
     for (const date_field& each : fields) {
         if (!is_part_of_day(each)) continue;
-        const std::size_t length = each.what == date_field::year ? 4 : 2;
-        parts[static_cast<std::size_t>(each.what - date_field::year)] = digits.substr(at, length);
-        at += length;
+        std::u16string_view& part = parts[static_cast<std::size_t>(each.what - date_field::year)];
+        if (!part.empty()) continue;  // the mask has it twice
+        part = digits.substr(at, each.what == date_field::year ? 4 : 2);
+        at += part.size();
     }
     const auto read = [](std::u16string_view year, std::u16string_view month, std::u16string_view day) {
         const std::u16string text =

@@ -95,8 +95,13 @@ int list_view_control::insert(const LVITEMW& wish) {
 
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
-    if (edit_) end_label_edit(edit_, false);
-    if (gone()) return false;
+    if (edit_) {
+        const followed meant(*this, static_cast<int>(at));
+        end_label_edit(edit_, false);
+        if (gone()) return false;
+        if (meant == none) return true;
+        at = meant;
+    }
     {
         const hold stays(held_);
         tell(LVN_DELETEITEM, static_cast<int>(at));

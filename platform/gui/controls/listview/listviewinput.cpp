@@ -304,7 +304,7 @@ void list_view_control::type(char16_t letter) {
 }
 
 void list_view_control::take_label() {
-    const int at = std::exchange(edited_, none);
+    const followed at(*this, std::exchange(edited_, none));
     std::optional<std::u16string> typed = std::exchange(typed_, std::nullopt);
     edit_ = nullptr;
     if (!has_row(at)) return;
@@ -316,19 +316,21 @@ void list_view_control::take_label() {
     if (!gone()) invalidate_row(at);
 }
 
-HWND list_view_control::edit(int at) {
-    if (!has_row(at) || held_) return nullptr;
+HWND list_view_control::edit(int wanted) {
+    if (!has_row(wanted) || held_) return nullptr;
+    const followed at(*this, wanted);
     if (edit_) end_label_edit(edit_, true);
     if (gone()) return nullptr;
     std::u16string label = text(at, 0);
-    if (gone()) return nullptr;
+    if (gone() || at == none) return nullptr;
     NMLVDISPINFOW what{};
     what.hdr.code = LVN_BEGINLABELEDITW;
     what.item = {LVIF_TEXT | LVIF_PARAM, at, 0, 0, 0, label.data(), 0, 0, this->at(at).data};
-    if (notify_parent(what.hdr) || gone() || !has_row(at)) return nullptr;
+    if (notify_parent(what.hdr) || gone() || at == none) return nullptr;
     show_row(at);
+    if (gone() || at == none) return nullptr;
     draw::rectangle place = parts_of(at).label;
-    if (gone()) return nullptr;
+    if (gone() || at == none) return nullptr;
     place.right = std::min(area().right, std::max(place.right, place.left + font().width(label) + 30));
     edited_ = at;
     // The edit may be what runs then: a message keeps this object alive while the parent is told.

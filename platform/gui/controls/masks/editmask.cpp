@@ -272,7 +272,7 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
         case WM_KILLFOCUS:
             let_go();
             if (!gone() && calendar_) calendar::close(calendar_);
-            if (!gone()) finish();
+            if (!gone() && has_gone_on(window())) finish();
             return false;
         default: return false;
     }

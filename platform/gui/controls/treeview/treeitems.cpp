@@ -27,6 +27,8 @@ void tree_items::remove(int number) {
     around.erase(around.begin() + static_cast<std::ptrdiff_t>(place_of(number)));
     (*this)[number] = {};
     (*this)[number].next_free = std::exchange(free_, number);
+    for (int* const each : followed_)
+        if (*each == number) *each = 0;
 }
 
 void tree_items::move(int number, std::size_t place) {

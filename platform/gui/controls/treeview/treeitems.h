@@ -17,6 +17,19 @@ class tree_items {
         mutable int width = -1;         // of its label; -1: must be measured
         int row = -1;                   // -1: doesn't show
         int next_free = 0;
+        bool leaves = false;  // it is being removed, and its parent told of that
+    };
+    // The number of an item, and 0 once that has gone: the next new one gets the same number.
+    class followed {
+      public:
+        followed(tree_items& in, int number) : in_(in), number_(number) { in_.followed_.push_back(&number_); }
+        ~followed() { std::erase(in_.followed_, &number_); }
+        followed(const followed&) = delete;
+        operator int() const { return number_; }
+
+      private:
+        tree_items& in_;
+        int number_;
     };
 
     tree_items() : nodes_(1) { nodes_[0].state = TVIS_EXPANDED; }
@@ -43,6 +56,7 @@ class tree_items {
 
   private:
     std::vector<node> nodes_;
+    std::vector<int*> followed_;
     int free_ = 0;
 };
 

@@ -95,26 +95,32 @@ bool tree_view_control::set(int item, const tree_view::item& what) {
     return true;
 }
 
-// The next neighbour, the one before, or what it lies in.
+// The next neighbour, the one before, or what it lies in. None that is being removed, or a script that
+// removes whatever is chosen would go from one to the other for ever.
 int tree_view_control::heir_of(int item) const {
-    if (!item) return 0;
-    if (const int next = items_.neighbour(item, 1)) return next;
-    if (const int before = items_.neighbour(item, -1)) return before;
-    return items_[item].parent;
+    for (; item; item = items_[item].parent) {
+        for (const int way : {1, -1})
+            for (int next = items_.neighbour(item, way); next; next = items_.neighbour(next, way))
+                if (!items_[next].leaves) return next;
+        if (!items_[items_[item].parent].leaves) return items_[item].parent;
+    }
+    return 0;
 }
 
 // Those that lie in others go first. The parent is told of each.
 bool tree_view_control::remove(std::int64_t top) {
     if (held_ || (top && !items_.has(top))) return false;
     const int last = static_cast<int>(top);
+    const tree_items::followed meant(items_, last);
     if (edit_) end_label_edit(edit_, false);
-    if (gone()) return true;
+    if (gone() || meant != last) return true;
+    items_[last].leaves = last != 0;
     if (chosen_ && items_.contains(last, chosen_)) {
         const int before = std::exchange(chosen_, heir_of(last));
         items_[before].state &= ~TVIS_SELECTED;
         if (chosen_) items_[chosen_].state |= TVIS_SELECTED;
         tell(TVN_SELCHANGEDW, 0, before, chosen_);
-        if (gone() || (last && !items_.has(last))) return true;
+        if (gone() || meant != last) return true;
     }
     const hold stays(held_);
     for (int item = last;;) {
@@ -126,6 +132,8 @@ bool tree_view_control::remove(std::int64_t top) {
         if (chosen_ == item) chosen_ = 0;
         const int parent = items_[item].parent;
         items_.remove(item);
+        listed_ = false;  // scripts that hear of the next one may let the tree be painted
+        hot_ = 0;
         if (items_[parent].children.empty() && parent) items_[parent].children.shrink_to_fit();
         if (items_[parent].children.empty()) items_[parent].tree_view::item::children = false;
         if (item == last) break;

@@ -184,11 +184,12 @@ void tree_view_control::type(char16_t letter) {
 
 HWND tree_view_control::edit(int item) {
     if (!items_.has(item) || held_) return nullptr;
+    const tree_items::followed meant(items_, item);
     if (edit_) end_label_edit(edit_, true);
-    if (gone() || !items_.has(item)) return nullptr;
+    if (gone() || !meant) return nullptr;
     std::u16string label = items_[item].label;
     NMTVLABEL begins{{nullptr, 0, TVN_BEGINLABELEDITW}, item, label.c_str()};
-    if (notify_parent(begins.hdr) || gone() || !items_.has(item)) return nullptr;
+    if (notify_parent(begins.hdr) || gone() || !meant) return nullptr;
     if (!show_item(item)) return nullptr;
     draw::rectangle place = parts_of(item).label;
     place.right = std::clamp(place.right + 30, place.left + 30, std::max(area().right, place.left + 30));

@@ -1,6 +1,7 @@
 // What a session keeps while somebody drags a control, attached to its windows (dragging.cpp).
 #pragma once
 
+#include <functional>
 #include <memory>
 
 #include "draw/geometry.h"
@@ -10,7 +11,8 @@ namespace app {
 
 struct drag_state {
     HWND dragged = nullptr;
-    HWND target = nullptr;  // that was told last
+    HWND target = nullptr;                            // that was told last
+    std::function<void()> give_pointer_back = [] {};  // to what is dragged
     bool drops = false;
     HWND pressed = nullptr;      // to be dragged when the pointer moves, from `begin`
     POINT begin{};               // of the pointer, on the screen

@@ -21,15 +21,20 @@
 
 // The fields of a visible object by the names of its attributes. What its class does not have, and what is
 // null, reads as 0 or empty, and is not written. Writing changes the object alone, not what people see.
+//
+// Those of a record may outlive it, and its object: asking a control for what is to be written here may run
+// scripts that destroy both. Nothing is read or written then.
 class visible_fields {
   public:
     visible_fields(COB_THIS* session, OB_OBJECT* object, const visible_class& its_class)
-        : session_(session), object_(object), its_class_(&its_class) {}
+        : session_(session), given_(object), its_class_(&its_class) {}
     explicit visible_fields(const FN_CTLDATA& record)
-        : visible_fields(record.session, record.object, record.its_class) {}
+        : session_(record.session),
+          record_(const_cast<FN_CTLDATA*>(&record)),
+          its_class_(&record.its_class) {}
 
     const visible_class& its_class() const { return *its_class_; }
-    bool has(attribute name) const { return object_ && its_class_->has(name); }
+    bool has(attribute name) const { return owner() && its_class_->has(name); }
     // Also of booleans and of items of enumerations.
     std::int32_t number(attribute name) const { return number_at(its_class_->field_of(name)); }
     bool is_true(attribute name) const { return number(name) != 0; }
@@ -50,8 +55,11 @@ class visible_fields {
     std::int32_t number_at(std::uint8_t field) const;
 
   private:
+    OB_OBJECT* owner() const { return record_.get() ? record_->object : given_; }
+
     COB_THIS* session_;
-    OB_OBJECT* object_;
+    kept_control record_;
+    OB_OBJECT* given_ = nullptr;
     const visible_class* its_class_;
 };
 

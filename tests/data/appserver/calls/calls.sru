@@ -496,6 +496,7 @@ public subroutine test_the_connection_decides ()
     calm.answer = "words"
     own.fail_with_text() // => string words
     own.take("tea", 4) // fails 19
+    own.fail_with_list() // fails 19
     calm.answer = link
     own.fail_with_text() // fails 19
     calm.answer = null

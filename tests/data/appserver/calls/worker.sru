@@ -196,6 +196,12 @@ public function string fail_with_text ()
     return ""
 end function
 
+public function long[] fail_with_list ()
+    long number, list[]
+    divide(number, 0)
+    return list
+end function
+
 public subroutine complain (string words)
     runtimeerror e
     e = create runtimeerror

@@ -1,7 +1,16 @@
 global type components from nonvisualobject
     long count = 3
     string title
+    reading latest
 end type
+
+public subroutine measure (long amount)
+    latest.amount = amount
+end subroutine
+
+public function long measured ()
+    return latest.amount
+end function
 
 public subroutine takes (nonvisualobject given)
 end subroutine

@@ -27,6 +27,18 @@ public subroutine test_items ()
     texts[2]                                 // => string b
 end subroutine
 
+public subroutine test_items_of_an_any_array ()
+    any anys[] = {1, 2.5, 3}
+    long longs[], pair[2]
+    longs = anys
+    longs[2] + UpperBound(longs)             // => 5
+    pair = anys
+    pair[2]                                  // => long 2
+    anys[1] = "one"
+    longs = anys                             // fails 40
+    longs[3]                                 // => long 3
+end subroutine
+
 public subroutine test_structures ()
     item it
     any fields[] = {"rice", 1.25, 7}

@@ -42,12 +42,14 @@ end subroutine
 public subroutine test_other_claims ()
     jwtgenerator it
     string nothing = null
+    ulong large = 4102444800
     it = create jwtgenerator
     it.addclaim("name", "Ada")                                      // => integer 1
     it.addclaim("age", 36)                                          // => integer 1
     it.addclaim("admin", true)                                      // => integer 1
     it.addclaim("id", 5000000000)                                   // => integer 1
     it.addclaim("id", Integer(7))                                   // => integer 1
+    it.addclaim("until", large)                                     // => integer 1
     it.addclaim("price", 1.5)                                       // => integer -1
     it.addclaim("price", Double("1.5"))                             // => integer -1
     it.addclaim('{"roles":["a","b"],"age":37,"far":9000000000}')    // => integer 1
@@ -65,7 +67,7 @@ public subroutine test_other_claims ()
     it.removeclaim("admin")                                         // => integer -4
     it.getclaimboolean("admin")                                     // => error 20119
     it.key = "secret"
-    part(it.gettoken(), 2)                                          // => string {"name":"Ada","age":37,"id":7,"roles":["a","b"],"far":9000000000}
+    part(it.gettoken(), 2)                                          // => string {"name":"Ada","age":37,"id":7,"until":4102444800,"roles":["a","b"],"far":9000000000}
 end subroutine
 
 public subroutine test_no_token_without_its_key ()

@@ -87,15 +87,15 @@ event change
             others.SetFilter("id <> 1")
             others.Filter()
         when "other item"
-            others.SetItem(2, "note", others.GetItemString(2, "note"))
+            if others.RowCount() > 1 then others.SetItem(2, "note", others.GetItemString(2, "note"))
         when "insert above"
             rows.InsertRow(1)
         when "delete above"
-            rows.DeleteRow(1)
+            if rows.RowCount() > 2 and rows.GetItemNumber(1, "id") <> 2 then rows.DeleteRow(1)
         when "other inserts"
             others.InsertRow(1)
         when "other deletes"
-            others.DeleteRow(1)
+            if rows.RowCount() > 2 and others.GetItemNumber(1, "id") <> 2 then others.DeleteRow(1)
         when "move"
             rows.RowsMove(1, 1, mainrows, rows, 9, mainrows)
         when "other moves"

@@ -348,6 +348,8 @@ public subroutine test_fields ()
     SetNull(far.count)
     SetNull(far.data)
     IsNull(far.count) and IsNull(far.data) // => true
+    far.names = null
+    IsNull(far.names) // => true
     far.count = 0
     point place
     place.label = "here"

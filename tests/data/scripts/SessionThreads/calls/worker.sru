@@ -267,6 +267,12 @@ public function long relayed ()
     return 1
 end function
 
+public function long[] relayed_list ()
+    long list[]
+    kept.fail()
+    return list
+end function
+
 public subroutine relay_failure ()
     kept.fail()
 end subroutine

@@ -68,6 +68,25 @@ public subroutine test_dates_are_read_as_in_the_country ()
     bills.ExportJson()                                  // => [{"due":"2026-03-05","paid":"2026-03-05 14:07:00"},{"due":"2026-05-03","paid":"2026-12-31 00:00:00"}]
 end subroutine
 
+public subroutine test_spreadsheets_read_the_numbers_of_formatted_texts ()
+    string written
+    datastore bills = create datastore
+    bills.Create("decimal{2} amount format '#,##0.00'~nstring name")  // => integer 1
+    bills.ImportString("1234567.5~tNo. 1" + Char(160) + "234")        // => long 1
+    bills.SetCultureFormat("de-DE")                     // => integer 1
+    bills.SaveAsFormattedText("bills.txt", 2, ";", "", "/")           // => integer 1
+    int file = FileOpen("bills.txt")
+    FileRead(file, written)
+    FileClose(file)
+    written = "1234567,50;No. 1" + Char(160) + "234/"   // => boolean true
+    bills.SetCultureFormat("en-US")                     // => integer 1
+    bills.SaveAsFormattedText("bills.txt", 2, ";", "", "/")           // => integer 1
+    file = FileOpen("bills.txt")
+    FileRead(file, written)
+    FileClose(file)
+    Left(written, 13)                                   // => "1,234,567.50;"
+end subroutine
+
 public subroutine test_what_was_typed_counts_before_rows_move ()
     begin()
     store.SetColumn("amount")

@@ -153,6 +153,8 @@ public subroutine test_texts_have_the_names_that_a_column_offers ()
     bills.Create("long owner child 'owners'~nboolean paid", mistakes)  // => integer 1
     bills.SetTransObject(books)
     bills.ImportString(savecsv, "2,TRUE~n1,false~n")    // => long 2
+    bills.GetItemNumber(1, "paid")                      // => double 1
+    bills.GetItemDecimal(1, "paid")                     // => decimal 1
     bills.SaveAsFormattedText("bills.txt", 2, ",", "", ";")  // => integer 1
     int file = FileOpen("bills.txt")
     FileRead(file, written)
@@ -273,6 +275,20 @@ public subroutine test_results_carry_all_types ()
     to.CreateGTFromRS(result)                           // => integer 1
     to.ExportJson() = from.ExportJson()                 // => boolean true
     to.Describe("b") + to.Describe("k")                 // => decimal bdatetime k
+end subroutine
+
+public subroutine test_endless_numbers_are_read_back ()
+    datastore from = create datastore
+    datastore to = create datastore
+    double endless = 1e308
+    endless = endless * 10
+    from.Create("double size")                          // => integer 1
+    to.Create("double size")                            // => integer 1
+    from.InsertRow(0)
+    from.SetItem(1, "size", -endless)                   // => integer 1
+    from.SaveAs("sizes.txt", savetext, false)           // => integer 1
+    to.ImportFile("sizes.txt")                          // => long 1
+    to.GetItemNumber(1, "size") = -endless              // => boolean true
 end subroutine
 
 public subroutine test_children_and_copies ()

@@ -1,0 +1,101 @@
+#include "objmgr/carriedtypes.h"
+
+#include <algorithm>
+
+#include "objmgr/classes.h"
+#include "objmgr/fields.h"
+#include "objmgr/linker.h"
+#include "objmgr/loader.h"
+#include "objmgr/prototypes.h"
+#include "shr/format.h"
+
+namespace objmgr {
+
+namespace {
+
+class type_walk {
+  public:
+    type_walk(COB_THIS* session, const carrier& way) : session_(session), way_(way) {}
+
+    std::u16string look(const declared_place& place) {
+        if (!is_class_type(place.type)) return way_.carries(place.type) ? u"" : name_of(place);
+        const ob_class_hndl declared = class_declared(session_, place.group, place.type);
+        if (ob_is_class_enum(session_, declared)) return {};
+        if (way_.copies(session_, declared)) return look_at_fields(declared);
+        return way_.carries_objects(session_, declared) ? u"" : name_of(place);
+    }
+
+  private:
+    std::u16string name_of(const declared_place& place) const {
+        const char16_t* const name = ot_get_class_name(session_, place.group, place.type);
+        return name ? name : u"class";
+    }
+
+    // A structure may have an array of its own kind. The fields of system classes are the runtime's to carry.
+    std::u16string look_at_fields(ob_class_hndl declared) {
+        const OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
+        if (!its_class || std::ranges::find(seen_, declared) != seen_.end()) return {};
+        seen_.push_back(declared);
+        const std::uint32_t first =
+            is_system_class(class_of(declared)) ? 0 : its_class->record->ext->first_user_field;
+        for (std::uint32_t i = first; its_class->instance_image && i < its_class->field_count; ++i) {
+            const value_record& field = its_class->instance_image[i];
+            const std::uint16_t type =
+                field.flags & value_flag::takes_any ? std::uint16_t{type_any} : field.type;
+            if (const std::u16string found = look({its_class->group, type}); !found.empty())
+                return found.find(u' ') == found.npos ? found + u' ' + field_name(*its_class, i) : found;
+        }
+        return {};
+    }
+
+    std::u16string field_name(const OB_RUNTIME_CLASS& its_class, std::uint32_t number) const {
+        std::uint32_t count = 0, status;
+        const shr::heap_owner fields(
+            session_->heap,
+            ob_get_type_field_info(session_, its_class.group, its_class.class_id, &count, &status, 1));
+        return fields && number < count ? fields.get()[number].name : u"";
+    }
+
+    COB_THIS* const session_;
+    const carrier& way_;
+    std::vector<ob_class_hndl> seen_;
+};
+
+}  // namespace
+
+ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint16_t type) {
+    const std::uint16_t group_id =
+        is_system_class(type) || !group ? session->system_typedef_group_id : group->id;
+    return ob_classhndl_indirect(session, class_handle(group_id, type));
+}
+
+std::u16string find_not_carried(COB_THIS* session, const carrier& way, const declared_place& place) {
+    return type_walk(session, way).look(place);
+}
+
+std::u16string parameter_name(const ob_group* group, const ob_prototype_argument& parameter) {
+    const std::u16string_view name =
+        parameter.name == no_offset ? u"" : group->types->name_pool->text(parameter.name);
+    return std::u16string(name.substr(0, name.find(u'[')));
+}
+
+std::u16string why_not_answered(COB_THIS* session, const carrier& way, ob_group* group,
+                                const ob_prototype& prototype) {
+    const auto say = [&](const std::u16string& part, const std::u16string& found) {
+        return shr::format(u"the %s of %s can't be passed: there is a %s in it", part.c_str(),
+                           plain_name(group, prototype), found.c_str());
+    };
+    const std::u16string in_result = prototype.return_type == type_void
+                                         ? std::u16string()
+                                         : find_not_carried(session, way, {group, prototype.return_type});
+    if (!in_result.empty()) return say(u"result", in_result);
+    for (const ob_prototype_argument& each :
+         std::span(arguments_of(group, prototype), prototype.argument_count())) {
+        if (each.mode() != pass_reference) continue;
+        const std::u16string found = find_not_carried(session, way, {group, each.type});
+        if (!found.empty()) return say(u"argument " + parameter_name(group, each), found);
+    }
+    return {};
+}
+
+}  // namespace objmgr
