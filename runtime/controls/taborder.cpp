@@ -5,6 +5,7 @@
 #include "app/records/controldata.h"
 #include "controls/pageholder.h"
 #include "extension/visualextensions.h"
+#include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/window.h"

@@ -1,7 +1,9 @@
 #include "engine/waitingscript.h"
 
+#include "engine/errornumbers.h"
 #include "errors.h"
 #include "gui/loops.h"
+#include "objmgr/attachments.h"
 
 using namespace engine;
 

@@ -134,8 +134,7 @@ end subroutine
 public subroutine test_an_error_of_a_function_is_that_of_its_item ()
     string mistakes
     datastore boxes = create datastore
-    boxes.Create("long pieces~ncomputed rest = Mod(12, pieces)~ncomputed waits = patient(pieces)~n" +
-                 "computed asks = curious(pieces)", mistakes)  // => integer 1
+    boxes.Create("long pieces~ncomputed rest = Mod(12, pieces)~ncomputed waits = patient(pieces)~ncomputed asks = curious(pieces)", mistakes)  // => integer 1
     boxes.ImportString("0~n5~n")                        // => long 2
     boxes.GetItemNumber(1, "rest")                      // => null double
     boxes.GetItemNumber(2, "rest")                      // => double 2
