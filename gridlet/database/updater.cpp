@@ -375,8 +375,8 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
 }
 
 bool updater::is_there(lookup done) {
-    if (done == lookup::gone) (void)over_.fail(u"Somebody else has deleted the row", changed_by_others);
-    return done == lookup::found;
+    if (done != lookup::gone) return done == lookup::found;
+    return over_.fail(u"Somebody else has deleted the row", changed_by_others) > 0;
 }
 
 updater::lookup updater::select_row(rows::row row, bool locks, shr::db::statement& query,

@@ -91,6 +91,7 @@ class updater {
     database_access& over_;
     const definition& of_;
     rows& rows_;
+    const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
     const std::vector<const element*> columns_;
     std::optional<bool> has_all_columns_;   // whether the table has them; not known before the first new row
     shr::db::statement writing_, reading_;  // texts that are the same for many rows

@@ -72,8 +72,8 @@ class reader {
     quillon::arena memory_;
     quillon::scanner scanner_;
     bool failed_ = false;
-    std::unordered_map<std::u16string, std::size_t> places_;  // of elements by their folded names
-    std::size_t known_elements_ = 0;                          // that are among these
+    std::unordered_map<std::u16string, std::size_t> places_;            // of elements by their folded names
+    std::size_t known_elements_ = 0;                                    // that are among these
     std::vector<std::uint32_t> group_lines_;                            // of each group
     std::vector<std::pair<std::uint32_t, std::u16string>> band_lines_;  // of bands that name a group
 };

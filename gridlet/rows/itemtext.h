@@ -12,7 +12,8 @@ std::u16string text_of(const value& item);
 [[nodiscard]] bool read_item(std::u16string_view text, type to, value& item);
 // The same for what text_of() has written, where there may be an infinity, which nobody is to type.
 [[nodiscard]] bool read_written(std::u16string_view text, type to, value& item);
-// The same, but for dates with slashes or dashes and the year last: people there write them with the day first.
+// The same, but for dates with slashes or dashes and the year last: people there write them with the day
+// first.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, const shr::country& there, value& item);
 bool is_equal(const value& a, const value& b);  // of one type
 // Equal for equal values, also of different types: 1.50 and 1.5.

@@ -9,8 +9,8 @@
 // Once a script has run, the views of its thread compare what they have shown with what there is now.
 //
 // Messages and what follows from changes stand in viewcontrol.cpp, keys in viewkeys.cpp, the pointer in
-// viewpointer.cpp, the clipboard in viewclipboard.cpp, the look in viewlook.cpp, what screen readers are told in viewreader.cpp. The list that an
-// item drops down is another one (childfield.h).
+// viewpointer.cpp, the clipboard in viewclipboard.cpp, the look in viewlook.cpp, what screen readers are told
+// in viewreader.cpp. The list that an item drops down is another one (childfield.h).
 #pragma once
 
 #include "gridlet/operations/object.h"

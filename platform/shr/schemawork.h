@@ -1,4 +1,5 @@
-// What it takes to make automata of a schema's types: libxml2 needs the cube of the parts that may be missing.
+// What it takes to make automata of a schema's types: libxml2 needs the cube of the parts that may be
+// missing.
 #pragma once
 
 #include <cstdint>

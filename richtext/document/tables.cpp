@@ -14,16 +14,34 @@ paragraphs around(const story& in, std::size_t paragraph, Belongs belongs) {
     return found;
 }
 
+// The same in large steps, for what stands together nowhere else.
+template <class Belongs>
+paragraphs around_once(const story& in, std::size_t paragraph, Belongs belongs) {
+    const auto count = [&](std::size_t most, auto at) {
+        std::size_t known = 0, step = 1;
+        while (known + step <= most && belongs(*in[at(known + step)])) known += step, step *= 2;
+        for (; step > 0; step /= 2)
+            if (known + step <= most && belongs(*in[at(known + step)])) known += step;
+        return known;
+    };
+    return {
+        paragraph - count(paragraph, [&](std::size_t up) { return paragraph - up; }),
+        paragraph + 1 + count(in.size() - 1 - paragraph, [&](std::size_t down) { return paragraph + down; })};
+}
+
 }  // namespace
 
 paragraphs row_around(const story& in, std::size_t paragraph) {
-    return around(in, paragraph, [&row = in[paragraph]->row](const auto& each) { return each.row == row; });
+    const auto& row = in[paragraph]->row;
+    if (!row) return around(in, paragraph, [](const auto& each) { return !each.row; });
+    return around_once(in, paragraph, [&](const auto& each) { return each.row == row; });
 }
 
 paragraphs cell_around(const story& in, std::size_t paragraph) {
-    return around(in, paragraph, [&of = *in[paragraph]](const auto& each) {
-        return each.row == of.row && each.cell == of.cell;
-    });
+    const auto& of = *in[paragraph];
+    if (!of.row) return row_around(in, paragraph);
+    return around_once(in, paragraph,
+                       [&](const auto& each) { return each.row == of.row && each.cell == of.cell; });
 }
 
 paragraphs table_around(const story& in, std::size_t paragraph) {

@@ -83,6 +83,20 @@ std::size_t flow::paragraph_below(std::int32_t y) const {
     return std::min(static_cast<std::size_t>(found - paragraphs_.begin()), paragraphs_.size() - 1);
 }
 
+std::size_t flow::first_at(std::int32_t y) const {
+    const auto found =
+        std::ranges::partition_point(paragraphs_, [&](const laid_paragraph& each) { return each.top < y; });
+    return static_cast<std::size_t>(found - paragraphs_.begin());
+}
+
+std::size_t flow::last_above(std::int32_t y, const paragraphs& in_cell) const {
+    const auto begin = paragraphs_.begin() + static_cast<std::ptrdiff_t>(in_cell.begin);
+    const auto found =
+        std::partition_point(begin, paragraphs_.begin() + static_cast<std::ptrdiff_t>(in_cell.end),
+                             [&](const laid_paragraph& each) { return each.text_bottom() <= y; });
+    return in_cell.begin + static_cast<std::size_t>(std::max<std::ptrdiff_t>(found - begin, 1)) - 1;
+}
+
 std::size_t flow::paragraph_of_line(std::size_t line) const {
     const auto behind =
         std::partition_point(paragraphs_.begin(), paragraphs_.end(),

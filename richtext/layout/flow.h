@@ -56,6 +56,10 @@ class flow {
     // The first one that reaches below `y`, or the last one.
     std::size_t paragraph_below(std::int32_t y) const;
     std::size_t paragraph_of_line(std::size_t line) const;
+    // The first one whose row or text begins at `y` or below it, or the end.
+    std::size_t first_at(std::int32_t y) const;
+    // Of the paragraphs of a cell: the last one that ends above `y`, or the first.
+    std::size_t last_above(std::int32_t y, const paragraphs& in_cell) const;
 
   private:
     std::size_t lay_out_block(const story& of, std::size_t first);

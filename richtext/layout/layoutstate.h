@@ -65,8 +65,18 @@ struct layout::state {
 
     page_numbers numbers(std::size_t page) const;
     letter_places letters(band in, std::size_t paragraph, const page_numbers& on) const {
-        return {*of.of(in)[paragraph], {flow_of(in)[paragraph].width, flow_of(in).room().height}, fonts, on};
+        const paragraph_pointer& text = of.of(in)[paragraph];
+        return {*text, {flow_of(in)[paragraph].width, flow_of(in).room().height}, fonts, on, facts_of(text)};
     }
+    // Each page asks for those of a text that goes over many.
+    std::shared_ptr<const text_facts> facts_of(const paragraph_pointer& text) const {
+        constexpr std::size_t long_text = 10'000;
+        if (text->text.size() < long_text) return std::make_shared<text_facts>(*text);
+        if (known_text != text) known_facts = std::make_shared<text_facts>(*text), known_text = text;
+        return known_facts;
+    }
+    mutable paragraph_pointer known_text;
+    mutable std::shared_ptr<const text_facts> known_facts;
 };
 
 }  // namespace rich_text

@@ -56,13 +56,19 @@ void layout::state::paint(draw::painter& on, band which, const stretch& part, co
     const flow& in = flow_of(which);
     const story& text = of.of(which);
     const std::size_t first = first_joined(text, in.paragraph_below(part.top));
-    std::size_t end = first;
-    while (end < in.size() && in[end].top < part.bottom) ++end;
+    const std::size_t end = in.first_at(part.bottom);
     paint_rows(on, text, in, {first, end}, look);
     for (std::size_t i = first; i < end; ++i) {
         const table_row* const row = text[i]->row.get();
         if (row && row->cells[text[i]->cell].joins_above) continue;
-        if (in[i].text_bottom() <= part.top || in[i].text_top >= part.bottom) continue;
+        const bool is_above = in[i].text_bottom() <= part.top;
+        if (is_above || in[i].text_top >= part.bottom) {
+            // A cell may go over thousands of pages.
+            constexpr std::size_t many = 1000;
+            const std::size_t rest = row && end - i > many ? cell_around(text, i).end : i + 1;
+            if (rest - i > many) i = is_above ? in.last_above(part.top, {i, rest}) : rest - 1;
+            continue;
+        }
         painted_look its_look = look;
         if (row && look.ground != draw::white && !row->cells[text[i]->cell].ground.clear())
             its_look.text = draw::black, its_look.ground = draw::white;

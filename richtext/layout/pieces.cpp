@@ -45,15 +45,19 @@ std::int32_t blanks_at_end(std::u16string_view text) {
 
 }  // namespace
 
+text_facts::text_facts(const paragraph& of)
+    : levels(levels_of(of)), has_plain_words(word_ends::are_plain(of.text)) {}
+
 letter_places::letter_places(const paragraph& of, const text_room& in, font_table& fonts,
-                             const page_numbers& numbers)
+                             const page_numbers& numbers, std::shared_ptr<const text_facts> facts)
     : of_(of),
       in_(in),
       fonts_(fonts),
       numbers_(numbers),
       edges_(of.format, in.width),
-      ends_(of.text),
-      levels_(levels_of(of)) {}
+      facts_(std::move(facts)),
+      levels_(facts_->levels),
+      ends_(of.text, facts_->has_plain_words) {}
 
 piece letter_places::make(std::size_t begin, std::size_t end, const text_format& format,
                           bool ends_line) const {

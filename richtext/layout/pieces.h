@@ -43,10 +43,19 @@ struct placed_line {
     std::vector<draw::text_span> spans(std::size_t begin, std::size_t end) const;
 };
 
+// What only the whole text of a paragraph tells.
+struct text_facts {
+    explicit text_facts(const paragraph& of);
+
+    std::vector<std::uint8_t> levels;  // of its units; empty when all go from left to right
+    bool has_plain_words;
+};
+
 class letter_places {
   public:
     // Paragraph, fonts and numbers must live as long.
-    letter_places(const paragraph& of, const text_room& in, font_table& fonts, const page_numbers& numbers);
+    letter_places(const paragraph& of, const text_room& in, font_table& fonts, const page_numbers& numbers,
+                  std::shared_ptr<const text_facts> facts);
 
     placed_line in(const text_line& line) const;
 
@@ -63,8 +72,9 @@ class letter_places {
     font_table& fonts_;
     const page_numbers& numbers_;
     const line_edges edges_;
+    const std::shared_ptr<const text_facts> facts_;
+    const std::vector<std::uint8_t>& levels_;
     const word_ends ends_;
-    std::vector<std::uint8_t> levels_;  // of the text's units; empty when all go from left to right
 };
 
 }  // namespace rich_text

@@ -46,8 +46,12 @@ thread_local shr::text_breaks places(UBRK_LINE);
 
 }  // namespace
 
-word_ends::word_ends(std::u16string_view text) : text_(text) {
-    if (!std::all_of(text.begin(), text.end(), is_simple)) found_ = places.in(text);
+bool word_ends::are_plain(std::u16string_view text) {
+    return std::all_of(text.begin(), text.end(), is_simple);
+}
+
+word_ends::word_ends(std::u16string_view text, bool are_plain) : text_(text) {
+    if (!are_plain) found_ = places.in(text);
 }
 
 std::size_t word_ends::after(std::size_t place) const {

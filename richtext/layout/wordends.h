@@ -13,7 +13,10 @@ inline constexpr char16_t soft_hyphen = u'\x00AD';  // seen only where a line en
 
 class word_ends {
   public:
-    explicit word_ends(std::u16string_view text);  // counts until its thread makes another one
+    // Whether blanks and hyphens tell enough.
+    static bool are_plain(std::u16string_view text);
+    explicit word_ends(std::u16string_view text) : word_ends(text, are_plain(text)) {}
+    word_ends(std::u16string_view text, bool are_plain);  // counts until its thread makes another one
 
     // The end of the word that begins at `place`, with the blanks or the soft hyphen behind it. Tabs, line
     // ends and insets are words of their own.
@@ -21,7 +24,7 @@ class word_ends {
 
   private:
     const std::u16string_view text_;
-    UBreakIterator* found_ = nullptr;  // null where blanks and hyphens tell enough
+    UBreakIterator* found_ = nullptr;  // null for plain ones
 };
 
 // [begin, end) without the blanks at its end.

@@ -85,7 +85,8 @@ void write_class(std::ostream& out, const numbered_class& each, const page_calls
     std::string begins, font;
     for (const member& one : declared.members) {
         if (auto* value = std::get_if<initial_value>(&one.fact))
-            begins += (begins.empty() ? "" : ", ") + narrow(value->field) + " = " + value_of(u"", value->value);
+            begins +=
+                (begins.empty() ? "" : ", ") + narrow(value->field) + " = " + value_of(u"", value->value);
         auto* own = std::get_if<field>(&one.fact);
         if (!own || !is_for_people(*own)) continue;
         one.group == u"font" ? void(font = "It has a font. ") : fields.push_back(&one);

@@ -239,9 +239,9 @@ const struct : page_holder {
         const std::int32_t place = title_of(page);
         const HWND window = tab.window;
         if (place_of(page) >= static_cast<std::int32_t>(tab.parts.size())) return;
-        if (place < 0) return (void)std::erase(tab.parts, &page);
-        if (place == chosen(window)) tab.attached.get<tab_state>().lost = place;
         std::erase(tab.parts, &page);
+        if (place < 0) return;
+        if (place == chosen(window)) tab.attached.get<tab_state>().lost = place;
         remove_picture_of(window, place);
         send(window, TCM_DELETEITEM, place);
     }

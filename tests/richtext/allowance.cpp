@@ -190,7 +190,8 @@ const costly cases[]{
      }},
     {"long rows", [] { show("<table>" + times(10, "<tr>" + times(thousand, "<td>a")) + "</table>"); }},
     {"one cell with many paragraphs",
-     [] { show("<table><tr><td>" + times(50 * thousand, "<p>a") + "</table>"); }},
+     [] { show("<table><tr><td>" + times(300 * thousand, "<p>a") + "</table>"); }},
+    {"one paragraph on many pages", [] { show(times(2000 * thousand, "word ")); }},
     {"folders in folders",
      [] {
          unpack(times(thousand,

@@ -247,7 +247,8 @@ TEST(RichControl, ScriptsPutParagraphsBehindEachOther) {
     paste(u"{\\rtf1 thank you}");
     EXPECT_EQ(text_of(text.control), u"Dear Ada,\r\n\r\nthank you");
     RTC_ClearAll(text.control);
-    for (const char16_t* const note : {u"{\\rtf1 note 1\\par}", u"", u"{\\rtf1 }", u"{\\rtf1 note 4}"}) paste(note);
+    for (const char16_t* const note : {u"{\\rtf1 note 1\\par}", u"", u"{\\rtf1 }", u"{\\rtf1 note 4}"})
+        paste(note);
     EXPECT_EQ(text_of(text.control), u"note 1\r\nnote 4");
     RTC_ClearAll(text.control);
     paste(u"{\\rtf1 a\\page\\page b}");

@@ -146,8 +146,7 @@ TEST_F(ServedClasses, WriteMomentsAsTheyAreDeclared) {
                                                          {"date", "1899-12-30"},
                                                          {"time", "10:11:12.000001"}};
     for (const auto& [type, text] : cases)
-        EXPECT_EQ(gdbus(std::string("Shop.Order.echo_") + type, {text}),
-                  "('" + std::string(text) + "',)\n");
+        EXPECT_EQ(gdbus(std::string("Shop.Order.echo_") + type, {text}), "('" + std::string(text) + "',)\n");
 }
 
 // The bus has no null, and nobody there could call a set of records.

@@ -104,8 +104,8 @@ inline shr_datetime relative_date(const shr_datetime& from, std::int32_t days) {
     shr_date_add_days(&date, &date, days);
     return date;
 }
-// Finds a date or a time also beside the other one. False, and the record stays, when there is none. Dates with
-// the day first are those of the user's country.
+// Finds a date or a time also beside the other one. False, and the record stays, when there is none. Dates
+// with the day first are those of the user's country.
 inline bool read_moment(shr_datetime& to, const char16_t* text, int kind) {
     std::u16string plain;
     return shr_datetime_parse_ex(&to, shr::date_of_user(text, plain), kind, 0) == 0;

@@ -321,15 +321,14 @@ ob_status OB_OBJECT_REMOTE::write_field(std::uint32_t field, value_record value)
     const value_record* const declared =
         class_->instance_image && field < class_->field_count ? &class_->instance_image[field] : nullptr;
     value_record list{};
+    const bool lacks_list = value.is_null() && !value.bits && declared && declared->is_array();
     // Native code may give a null without a type.
-    if (value.type == type_any && value.is_null()) {
+    if (lacks_list && make_empty_array(caller, list, class_->group->id, declared->type, value_flag::null))
+        value = list;
+    else if (value.type == type_any && value.is_null())
         value = null_for(field);
-        const bool is_list = declared && declared->is_array();
-        if (is_list && make_empty_array(caller, list, class_->group->id, declared->type, value_flag::null))
-            value = list;
-    } else if (declared) {
+    else if (declared)
         name_type(value, *declared);
-    }
     ob_status done = exchange<OB_OREQ_SET_PROP>(*this).run([&](OB_OREQ_SET_PROP& request) {
         return request.setup(this, static_cast<std::uint16_t>(std::min<std::uint32_t>(field, no_index)),
                              &value);

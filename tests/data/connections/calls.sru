@@ -44,7 +44,11 @@ public subroutine test_what_has_no_form ()
     longlong large = 1
     longptr address = 5000000000
     far.swap_byte(small, other) // fails 50
-    far.swap_longlong(large, 2) // fails 50
+    try
+        far.swap_longlong(large, 2)
+    catch (runtimeerror why)
+        Pos(why.text, "a longlong can't be passed (argument variable of swap_longlong)") > 0 // => true
+    end try
     far.swap_longptr(address, 1) // fails 50
     small // => 1
     far.count = 0

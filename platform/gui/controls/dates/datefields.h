@@ -25,8 +25,8 @@ inline bool is_part_of_day(const date_field& field) {
 }
 
 std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by);
-// The same date and time in numbers, in the order of the mask: how people type what it shows with names. Empty
-// when a part of the date is missing.
+// The same date and time in numbers, in the order of the mask: how people type what it shows with names.
+// Empty when a part of the date is missing.
 std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by);
 std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
                        const shr::country& by);
