@@ -80,5 +80,8 @@ class calculator {
 
 // Tells the mistakes in the expressions of a definition. Without a host functions may have any name.
 void check_expressions(const definition& given, host* session, quillon::report& mistakes);
+// What would show nothing: formats, and fields around a crosstab. Only whoever compiles asks, since stored
+// reports open with them.
+void check_looks(const definition& given, quillon::report& mistakes);
 
 }  // namespace gridlet

@@ -28,6 +28,15 @@ std::u16string mask_of(const element& of) {
 
 }  // namespace
 
+bool has_mask(const element& of, type shown) {
+    const std::u16string mask = mask_of(of);
+    char16_t room[shr_mask_size];
+    if (shown == type::text) return !shr_format_compile_string(room, mask.c_str(), shr_mask_size);
+    if (shown >= type::date)
+        return !shr_format_compile_datetime(room, mask.c_str(), shr_mask_size, shr::plain_country);
+    return !shr_format_compile_number(room, mask.c_str(), shr_mask_size, 0, shr::plain_country);
+}
+
 bool is_stored(const value_pair& pair, const value& item) {
     if (item.is_null) return false;
     value stored;

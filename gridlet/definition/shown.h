@@ -10,6 +10,9 @@ namespace gridlet {
 // Whether the item is what the pair names, in whatever way it is written.
 bool is_stored(const value_pair& pair, const value& item);
 
+// Whether its format is one for items of that type. A wrong one shows nothing.
+bool has_mask(const element& of, type shown);
+
 // By the list of values of a column or computed field, or by its format. Without either as it is. Whoever
 // shows many items keeps it.
 class item_format {

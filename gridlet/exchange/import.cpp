@@ -80,7 +80,11 @@ bool importer::take(const text_row& given) {
         const std::size_t column = i < places_.size() ? places_[i] : start + i - first;
         if (column >= columns_.size()) return refuse(u"there are more items than columns");
         value item{columns_[column]->type.type, !given[i]};
-        if (given[i] && by_people_.as_plain) typed[i] = by_people_.as_plain(*columns_[column], *given[i]);
+        if (given[i] && by_people_.as_plain) {
+            typed[i] = by_people_.as_plain(*columns_[column], *given[i]);
+            if (!typed[i])
+                return refuse(columns_[column]->name + u" offers " + *given[i] + u" more than once");
+        }
         if (given[i] && !read(by_people_.as_plain ? *typed[i] : *given[i], item))
             return refuse(column, *given[i]);
         items.emplace_back(column, item);

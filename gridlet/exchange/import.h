@@ -12,8 +12,8 @@ using text_row = std::vector<std::optional<std::u16string>>;
 // How people write what goes into a column. Without functions all texts are plain, but for dates: those are
 // read as in the country.
 struct people_texts {
-    // The plain text behind what somebody has typed or copied.
-    std::function<std::u16string(const element& column, const std::u16string& text)> as_plain;
+    // The plain text behind what somebody has typed or copied; nothing where it may stand for several.
+    std::function<std::optional<std::u16string>(const element& column, const std::u16string& text)> as_plain;
     std::function<std::u16string(const element& column, std::u16string_view plain)> as_shown;
     const shr::country* there = &shr::plain_country;
 };

@@ -60,13 +60,15 @@ void children::retrieve_all() {
     }
 }
 
-std::unordered_map<std::u16string, std::u16string> children::stored_texts(std::u16string_view column) {
-    std::unordered_map<std::u16string, std::u16string> made;
+std::unordered_map<std::u16string, std::optional<std::u16string>> children::stored_texts(
+    std::u16string_view column) {
+    std::unordered_map<std::u16string, std::optional<std::u16string>> made;
     const std::shared_ptr<object> child = retrieved(column);
     for (std::int32_t row = 1; child && row <= child->row_count(); ++row) {
         std::u16string stored;
         (void)child->get_text_of(row, {1}, buffer::main, false, false, stored);  // else empty
-        made.try_emplace(child->offers().text(row), std::move(stored));
+        const auto [known, is_new] = made.try_emplace(child->offers().text(row), stored);
+        if (!is_new && known->second != stored) known->second.reset();
     }
     return made;
 }

@@ -27,8 +27,9 @@ class children {
     std::shared_ptr<object> retrieved(std::u16string_view column);
     // Before somebody reads what their columns show. Once; those that want arguments are left to scripts.
     void retrieve_all();
-    // What is stored for each text that the column offers; of two rows with one text the first.
-    std::unordered_map<std::u16string, std::u16string> stored_texts(std::u16string_view column);
+    // What is stored for each text that the column offers; nothing where two rows have one text.
+    std::unordered_map<std::u16string, std::optional<std::u16string>> stored_texts(
+        std::u16string_view column);
     // What people see of the item; empty when no row offers it.
     std::optional<std::u16string> text(const element& column, const value& item) const;
 

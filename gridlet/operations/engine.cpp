@@ -117,6 +117,7 @@ class engine final : public external_functions {
         quillon::report mistakes;
         const definition given = read(text, mistakes);
         if (mistakes.is_empty()) check_expressions(given, nullptr, mistakes);
+        if (mistakes.is_empty()) check_looks(given, mistakes);
         std::vector<mistake> all;
         for (const quillon::reported& each : mistakes.all())
             all.push_back({each.line, static_cast<std::uint32_t>(each.number), each.text});

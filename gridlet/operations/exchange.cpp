@@ -181,10 +181,11 @@ people_texts object::texts_of_people() {
     std::vector<std::u16string> names;  // retrieving runs scripts, which may change the definition
     for (const element* each : columns_of(definition_))
         if (!(*each)[property::child].empty()) names.push_back(each->name);
-    std::map<std::u16string, std::unordered_map<std::u16string, std::u16string>> offered;
+    std::map<std::u16string, std::unordered_map<std::u16string, std::optional<std::u16string>>> offered;
     for (const std::u16string& each : names) offered[each] = children_.stored_texts(each);
-    const auto as_plain = [this, offered = std::move(offered)](const element& column,
-                                                               const std::u16string& text) {
+    const auto as_plain = [this, offered = std::move(offered)](
+                              const element& column,
+                              const std::u16string& text) -> std::optional<std::u16string> {
         for (const value_pair& each : read_pairs(column[property::values]))
             if (each.shown == text) return each.stored;
         if (const auto found = offered.find(column.name); found != offered.end())

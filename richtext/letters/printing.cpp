@@ -1,9 +1,10 @@
 #include "printing.h"
 
+#include <unordered_set>
+
 #include "../document/fields.h"
 #include "draw/printqueue.h"
 #include "gui/dialogs.h"
-#include "rowfields.h"
 
 namespace rich_text {
 
@@ -91,27 +92,46 @@ std::int32_t letter_printing::place_of(std::uint32_t id, std::int32_t last) cons
     return 0;
 }
 
-// The scripts between may add rows, move them and take them away, also that of the letter.
+std::vector<letter_printing::addressee> letter_printing::addressees() const {
+    std::vector<addressee> all;
+    if (!rows_) all.emplace_back();
+    for (std::int32_t row = 1; rows_ && row <= rows_->count(); ++row)
+        all.push_back({rows_->id(row), items_of(of_, *rows_, row)});
+    return all;
+}
+
+// As when they were retrieved again: then none of the rows is there that there were.
+bool letter_printing::are_others(std::span<const addressee> all) const {
+    std::unordered_set<std::uint32_t> ids;
+    for (const addressee& each : all) ids.insert(each.id);
+    for (std::int32_t row = 1; row <= rows_->count(); ++row)
+        if (ids.contains(rows_->id(row))) return false;
+    return true;
+}
+
+// The scripts between may add rows, move them and take them away, also that of the letter. When they fill the
+// list anew, the letters go to those who stood there.
 std::int32_t letter_printing::print(const print_choice& how) {
-    std::vector<std::uint32_t> letters;  // by their rows
-    if (!rows_) letters.push_back(0);
-    for (std::int32_t row = 1; rows_ && row <= rows_->count(); ++row) letters.push_back(rows_->id(row));
-    if (letters.empty()) return answer::nothing;
-    work on(how, of_.page, static_cast<std::int32_t>(letters.size()));
+    const std::vector<addressee> all = addressees();
+    if (all.empty()) return answer::nothing;
+    work on(how, of_.page, static_cast<std::int32_t>(all.size()));
     if (!on.has_job()) return answer::failed;
+    bool are_gone = false;
     std::int32_t last = 0;
-    for (const std::uint32_t each : letters) {
-        const std::int32_t row = rows_ ? place_of(each, last) : 1;
-        if (!row) continue;
-        if (!print_letter(row, on)) return on.end(false);
+    for (const addressee& each : all) {
+        std::int32_t row = !rows_ ? 1 : are_gone ? 0 : place_of(each.id, last);
+        if (!row && !are_gone && !(are_gone = are_others(all))) continue;
+        if (are_gone) row = static_cast<std::int32_t>(&each - all.data()) + 1;
+        if (!print_letter(row, are_gone || !rows_ ? each.items : items_of(of_, *rows_, row), on))
+            return on.end(false);
         last = row;
     }
     return on.end(true);
 }
 
-bool letter_printing::print_letter(std::int32_t row, work& on) {
+bool letter_printing::print_letter(std::int32_t row, const field_items& items, work& on) {
     letter_ = of_;
-    if (rows_) fill_fields(letter_, items_of(of_, *rows_, row));
+    fill_fields(letter_, items);
     layout_.lay_out();
     const auto pages = static_cast<std::int32_t>(layout_.pages());
     for (std::int32_t page = 1; page <= pages; ++page) {

@@ -3,6 +3,7 @@
 #include "app/records/events.h"
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
+#include "engine/waitingscript.h"
 #include "gridlets/gridlets.h"
 #include "gui/addresses.h"
 #include "objmgr/linker.h"
@@ -144,12 +145,8 @@ OV_EXPORT std::uint32_t fnIdle(COB_THIS* session, std::uint32_t count) {
         session, seconds > 0 ? app::arm_idle_timer(session, seconds) : app::disarm_idle_timer(session));
 }
 
-// What people do would find the rows of a Gridlet that computes locked.
 OV_EXPORT std::uint32_t fnYield(COB_THIS* session, std::uint32_t) {
-    if (gridlets::is_computing(session)) {
-        rt_formatted_error(session, error::function_failed, u"Yield");
-        return 0;
-    }
+    if (engine::is_in_formula(session, u"Yield")) return 0;
     bool is_plug_in = session->rtdata && session->rtdata->plug_in;
     return give_boolean(session, is_plug_in ? run_as_plug_in(session) : run_with_handler(session));
 }

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "controls/controls.h"
+#include "engine/waitingscript.h"
 #include "gui/clipboard.h"
 #include "gui/dialogs.h"
 #include "gui/pointers.h"
@@ -105,6 +106,7 @@ OV_EXPORT std::uint32_t fnRgb(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnChooseColor(COB_THIS* session, std::uint32_t count) {
     constexpr std::int16_t chosen = 1, declined = 0, no_dialog = -1;
+    if (engine::is_in_formula(session, u"ChooseColor")) return 0;
     arguments given(session, count);
     const variable colour = given.reference();
     const std::optional<variable> list = given.has_more() ? std::optional(given.reference()) : std::nullopt;

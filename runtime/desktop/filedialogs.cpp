@@ -1,4 +1,5 @@
 // The dialogs in which the user picks files or a folder. 1: picked, 0: declined, -1: there is no dialog.
+#include "engine/waitingscript.h"
 #include "gui/dialogs.h"
 #include "objmgr/sessionwindows.h"
 #include "sysfunc/arguments.h"
@@ -62,7 +63,7 @@ void give_files(const variable& path, const variable& file, std::vector<std::u16
 
 std::uint32_t pick_files(COB_THIS* session, std::uint32_t count, const char16_t* name,
                          gui::file_question::kind what) {
-    if (is_refused(session, name)) return 0;
+    if (is_refused(session, name) || engine::is_in_formula(session, name)) return 0;
     arguments given(session, count);
     gui::file_question question{.what = what, .filters = {{u"All files (*.*)", {u"*.*"}}}};
     question.title = given.text();
@@ -101,7 +102,7 @@ OV_EXPORT std::uint32_t fnGetFileSaveName(COB_THIS* session, std::uint32_t count
 }
 
 OV_EXPORT std::uint32_t fnGetFolder(COB_THIS* session, std::uint32_t count) {
-    if (is_refused(session, u"GetFolder")) return 0;
+    if (is_refused(session, u"GetFolder") || engine::is_in_formula(session, u"GetFolder")) return 0;
     arguments given(session, count);
     gui::file_question question{.what = gui::file_question::kind::folder};
     question.title = given.text();

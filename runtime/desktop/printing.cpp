@@ -3,6 +3,7 @@
 
 #include "controls/controls.h"
 #include "desktop/printers.h"
+#include "engine/waitingscript.h"
 #include "gridlets/gridlets.h"
 #include "objmgr/attachments.h"
 #include "objmgr/rtdata.h"
@@ -146,7 +147,7 @@ std::string bytes_of(std::u16string_view text) {
 }
 
 std::uint32_t choose_usual_printer(COB_THIS* session, const char16_t* name) {
-    if (is_refused(session, name)) return 0;
+    if (is_refused(session, name) || engine::is_in_formula(session, name)) return 0;
     gui::printer_choice& choice = printing_of(session).choice;
     const HWND owner = active_window(session);
     const auto chosen = owner ? gui::choose_printer(owner, choice) : std::nullopt;

@@ -1,7 +1,9 @@
 #include "engine/waitingscript.h"
 
+#include "engine/errornumbers.h"
 #include "errors.h"
 #include "gui/loops.h"
+#include "objmgr/attachments.h"
 
 using namespace engine;
 
@@ -25,6 +27,10 @@ waiting_script::~waiting_script() {
 
 namespace {
 
+struct formula_calls {
+    int running = 0;
+};
+
 void run_apart(void (*loop)(void*), void* argument) {
     COB_THIS* const session = rt_get_current_this();
     if (!session || !session->run) return loop(argument);
@@ -35,3 +41,14 @@ void run_apart(void (*loop)(void*), void* argument) {
 const bool is_known = (gui::around_loops = run_apart) != nullptr;
 
 }  // namespace
+
+formula_call::formula_call(COB_THIS* session) : running_(&session->attached->get<formula_calls>().running) {
+    ++*running_;
+}
+
+bool engine::is_in_formula(COB_THIS* session, const char16_t* function) {
+    const formula_calls* const calls = session->attached->find<formula_calls>();
+    if (!calls || !calls->running) return false;
+    rt_formatted_error(session, error::function_failed, function);
+    return true;
+}

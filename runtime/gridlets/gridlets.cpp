@@ -116,11 +116,6 @@ bool gridlets::set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_
     return host && host->set_action_code(object, code);
 }
 
-bool gridlets::is_computing(COB_THIS* session) {
-    const session_host* host = host_if_any(session);
-    return host && host->computes();
-}
-
 void gridlets::tell_end(COB_THIS* session, ended what, const shr::db::connection& over) {
     session_host* host = gridlets::host_if_any(session);
     // Where it could not be loaded there are no Gridlets.

@@ -6,6 +6,7 @@
 #include "engine/pendingexception.h"
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
+#include "engine/waitingscript.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/libraryfiles.h"
@@ -215,12 +216,12 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
     constexpr std::uint32_t longest_item = 1'000'000;
     const bool is_of_system = group_of(function.its_class) == session_->system_typedef_group_id;
     const std::uint32_t longest = std::exchange(session_->run->longest_text, is_of_system ? longest_item : 0);
-    ++calls_;
+    std::optional<engine::formula_call> running(session_);
     const std::uint32_t ran =
         rtRoutineExec(session_, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       function.slot, 0, 1);
+    running.reset();
     session_->run->longest_text = longest;
-    --calls_;
     const bool has_failed = session_->pending_exception;
     if (has_failed) engine::set_pending_exception(session_, nullptr);
     const expr_stack_slot* returned = ran == routine_ran && !has_failed ? rtReturnValGet(session_) : nullptr;

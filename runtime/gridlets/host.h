@@ -29,7 +29,6 @@ class session_host final : public gridlet::host {
                                            bool only_computing) override;
     bool call(const gridlet::function& called, std::span<const gridlet::value> arguments,
               gridlet::value& result) override;
-    bool computes() const { return calls_ > 0; }
     bool read_entry(std::u16string_view name, std::u16string& definition) override {
         return read_definition(std::u16string(name) + u".gto", definition);
     }
@@ -63,7 +62,6 @@ class session_host final : public gridlet::host {
     running_event* running_ = nullptr;
     std::deque<found_function> functions_;  // they stay where they are
     std::u16string result_;                 // the text that the last call gave
-    int calls_ = 0;                         // under way
 };
 
 std::uint16_t script_type(gridlet::type type);

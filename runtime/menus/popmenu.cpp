@@ -49,6 +49,7 @@ bool pop_up(COB_THIS* session, OB_OBJECT* menu, std::int32_t x, std::int32_t y) 
 
 OV_EXPORT std::uint32_t fnPopMenu(COB_THIS* session, std::uint32_t count) {
     OB_OBJECT* const menu = session->current_object;
+    if (engine::is_in_formula(session, u"PopMenu")) return 0;
     sysfunc::arguments given(session, count);
     const std::int32_t x = given.long_number(), y = given.long_number();
     if (!menu || given.has_null()) return sysfunc::give_null(session, type_int);

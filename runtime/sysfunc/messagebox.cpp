@@ -5,6 +5,7 @@
 #include <cstdio>
 #include <mutex>
 
+#include "engine/waitingscript.h"
 #include "formatting.h"
 #include "gui/dialogs.h"
 #include "gui/window.h"
@@ -146,6 +147,7 @@ OV_EXPORT std::uint32_t fnMessageBox(COB_THIS* session, std::uint32_t count) {
                        buttons = given.has_more() ? given.enumerated() : 0;
     const auto usual = static_cast<std::size_t>(given.has_more() ? given.int_number() : 1);
     if (given.has_null()) return sysfunc::give_null(session, type_int);
+    if (engine::is_in_formula(session, u"MessageBox")) return 0;
     return sysfunc::give_int(session,
                              ask(session, title, text_of(session, *text),
                                  style_at(icon_styles, icon) | style_at(button_styles, buttons), usual));

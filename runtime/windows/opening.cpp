@@ -179,6 +179,10 @@ std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
     const auto type = static_cast<window_type>(visible_fields(*window).number(attribute::windowtype));
     window->as_window->type = type;
     window->as_window->kind = kind_of(type);
+    if (type == window_type::response && engine::is_in_formula(session, u"Open")) {
+        windows_of(session)->controls.end(window.get());
+        return not_opened;
+    }
     if (!opener) opener = choose_opener(*windows_of(session), type);
     const response_scope response(*windows_of(session), type == window_type::response);
     const bool is_allowed = (type != window_type::child || opener) &&

@@ -307,4 +307,28 @@ TEST(GridletExchange, RefusesOtherXml) {
     EXPECT_EQ(made.all(u"name") + made.all(u"id"), "Ad<a> nullnull null");
 }
 
+// What people have copied elsewhere has the names that a column shows, not what it stores.
+TEST(GridletExchange, TakesNoNameThatSeveralRowsHave) {
+    struct with_clients : tests::host {
+        bool read_entry(std::u16string_view, std::u16string& definition) override {
+            definition = u"long id\nstring name\n";
+            return true;
+        }
+    } host;
+    const gridlet::number number = gridlet_engine()->create(host);
+    const auto orders = gridlet_engine()->find(number);
+    std::u16string mistakes;
+    ASSERT_TRUE(orders->define(u"long client child 'clients'\nlong pieces\n", mistakes, {}));
+    const auto clients = gridlet_engine()->find(orders->child_of(u"client"));
+    ASSERT_EQ(clients->import_text(u"1\tAda\n2\tBen\n3\tAda\n4\tCleo\n4\tCleo\n", 1, {}), 5);
+    const import_range typed{.are_typed = true};
+    EXPECT_EQ(orders->import_text(u"Ben\t5\nCleo\t6\n", 1, typed), 2);
+    EXPECT_EQ(orders->import_text(u"Ben\t5\nAda\t6\n", 1, typed), -1);
+    EXPECT_EQ(narrow(orders->get_message_text()), "Row 2: client offers Ada more than once");
+    EXPECT_EQ(orders->import_text(u"3\t6\n", 1, typed), 1) << "the number is its own";
+    EXPECT_EQ(narrow(orders->export_json({})),
+              "[{\"client\":2,\"pieces\":5},{\"client\":4,\"pieces\":6},{\"client\":3,\"pieces\":6}]");
+    gridlet_engine()->destroy(number);
+}
+
 }  // namespace

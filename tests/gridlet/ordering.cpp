@@ -123,3 +123,27 @@ TEST(GridletCheck, SeesTheNewValue) {
 }
 
 }  // namespace
+
+// Stored reports have to open, whatever they lack.
+TEST(GridletDefinition, CompilesNothingThatWouldStayEmpty) {
+    const std::pair<std::u16string_view, std::string_view> cases[] = {
+        {u"long id format '#,##0 [open'",
+         "1: format takes a mask for numbers, such as #,##0.00, not #,##0 [open"},
+        {u"date day format '[WEEK]'",
+         "1: format takes a mask for dates and times, such as dd.mm.yyyy, not [WEEK]"},
+        {u"long id format '#,##0.00 \"EUR\"'\ndate day format 'dd.mm.yyyy'\ncomputed more = id + 1 format "
+         u"'0.0'",
+         ""},
+        {u"string city\nstring state\nlong amount\ncrosstab city by state amount\n"
+         u"summary\ncomputed total = sum(amount)\nend summary",
+         "6: The summary of a crosstab takes expressions of city, not sum(amount)"},
+        {u"string city\nstring state\nlong amount\ncrosstab city by state amount\n"
+         u"summary\ncomputed towns = count(city)\ncomputed twice = towns * 2\nend summary",
+         ""}};
+    for (const auto& [text, wanted] : cases) {
+        std::string told;
+        for (const gridlet::mistake& each : gridlet_engine()->check(text))
+            told += std::to_string(each.line) + ": " + narrow(each.text);
+        EXPECT_EQ(told, wanted) << narrow(text);
+    }
+}

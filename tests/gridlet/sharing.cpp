@@ -120,3 +120,13 @@ TEST(GridletSharing, KeepsRowsCurrentAndWhatIsTypedThere) {
         rows.at(typist).accept_text();
     }
 }
+
+TEST(GridletSharing, GoesToTheFirstRowWhenAFilterLeavesTheCurrentOneOut) {
+    shared_rows rows;
+    rows.at(0).set_row(7);
+    rows.at(1).set_row(4);
+    rows.at(0).set_filter(u"id > 2 and id < 7");
+    rows.at(0).filter();
+    EXPECT_EQ(rows.at(0).get_row(), 1);
+    EXPECT_EQ(rows.at(1).get_row(), 2) << "its own has stayed";
+}

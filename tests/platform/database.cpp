@@ -213,6 +213,26 @@ TEST_P(Database, DescribesWithoutRunning) {
     EXPECT_FALSE(query.describe(u"select nothing from t"));
 }
 
+TEST_F(SQLite, KnowsTypesOfWhatIsComputed) {
+    run(u"create table t (name text, stock integer, price numeric)");
+    const std::pair<std::u16string_view, type> cases[] = {
+        {u"case when stock < 0 then 'short' else 'ok' end", type::text},
+        {u"case when stock - 5 < 0 then 'short' else name end as state", type::text},
+        {u"case when name = 'a' then price * 2 else price end", type::decimal},
+        {u"case name when 'a' then price else 1 end * 2", type::decimal},
+        {u"price * stock", type::decimal},
+        {u"name || '-' || stock", type::text},
+        {u"count(*)", type::int64}};
+    for (const auto& [column, its_type] : cases) {
+        const std::u16string query = u"select " + std::u16string(column) + u" from t";
+        statement described(db);
+        ASSERT_TRUE(succeeds(described.describe(query)));
+        std::vector<shr::db::column> columns(described.columns().begin(), described.columns().end());
+        db.find_types(query, columns);
+        EXPECT_EQ(columns[0].type, its_type) << win::to_utf8(column);
+    }
+}
+
 TEST_P(Database, KnowsNamesAndTablesInQueries) {
     const auto names =
         db.find_names(u"select ':a', x::date /* :b */ from t where c=:c and d in ( :D_1) or : e");
@@ -405,6 +425,29 @@ TEST_F(SQLite, ConnectTextsNameAFileADriverOrADataSource) {
     EXPECT_FALSE(db.can().binds_parameters || db.can().commits_at_disconnect || db.can().procedures ||
                  db.can().current_of);
     EXPECT_EQ(ask(u"pragma foreign_keys"), "0");
+}
+
+TEST_F(SQLite, ConnectsToNoFileThatIsNoDatabase) {
+    run(u"create table orders (id integer primary key, customer text)");
+    for (int i = 0; i < 4; ++i)
+        run(u"create table t" + std::u16string(1, static_cast<char16_t>(u'0' + i)) + u" (a text, b text)");
+    const std::string whole = read_file(folder / "test.db");
+    const std::string damaged = whole.substr(0, 100) + std::string(4000, 'x') + whole.substr(4100);
+    const std::pair<std::string, const char*> cases[] = {
+        {"Dear Ada,\nhere is the letter.\n", "not a database"},
+        {whole.substr(0, 5000), "malformed"},
+        {damaged, "malformed"},
+        {whole, ""},
+        {"", ""}};
+    const settings other{(folder / "other.db").u16string()};
+    for (const auto& [bytes, reason] : cases) {
+        write_file(folder / "other.db", bytes);
+        connection opened;
+        const outcome done = opened.open(other);
+        EXPECT_EQ(done.code, *reason ? outcome::failure : 0) << bytes.substr(0, 20);
+        EXPECT_NE(win::to_utf8(done.message).find(reason), std::string::npos) << win::to_utf8(done.message);
+        EXPECT_EQ(bool(statement(opened).execute(u"select 1")), !*reason);
+    }
 }
 
 TEST_F(SQLite, CommitsOutlastAPowerCut) { EXPECT_EQ(ask(u"pragma synchronous"), "3"); }

@@ -142,7 +142,13 @@ TEST(Letters, GoOnceToEachRowThatStays) {
                               all.insert(all.begin(), {u"Zoe", u"1.00"});
                           },
                           "Ada Grace Mary "},
-                         {[](table& all) { std::ranges::reverse(all); }, "Ada Grace Mary "}};
+                         {[](table& all) { std::ranges::reverse(all); }, "Ada Grace Mary "},
+                         // As when they are retrieved again.
+                         {[](table& all) {
+                              all = {{u"Zoe", u"1.00"}, {u"Yves", u"2.00"}};
+                          },
+                          "Ada Grace Mary "},
+                         {[](table& all) { all.clear(); }, "Ada Grace Mary "}};
     for (const row& each : cases) {
         const auto from = std::make_shared<customers>();
         bool has_changed = false;

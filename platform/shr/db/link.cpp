@@ -110,7 +110,20 @@ outcome link::open(const settings& wanted) {
     }
     handle = opened;
     learn(options_in(wanted.parameters));
+    if (outcome readable = read_sqlite_file(); !readable) {
+        odbc().SQLDisconnect(handle);
+        odbc().SQLFreeHandle(SQL_HANDLE_DBC, std::exchange(handle, nullptr));
+        readable.message += u": " + made.file;
+        return readable;
+    }
     return {};
+}
+
+// SQLite opens whatever file there is. One that somebody else has locked may still be a good one.
+outcome link::read_sqlite_file() {
+    constexpr std::int32_t is_damaged = 11, is_no_database = 26;
+    outcome read = spoken == dialect::sqlite ? run(u"select 1 from sqlite_master limit 1") : outcome{};
+    return read.dbms_code == is_damaged || read.dbms_code == is_no_database ? read : outcome{};
 }
 
 outcome link::attach(SQLHDBC given, std::u16string_view parameters) {

@@ -55,6 +55,7 @@ class link {
 
   private:
     void learn(const options& given);
+    outcome read_sqlite_file();  // a failure for one that is damaged or no database
     bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
     outcome finish(SQLSMALLINT how);
     outcome renew_savepoint(const sql_text& text);

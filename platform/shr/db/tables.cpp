@@ -48,6 +48,22 @@ std::vector<std::vector<token>> columns_in(const sql_text& query) {
     return columns;
 }
 
+// Without what a "case" only compares.
+std::vector<token> without_conditions(std::span<const token> part) {
+    std::vector<token> left;
+    bool is_condition = false;
+    for (const token& each : part) {
+        const bool ends = each.is("then") || each.is("else") || each.is("end");
+        if (each.is("case") || each.is("when"))
+            is_condition = true;
+        else if (ends)
+            is_condition = false;
+        else if (!is_condition)
+            left.push_back(each);
+    }
+    return left;
+}
+
 // Outside of parentheses. A "*" at the end stands for all columns.
 bool has_arithmetic(std::span<const token> part) {
     int depth = 0;
@@ -145,10 +161,12 @@ void connection::find_types(std::u16string_view query, std::span<column> columns
     const std::vector<std::vector<token>> computed = columns_in(text);
     if (link_->spoken != dialect::sqlite || computed.size() != columns.size()) return;
     for (std::size_t i = 0; i < columns.size(); ++i) {
-        const std::vector<token>& part = computed[i];
+        const std::vector<token> part = without_conditions(computed[i]);
+        const bool chooses = part.size() < computed[i].size();
         // -> and ->> take parts of JSON.
-        const bool is_text =
-            std::ranges::any_of(part, [](const token& each) { return each.is(u'|') || each.is(u'>'); });
+        const bool is_text = std::ranges::any_of(part, [&](const token& each) {
+            return each.is(u'|') || each.is(u'>') || (chooses && each.text.starts_with(u'\''));
+        });
         if (columns[i].type != type::text || is_text) continue;
         if (has_arithmetic(part)) columns[i].type = type::decimal;
         if (part.size() < 3 || !part[1].is(u'(')) continue;

@@ -36,4 +36,20 @@ class waiting_script {
     bool told_another_;
 };
 
+// While a function runs that a formula of a Gridlet has called, as when rows are painted or sorted. The rows
+// stay where they are meanwhile, and what people do would find them locked: so nothing waits for people.
+class formula_call {
+  public:
+    explicit formula_call(COB_THIS* session);
+    ~formula_call() { --*running_; }
+    formula_call(const formula_call&) = delete;
+    formula_call& operator=(const formula_call&) = delete;
+
+  private:
+    int* running_;
+};
+
+// Then it is an error of the system function that was about to wait.
+[[nodiscard]] bool is_in_formula(COB_THIS* session, const char16_t* function);
+
 }  // namespace engine

@@ -18,11 +18,7 @@ gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
 // The window of a control; null for none.
 OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
-// Whether a function runs that a formula has called, as while a Gridlet is painted or sorted. Its rows stay
-// where they are meanwhile.
 namespace gridlets {
-bool is_computing(COB_THIS* session);
-
 // Gridlets of the session hear that what was written over a connection is taken back, or let go of it.
 enum class ended { work, connection };
 void tell_end(COB_THIS* session, ended what, const shr::db::connection& over);

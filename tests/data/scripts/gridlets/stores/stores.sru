@@ -134,11 +134,12 @@ end subroutine
 public subroutine test_an_error_of_a_function_is_that_of_its_item ()
     string mistakes
     datastore boxes = create datastore
-    boxes.Create("long pieces~ncomputed rest = Mod(12, pieces)~ncomputed waits = patient(pieces)", mistakes)  // => integer 1
+    boxes.Create("long pieces~ncomputed rest = Mod(12, pieces)~ncomputed waits = patient(pieces)~ncomputed asks = curious(pieces)", mistakes)  // => integer 1
     boxes.ImportString("0~n5~n")                        // => long 2
     boxes.GetItemNumber(1, "rest")                      // => null double
     boxes.GetItemNumber(2, "rest")                      // => double 2
     boxes.GetItemNumber(2, "waits")                     // => null double
+    boxes.GetItemNumber(2, "asks")                      // => null double
     boxes.SetFilter("Log(pieces) > 0")                  // => integer 1
     boxes.Filter()                                      // => integer 1
     boxes.RowCount()                                    // => long 1
