@@ -19,6 +19,7 @@ struct pixel_block {
     std::span<const std::uint32_t> pixels;
     size area;
     std::vector<std::uint32_t> own;
+    picture::file photograph;  // with the same pixels
 
     pixel_block(std::span<const std::uint32_t> from, size s) : pixels(from), area(s) {}
     pixel_block(std::vector<std::uint32_t> made, size s) : area(s), own(std::move(made)) { pixels = own; }
@@ -37,8 +38,11 @@ pixel_block chosen(const picture& from, const rectangle& part, const picture_opt
     const std::uint32_t share = (100 - std::clamp(options.transparency, 0, 100)) * 255 / 100;
     const std::size_t width = from.area().width;
     if (!options.mirrored && !options.key && !options.grey && share == 255 &&
-        part.width() == from.area().width)
-        return {pixels.subspan(part.top * width, part.height() * width), part.area()};
+        part.width() == from.area().width) {
+        pixel_block whole_rows(pixels.subspan(part.top * width, part.height() * width), part.area());
+        if (part.area() == from.area()) whole_rows.photograph = from.photograph();
+        return whole_rows;
+    }
 
     std::vector<std::uint32_t> own;
     own.reserve(static_cast<std::size_t>(part.width()) * part.height());
@@ -83,6 +87,16 @@ void name_by_content(cairo_surface_t* surface, const pixel_block& block) {
         std::free(copy);
 }
 
+// Unpacked it would be ten times as large.
+void give_file(cairo_surface_t* surface, const picture::file& photograph) {
+    auto* const held = new picture::file(photograph);
+    const auto free = [](void* its) { delete static_cast<picture::file*>(its); };
+    const auto* const bytes = reinterpret_cast<const unsigned char*>(photograph->data());
+    if (cairo().surface_set_mime_data(surface, CAIRO_MIME_TYPE_JPEG, bytes, photograph->size(), free, held) !=
+        CAIRO_STATUS_SUCCESS)
+        free(held);
+}
+
 void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& to) {
     cairo_t* const c = s.context();
     const auto& library = cairo();
@@ -92,6 +106,7 @@ void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& 
                   static_cast<double>(to.height()) / block.area.height);
     cairo_surface_t* const pixels = surface_of(block.pixels, block.area);
     if (s.paper) name_by_content(pixels, block);
+    if (s.paper && block.photograph) give_file(pixels, block.photograph);
     library.set_source_surface(c, pixels, 0, 0);
     library.surface_destroy(pixels);
     // Scaled pixels fade at the edge without it; in a document it would make another picture.

@@ -34,7 +34,10 @@ class picture {
     std::optional<point> hot_spot() const { return hot_spot_; }  // of a pointer
 
     // Row by row from the top, premultiplied ARGB.
-    std::span<std::uint32_t> pixels(int frame = 0) { return own().frames_[frame].pixels; }
+    std::span<std::uint32_t> pixels(int frame = 0) {
+        photograph_.reset();
+        return own().frames_[frame].pixels;
+    }
     std::span<const std::uint32_t> pixels(int frame = 0) const {
         return (drawing_ ? drawn(area_) : *this).frames_[frame].pixels;
     }
@@ -43,6 +46,12 @@ class picture {
     // The same picture drawn for this size, or the next larger one that there is, else the largest.
     const picture& for_size(size) const;
     std::span<const std::shared_ptr<const picture>> other_sizes() const { return sizes_; }
+
+    // The JPEG file that it was read from, until somebody asks for its pixels to change them: documents take
+    // that as it is. Null for others.
+    using file = std::shared_ptr<const std::vector<std::byte>>;
+    const file& photograph() const { return photograph_; }
+    void set_photograph(file read_from) { photograph_ = std::move(read_from); }
 
     void set_hot_spot(point place) { hot_spot_ = place; }
     void add_frame(std::vector<std::uint32_t> pixels, int delay);
@@ -61,6 +70,7 @@ class picture {
     size area_;
     std::vector<frame> frames_;
     std::optional<point> hot_spot_;
+    file photograph_;
     std::vector<std::shared_ptr<const picture>> sizes_;
     struct drawing;
     std::shared_ptr<drawing> drawing_;

@@ -73,6 +73,19 @@ std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
     return pixels;
 }
 
+// Those of four colours are for printing houses, and read in several ways.
+bool has_usual_colours(bytes jpeg) {
+    for (std::size_t at = 2; at + 9 < jpeg.size();
+         at += 2 + (number(jpeg, at + 2, 1) << 8) + number(jpeg, at + 3, 1)) {
+        const std::uint32_t kind = number(jpeg, at + 1, 1);
+        const bool begins_picture =
+            kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC;
+        if (number(jpeg, at, 1) != 0xFF) return false;
+        if (begins_picture) return number(jpeg, at + 9, 1) == 3 || number(jpeg, at + 9, 1) == 1;
+    }
+    return false;
+}
+
 // How many pictures a GIF holds, since the decoder repeats them for ever.
 int gif_frames(bytes file) {
     const auto table = [&](std::size_t flags) {
@@ -270,7 +283,10 @@ static std::shared_ptr<picture> read_known(bytes file, size wanted) {
     if (is_metafile(file)) return ask_for_metafile(file);
     const char* const format = format_of(file);
     if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
-    return decode(file, format, most_in(file));
+    std::shared_ptr<picture> read = decode(file, format, most_in(file));
+    if (read && format == "jpeg"sv && has_usual_colours(file))
+        read->set_photograph(std::make_shared<const std::vector<std::byte>>(file.begin(), file.end()));
+    return read;
 }
 
 std::shared_ptr<picture> read_picture(bytes file, size wanted) {

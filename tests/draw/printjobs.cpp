@@ -104,6 +104,23 @@ TEST_F(PrintJobs, HoldAPictureOnce) {
     EXPECT_LT(many.size(), one.size() * 3 / 2);
 }
 
+TEST_F(PrintJobs, TakePhotographsAsTheyAre) {
+    const std::string photograph = text_of(test_data("/fuzz/pictures/jpeg"));
+    const auto shown = read_picture(std::as_bytes(std::span(photograph)));
+    ASSERT_TRUE(shown);
+    const auto holds_it = [&](const picture_options& options) {
+        std::string bytes;
+        const auto job = print_job::open(u"", {.bytes = &bytes});
+        job->page().put({100, 100}, *shown, options);
+        EXPECT_TRUE(job->close());
+        return bytes.find(photograph) != bytes.npos;
+    };
+    EXPECT_TRUE(holds_it({}));
+    EXPECT_FALSE(holds_it({.grey = true}));
+    shown->pixels()[0] = 0xFF00FF00;
+    EXPECT_FALSE(holds_it({}));
+}
+
 // As the last ones of a long document are.
 TEST_F(PrintJobs, PagesMayBePiecesOfAnEndlessSheet) {
     constexpr int far = 40'000'000;

@@ -200,6 +200,27 @@ TEST(ListViews, LabelsAreEdited) {
     EXPECT_EQ(list_view::text(view, 0, 0), u"Eva") << "the parent has not agreed";
 }
 
+// The row that was meant goes, though another one went when the edit ended, or nothing if it went itself.
+TEST(ListViews, RemoveNoOtherRowThanWasMeant) {
+    for (const int gone : {0, 2}) {
+        form form;
+        const HWND view = form.add(u"listview", report_style | LVS_EDITLABELS, u"", {10, 10, 300, 150});
+        fill(view);
+        const std::intptr_t count = send(view, LVM_GETITEMCOUNT);
+        const std::u16string next = list_view::text(view, 3, 0);
+        listener listener(form.window);
+        listener.answers = [&](const NMHDR& what) {
+            if (what.code == LVN_ENDLABELEDITW) send(view, LVM_DELETEITEM, gone);
+            return 0;
+        };
+        SetFocus(view);
+        ASSERT_TRUE(send(view, LVM_EDITLABELW, 1));
+        send(view, LVM_DELETEITEM, 2);
+        EXPECT_EQ(send(view, LVM_GETITEMCOUNT), count - (gone == 2 ? 1 : 2));
+        EXPECT_EQ(list_view::text(view, gone == 2 ? 2 : 1, 0), next);
+    }
+}
+
 TEST(ListViews, CheckBoxes) {
     form form;
     user user;

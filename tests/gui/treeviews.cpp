@@ -73,6 +73,44 @@ TEST(TreeViews, NumbersAndRelations) {
     EXPECT_EQ(labels(tree), u"");
 }
 
+// A script that removes whatever is chosen goes through all items, and ends.
+TEST(TreeViews, AreEmptiedWhileTheirChoiceChanges) {
+    form form;
+    listener listener(form.window);
+    const HWND tree = form.add(u"treeview", usual, u"", {10, 10, 300, 150});
+    for (int i = 0; i < 20; ++i) add(tree, 0, u"a");
+    add(tree, 2, u"b");
+    int told = 0;
+    listener.answers = [&](const NMHDR& what) {
+        if (what.code != TVN_SELCHANGEDW || ++told > 1000) return 0;
+        const int neighbour = tree_view::next(tree, TVGN_PREVIOUS, chosen(tree));
+        if (chosen(tree)) send(tree, TVM_DELETEITEM, 0, chosen(tree));
+        if (neighbour) send(tree, TVM_DELETEITEM, 0, neighbour);
+        return 0;
+    };
+    send(tree, TVM_SELECTITEM, TVGN_CARET, 5);
+    EXPECT_LT(told, 1000);
+    EXPECT_EQ(labels(tree), u"");
+}
+
+// What ends the edit of a label may remove the item that was to go, and add another with its number.
+TEST(TreeViews, RemoveNoOtherItemThanWasMeant) {
+    form form;
+    listener listener(form.window);
+    const HWND tree = form.add(u"treeview", usual | TVS_EDITLABELS, u"", {10, 10, 300, 150});
+    fill(tree);
+    listener.answers = [&](const NMHDR& what) {
+        if (what.code != TVN_ENDLABELEDITW) return 0;
+        send(tree, TVM_DELETEITEM, 0, 5);
+        add(tree, 0, u"New");
+        return 0;
+    };
+    SetFocus(tree);
+    ASSERT_TRUE(send(tree, TVM_EDITLABELW, 0, 2));
+    send(tree, TVM_DELETEITEM, 0, 5);
+    EXPECT_EQ(labels(tree), u"Fruit(Apple Pear(Conference)) New ");
+}
+
 TEST(TreeViews, Order) {
     form form;
     const HWND tree = form.add(u"treeview", usual, u"", {10, 10, 300, 150});

@@ -318,7 +318,7 @@ end type
 
 global long steps_left, deed, answer         // the event in which it happens, and what all of them return
 global boolean counts_others
-global long happened, closed
+global long happened
 
 // Errors of events arrive in whatever has caused them.
 public subroutine try_once ()
@@ -336,7 +336,6 @@ public subroutine try_once ()
     end for
     try
         Yield()
-        if not IsValid(it) then closed++
         steps_left = 0
         answer = 0
         if IsValid(it) then Close(it)
@@ -359,9 +358,8 @@ event open
     halt close
 end event
 
-// Most of them meet something harmful.
 event close
-    message.longparm = happened * 1000 + closed
+    message.longparm = happened
 end event
 
 event systemerror
@@ -412,8 +410,7 @@ void run(const subject& tried) {
         user.press("Escape");
     };
     user.then(close);
-    const int told = harmful_program(tried).run();
-    std::printf("%d\n", told);
+    EXPECT_GT(harmful_program(tried).run(), 0) << "nothing harmful happens";
     is_over = true;
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }
