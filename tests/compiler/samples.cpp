@@ -133,23 +133,25 @@ std::string messages_for(const entry& tried, const entries& beside) {
 }
 
 // What is no Quillon: commands, other languages, lines of definitions.
-constexpr const char* foreign[] = {"#include", "import ", "orvant ",       "mcs ",    "dotnet ",
-                                   "gdbus ",   "g++ ",    "./run",         "build/",  "package ",
-                                   "{\"",      "[work]",  "CORBA::",       "OVClass", "struct ",
-                                   "calls  ",  "class ",  "public class ", "string{"};
+constexpr const char* foreign[] = {"#include", "apt ",    "import ", "orvant ",       "mcs ",
+                                   "dotnet ",  "gdbus ",  "g++ ",    "./run",         "build/",
+                                   "package ", "{\"",     "[work]",  "CORBA::",       "OVClass",
+                                   "struct ",  "calls  ", "class ",  "public class ", "string{"};
 
 // Parts of something that the page tells in words, or that two files share.
-constexpr const char* excerpts[] = {"event clicked                              // of a button \"Attach",
-                                    "event saveobject                           // it is about",
-                                    "public function int internetdata",
-                                    "global type lamp from userobject",
-                                    "type ribbon from ribbonbar",
-                                    "type street from address`street",
-                                    "connection kitchen = create connection",
-                                    "corbacurrent current",
-                                    "header city 24",
-                                    "summary 200",
-                                    "global type color from enumeration"};
+constexpr const char* excerpts[] = {
+    "event clicked                              // of a button \"Attach",
+    "event closequery                                   // the window has the field",
+    "event saveobject                           // it is about",
+    "public function int internetdata",
+    "global type lamp from userobject",
+    "type ribbon from ribbonbar",
+    "type street from address`street",
+    "connection kitchen = create connection",
+    "corbacurrent current",
+    "header city 24",
+    "summary 200",
+    "global type color from enumeration"};
 
 TEST(Samples, Compile) {
     for (const fs::directory_entry& page : fs::directory_iterator(source_folder("/docs"))) {
