@@ -244,7 +244,8 @@ bool save_file(std::u16string_view path, const contents_writer& write) {
 
 void clear_abandoned(const std::string& path) {
     static std::mutex lock;
-    static std::set<std::array<std::uint64_t, 5>> clear;  // reading a large folder takes long
+    // Reading a large folder takes long. Others may save while the process ends.
+    static auto& clear = *new std::set<std::array<std::uint64_t, 5>>;
     const std::string folder = folder_of(path);
     struct statx found;
     if (statx(AT_FDCWD, folder.c_str(), 0, STATX_INO | STATX_BTIME, &found) != 0) return;
