@@ -234,17 +234,17 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        for (const auto& [id, typed] : controls) {
+        for (const control& each : controls) {
             const auto store = [&](std::size_t first, std::u16string_view what) {
-                SetFocus(at.at(id));
+                SetFocus(at.at(each.id));
                 user.press("Ctrl+A Delete");
-                at.type(typed, first, what);
-                return tests::text_of(at.at(id));
+                at.type(each.typed, first, what);
+                return tests::text_of(at.at(each.id));
             };
             const std::u16string undisturbed = store(0, u"");
             for (const char16_t* what : {u"message", u"window", u"disable", u"menu"})
-                for (std::size_t first = 1; first < std::u16string_view(typed).size(); ++first)
-                    EXPECT_EQ(store(first, what), undisturbed) << told(typed, first, what);
+                for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
+                    EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
         }
         user.close(at.window());
     });
