@@ -205,11 +205,12 @@ class Allowance : public testing::TestWithParam<costly> {};
 
 TEST_P(Allowance, EndsInTime) {
     most_megabytes();
+    const std::int64_t before = most_megabytes();  // a sanitizer keeps what others have given back
     const auto begin = std::chrono::steady_clock::now();
     GetParam().read();
     const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
     EXPECT_LT(time.count(), 120);
-    EXPECT_LT(most_megabytes(), 1500);
+    EXPECT_LT(most_megabytes() - before, 1500);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Allowance, testing::ValuesIn(cases), [](const auto& each) {
