@@ -13,10 +13,11 @@ inline const int own_fonts = setenv("FONTCONFIG_FILE", test_data("/fonts/fonts.c
 }  // namespace tests
 
 // These libraries keep memory as long as the process lives, and a control that crashes loses its own. The
-// driver of PostgreSQL loses its notes of a prepared statement that the server refuses.
+// driver of PostgreSQL loses its notes of a prepared statement that the server refuses, its manager a search
+// path.
 extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
     return "leak:libfontconfig\nleak:libpango\nleak:libgobject\nleak:libglib\nleak:libgio\nleak:libcairo\n"
-           "leak:libwmf\nleak:fragiletest\nleak:psqlodbcw\n";
+           "leak:libwmf\nleak:fragiletest\nleak:psqlodbcw\nleak:argz_add_sep\n";
 }
 
 // Threads hand each other the pools of this one without a lock, which the thread sanitizer can't see.
