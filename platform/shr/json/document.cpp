@@ -33,17 +33,6 @@ std::string written(double number) {
     return {text, text + length};
 }
 
-bool is_plain_number(std::string_view text) {
-    if (text.starts_with('-')) text.remove_prefix(1);
-    const auto is_digit = [](char each) { return each >= '0' && each <= '9'; };
-    const std::size_t whole =
-        static_cast<std::size_t>(std::ranges::find_if_not(text, is_digit) - text.begin());
-    if (!whole || whole > 15 || (whole > 1 && text[0] == '0')) return false;
-    text.remove_prefix(whole);
-    if (text.empty()) return true;
-    return text.size() > 1 && text[0] == '.' && std::ranges::all_of(text.substr(1), is_digit);
-}
-
 // Nothing when the text is too long.
 std::optional<std::string> to_utf8(std::u16string_view text) {
     std::string bytes;
@@ -184,7 +173,6 @@ std::optional<document::place> document::make(const value& given) {
         std::optional<place> operator()(json_text given) {
             const auto next = static_cast<place>(into.nodes_.size());
             const std::optional<std::string> bytes = to_utf8(given.text);
-            if (bytes && is_plain_number(*bytes)) return into.make(kind::number, *bytes);
             return bytes && into.append(*bytes).empty() ? std::optional(next) : std::nullopt;
         }
     };
