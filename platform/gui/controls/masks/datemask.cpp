@@ -277,7 +277,7 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
         if (each == order.back() && made.caret == place.end) made.caret = skip_fixed(end);
         if (with.empty()) return made;
         if (each != order.back() && parts_dates(with[0])) with.remove_prefix(1);
-        end_field(made.text, place.end);
+        end_field(made.text, 0, place.end);
     }
     return place_mask::replaced(made.text, end, end, with);
 }
@@ -329,17 +329,18 @@ std::size_t date_mask::put(std::u16string& text, std::size_t at, char16_t letter
     return place.end;
 }
 
-void date_mask::end_field(std::u16string& text, std::size_t sign) const {
-    if (!sign || places_[sign - 1].what != mask_place::digit) return;
+bool date_mask::end_field(std::u16string& text, std::size_t, std::size_t sign) const {
+    if (!sign || places_[sign - 1].what != mask_place::digit) return true;
     const int field = places_[sign - 1].field;
     const bool is_year = fields_[static_cast<std::size_t>(field)].what == date_field::year;
     const span place = places_of(field);
     std::u16string typed = text.substr(place.begin, place.end - place.begin);
     std::erase(typed, empty_place);
     const std::size_t length = place.end - place.begin;
-    if (typed.empty() || typed.size() == length || (is_year && typed.size() != 2)) return;
+    if (typed.empty() || typed.size() == length || (is_year && typed.size() != 2)) return true;
     const std::u16string_view before = length == 2 ? u"0" : typed[0] < u'5' ? u"20" : u"19";
     text.replace(place.begin, length, std::u16string(before) + typed);
+    return true;
 }
 
 std::u16string date_mask::text_with(const shr_datetime& value) const {
@@ -409,7 +410,7 @@ std::u16string date_mask::begun_value(const std::u16string& text) const {
         if (!is_typed(each) || is_part_of_day(each)) continue;
         const span place = places_of(field);
         const std::size_t length = place.end - place.begin;
-        end_field(whole, place.end);
+        end_field(whole, 0, place.end);
         if (whole[place.begin] == empty_place)
             whole.replace(place.begin, length, midnight, place.begin, length);
     }

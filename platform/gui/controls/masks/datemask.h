@@ -68,7 +68,7 @@ class date_mask final : public place_mask {
     bool is_sign(char16_t typed, char16_t fixed) const override {
         return typed == fixed || (parts_dates(typed) && parts_dates(fixed));
     }
-    void end_field(std::u16string& text, std::size_t sign) const override;
+    bool end_field(std::u16string& text, std::size_t, std::size_t sign) const override;
 
   private:
     static bool is_typed(const date_field& each) { return each.what != date_field::fixed; }
