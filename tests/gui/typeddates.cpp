@@ -146,6 +146,95 @@ TEST(TypedDates, InMasks) {
     }
 }
 
+// With the names of the country, or in English.
+TEST(TypedDates, InWords) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    for (const char* const name : {"C", "en_GB", "en_US", "de_DE", "fr_FR", "sv_SE", "nl_NL", "pl_PL"}) {
+        const shr::country& by = *shr::find_country(name);
+        for (const char16_t* const mask :
+             {u"dd.mm.yyyy", u"mm/dd/yyyy", u"[shortdate]", u"dd/mm/yyyy hh:mm"}) {
+            const bool has_time = std::u16string_view(mask).size() > 12;
+            edit_mask::set_mask(edit, has_time ? mask_kind::datetime : mask_kind::date, mask, by);
+            for (std::size_t month = 0; month < 12; ++month) {
+                const std::u16string names[]{std::u16string(by.months[month]),
+                                             std::u16string(by.short_months[month]),
+                                             std::u16string(shr::plain_country.months[month])};
+                for (const std::u16string& each : names)
+                    for (const std::u16string& text :
+                         {u"5 " + each + u" 2027", u"05. " + each + u" 2027", each + u" 5, 2027"}) {
+                        SetWindowTextW(edit, u"2026-01-31 08:30:00");
+                        SetFocus(edit);
+                        user.press("Ctrl+A");
+                        user.type(text);
+                        EXPECT_EQ(edit_mask::begun_value(edit).substr(0, 10),
+                                  plain({2027, static_cast<int>(month) + 1, 5}))
+                            << name << testing::PrintToString(text) << testing::PrintToString(mask);
+                    }
+            }
+        }
+    }
+}
+
+TEST(TypedTimes, InMasks) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    const auto value_of = [&](const std::u16string& typed, int caret) {
+        SetWindowTextW(edit, u"08:30:00");
+        SetFocus(edit);
+        SendMessageW(edit, EM_SETSEL, 0, caret);
+        user.type(typed);
+        SetFocus(form.window);
+        return edit_mask::value(edit);
+    };
+    for (const char16_t* const mask : {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh.mm"}) {
+        edit_mask::set_mask(edit, mask_kind::time, mask);
+        const bool has_halves = std::u16string_view(mask).ends_with(u'm') &&
+                                std::u16string_view(mask)[0] == u'h' && std::u16string_view(mask).size() > 8;
+        const bool has_seconds = std::u16string_view(mask) == u"hh:mm:ss";
+        for (int hour = 0; hour < 24; ++hour)
+            for (int minute = 0; minute < 60; minute += 7) {
+                const std::u16string at = two(minute), plain = two(hour) + u':' + at;
+                const std::u16string_view half = hour < 12 ? u"AM" : u"PM";
+                const std::u16string twelve = shr::digits((hour + 11) % 12 + 1) + u':' + at;
+                for (const std::u16string& text :
+                     {plain, shr::digits(hour) + u':' + at, two(hour) + u'.' + at, two(hour) + u'h' + at,
+                      two(hour) + at, twelve + u' ' + std::u16string(half),
+                      twelve + std::u16string(half).substr(0, 1), plain + u":00"}) {
+                    const bool has_half = text.find_first_of(u"AP") != text.npos;
+                    if (has_seconds && text != plain + u":00") continue;          // they may follow
+                    if (has_halves && !has_half && hour && hour <= 12) continue;  // nobody can tell
+                    for (const int caret : {0, -1})
+                        EXPECT_EQ(value_of(text, caret), plain + u":00")
+                            << testing::PrintToString(text) << " in " << testing::PrintToString(mask);
+                }
+            }
+        for (const char16_t* const none : {u"24:00", u"12:75", u"25:10", u"1275", u"9:60"})
+            EXPECT_EQ(value_of(none, -1), u"")
+                << testing::PrintToString(none) << testing::PrintToString(mask);
+    }
+}
+
+// 20271230 may be a year and a time, or a whole date.
+TEST(TypedDates, AreNoneWhenNobodyCanTell) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    edit_mask::set_mask(edit, mask_kind::datetime, u"dd.mm.yyyy hh:mm");
+    for (const auto& [typed, value] :
+         {std::pair(u"20271230", u""), std::pair(u"20122026", u""),
+          std::pair(u"20271745", u"2027-01-02 17:45:00"), std::pair(u"2027 1230", u"2027-01-02 12:30:00"),
+          std::pair(u"05032027", u"2027-03-05 08:30:00")}) {
+        SetWindowTextW(edit, u"2026-01-02 08:30:00");
+        SetFocus(edit);
+        SendMessageW(edit, EM_SETSEL, 6, 6);
+        user.type(typed);
+        EXPECT_EQ(edit_mask::value(edit), value) << testing::PrintToString(typed);
+    }
+}
+
 // Whoever looks at another window goes on with the year that he has begun.
 TEST(TypedDates, GoOnAfterALookElsewhere) {
     form form, other;

@@ -367,7 +367,7 @@ std::u16string date_in_numbers(std::u16string_view text, const country& there) {
         return behind_day ? made.substr(std::min(made.find_first_of(u"0123456789"), made.size())) : made;
     std::u16string day = take_number(), year = take_number();
     if (day.size() > 2) std::swap(day, year);
-    if (day.empty() || year.empty()) return made;
+    if (day.empty()) return made;
     return day + u'.' + digits(month->number + 1) + u'.' + year + made.substr(end);
 }
 

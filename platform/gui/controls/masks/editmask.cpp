@@ -247,7 +247,9 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         const auto* const given = reinterpret_cast<const char16_t*>(second);
         const std::u16string shown = mask_->shown(given ? given : u"");
         // A program that puts back what it has read doesn't disturb who types it.
-        const auto would_show = [&](const std::u16string& read) { return !read.empty() && shown == mask_->shown(read); };
+        const auto would_show = [&](const std::u16string& read) {
+            return !read.empty() && shown == mask_->shown(read);
+        };
         if (is_in_a_row() && (would_show(begun_value()) || would_show(mask_->seen(own_text())))) return 1;
         return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
     }

@@ -222,8 +222,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     if (const std::u16string typed(with); !typed.empty()) {
         begun = digits_of(left + typed);
         // Groups may go on behind those that stand there.
-        if (!begun && from > all.begin)
-            begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
+        if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
         if (begun) std::ranges::replace(*begun, u'.', by_.point);
     } else if (const std::size_t point = text.find(by_.point, all.begin);
                point >= from && point < to && !right.empty()) {
@@ -271,7 +270,8 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
     while (!with.empty() && !takes(with.front())) with.remove_prefix(1);
     while (!with.empty() && !takes(with.back())) with.remove_suffix(1);
     std::u16string line(shr::trimmed(with));
-    std::ranges::replace_if(line, [](char16_t each) { return each < u' '; }, u' ');
+    std::ranges::replace_if(
+        line, [](char16_t each) { return each < u' '; }, u' ');
     return replaced(text, from, to, line);
 }
 

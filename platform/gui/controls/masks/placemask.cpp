@@ -20,10 +20,11 @@ std::size_t place_mask::fill(masked_text& made, std::u16string_view letters) con
         }
         if (next >= places_.size()) return taken;
         if (const char16_t fitting = places_[next].take(letter)) {
-            if (const std::size_t behind = put(made.text, next, fitting)) at = behind;
+            made.text[next] = fitting;
+            at = next + 1;
         } else if (const std::size_t sign = sign_between(next, places_.size(), letter);
-                   sign < places_.size() && end_field(made.text, next, sign)) {
-            at = sign + 1;
+                   sign < places_.size() && made.text.find(empty_place, next) >= sign) {
+            at = sign + 1;  // not over empty places: people write phone numbers with blanks anywhere
         }
     }
     return letters.size();
@@ -43,7 +44,8 @@ masked_text place_mask::pasted(const std::u16string& text, std::size_t from, std
     masked_text made = replaced(text, from, to, {});
     const std::u16string_view rest = with.substr(fill(made, with));
     const bool has_room = std::ranges::none_of(rest, [this](char16_t each) {
-        return std::ranges::any_of(places_, [each](const mask_place& place) { return place.take(each) != 0; });
+        return std::ranges::any_of(places_,
+                                   [each](const mask_place& place) { return place.take(each) != 0; });
     });
     return has_room ? masked_text{made.text, skip_fixed(made.caret)} : masked_text{text, from};
 }

@@ -65,11 +65,6 @@ class place_mask : public text_mask {
         while (is_fixed(at)) ++at;
         return at;
     }
-    // Answers where the next letter goes; 0 when this one would make it no value.
-    virtual std::size_t put(std::u16string& text, std::size_t at, char16_t letter) const {
-        text[at] = letter;
-        return at + 1;
-    }
     virtual bool is_sign(char16_t typed, char16_t fixed) const { return typed == fixed; }
     // The first place between them that has the sign, or `end`.
     std::size_t sign_between(std::size_t begin, std::size_t end, char16_t sign) const {
@@ -82,12 +77,6 @@ class place_mask : public text_mask {
         while (run && is_fixed(run - 1)) --run;
         return sign_between(run, caret, sign) < caret;
     }
-    // A sign typed before its time: what has been typed of the field before it becomes all of it. People write
-    // phone numbers with blanks anywhere, so elsewhere it leads over no empty place.
-    virtual bool end_field(std::u16string& text, std::size_t from, std::size_t sign) const {
-        return text.find(empty_place, from) >= sign;
-    }
-
     std::vector<mask_place> places_;
 };
 
