@@ -9,6 +9,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/window.h"
+#include "systemtypes/controls.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/windows.h"
 
