@@ -114,8 +114,7 @@ bool item_editor::open(HWND view, const placed_item& over, const std::u16string&
                              .text = gui::theme::colours().text,
                              .background = gui::theme::colours().window});
         use_procedure(made, procedure);
-        if (is_number(over.its_type))
-            SetPropW(made, number_country, const_cast<shr::country*>(form_.there));
+        if (is_number(over.its_type)) SetPropW(made, number_country, const_cast<shr::country*>(form_.there));
     }
     window_ = made;
     if (window_) set_text(text);

@@ -55,9 +55,9 @@ struct habit {
     const char16_t* groups[3];  // "" writes none
     bool has_points_in_groups = false;
 };
-constexpr habit habits[]{{"C", u'.', {u"", u",", u","}},         {"en_GB", u'.', {u"", u",", u" "}},
+constexpr habit habits[]{{"C", u'.', {u"", u",", u","}},           {"en_GB", u'.', {u"", u",", u" "}},
                          {"de_DE", u',', {u"", u".", u" "}, true}, {"de_AT", u',', {u"", u".", u" "}, true},
-                         {"fr_FR", u',', {u"", u" ", u"\u202F"}}, {"sv_SE", u',', {u"", u" ", u"\u00A0"}},
+                         {"fr_FR", u',', {u"", u" ", u"\u202F"}},  {"sv_SE", u',', {u"", u" ", u"\u00A0"}},
                          {"de_CH", u'.', {u"", u"'", u"’"}}};
 
 // A mask without signs of the country, to compare with.
@@ -107,7 +107,8 @@ TEST(TypedNumbers, AreThoseThatPeopleMean) {
                             EXPECT_EQ(edit_mask::value(edit), read.plain()) << testing::PrintToString(text);
                             SetFocus(form.window);
                             EXPECT_EQ(edit_mask::value(edit), read.plain()) << testing::PrintToString(text);
-                            EXPECT_EQ(value_by_column(text, by), read.plain()) << testing::PrintToString(text);
+                            EXPECT_EQ(value_by_column(text, by), read.plain())
+                                << testing::PrintToString(text);
                         }
                     }
             }
@@ -172,9 +173,12 @@ TEST(TypedNumbers, AreNoOthersWhenNobodyCanTell) {
         const char *country, *mask;
         const char16_t *typed, *left;
     } cases[]{
-        {"en_GB", "#,##0.00", u"1234,56", u"1234,56"}, {"en_GB", "#,##0.00", u"12,5", u"12,5"},
-        {"C", "$#,##0.00", u"12,5", u"12,5"},          {"de_DE", "#,##0.00", u"1.25.0", u"1.25.0"},
-        {"fr_FR", "#,##0.00", u"12 50", u"12 50"},     {"fr_FR", "#,##0.00", u"12-50", u"12-50"},
+        {"en_GB", "#,##0.00", u"1234,56", u"1234,56"},
+        {"en_GB", "#,##0.00", u"12,5", u"12,5"},
+        {"C", "$#,##0.00", u"12,5", u"12,5"},
+        {"de_DE", "#,##0.00", u"1.25.0", u"1.25.0"},
+        {"fr_FR", "#,##0.00", u"12 50", u"12 50"},
+        {"fr_FR", "#,##0.00", u"12-50", u"12-50"},
         {"de_DE", "0", u"12,5", u"12,5"},
     };
     for (const auto& each : cases)

@@ -30,8 +30,8 @@ void picker_control::type(char16_t letter) {
     row_.letters += letter;
     read_row();
     // Behind a whole date another one begins, but not behind its time.
-    if (is_digit && row_.letters.size() > 8 && row_.letters.find(u' ') == row_.letters.npos && row_.read.made.caret == before.caret &&
-        row_.read.made.text == before.text) {
+    if (is_digit && row_.letters.size() > 8 && row_.letters.find(u' ') == row_.letters.npos &&
+        row_.read.made.caret == before.caret && row_.read.made.text == before.text) {
         row_.letters.pop_back();
         end_typed();
         if (gone()) return;
@@ -61,13 +61,12 @@ void picker_control::follow_row() {
 }
 
 void picker_control::take_typed() {
-    if (!row_.letters.empty()) (void)take_row();
+    if (!row_.letters.empty()) take_row();
 }
 
 // False when it is no date, or none that can be chosen: all stays as it was.
 bool picker_control::take_row() {
-    const auto value =
-        row_.read.fits ? typing_->over(row_.before, row_.read.made.text, none) : std::nullopt;
+    const auto value = row_.read.fits ? typing_->over(row_.before, row_.read.made.text, none) : std::nullopt;
     const bool is_odd = value && !is_usual_year(value->year + 1900) && row_.letters.size() > 4 &&
                         std::ranges::none_of(row_.letters, parts_dates);
     const bool is_read = value && !is_odd;
