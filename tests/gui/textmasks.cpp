@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <random>
+
 namespace {
 
 using namespace gui;
@@ -171,6 +174,42 @@ TEST(TextMasks, Step) {
     EXPECT_EQ(step(date, u"dd.mm.yyyy", u"31.01.2026", 4, 1), u"28.02.2026");
     EXPECT_EQ(step(date, u"dd.mm.yyyy", u"28.02.2026", 0, 1), u"01.02.2026");
     EXPECT_EQ(step(time, u"hh:mm", u"23:59", 1, 1), u"00:59");
+}
+
+// Whatever stands there, and wherever somebody types: what comes of it can be typed over again.
+TEST(TextMasks, TakeAnyLettersAnywhere) {
+    std::mt19937 random(1);
+    const auto next = [&](std::size_t count) { return random() % count; };
+    constexpr std::u16string_view letters = u"0123456789012345678901234567890123456789.,-/: '$()%APMmayhx_";
+    for (const auto& [kind, all] :
+         {std::pair(mask_kind::number, std::array{u"", u"0", u"#,##0.00", u"$#,##0;($#,##0)", u"0.0%"}),
+          std::pair(mask_kind::date, std::array{u"", u"dd.mm.yy", u"mm/dd/yyyy", u"yyyy", u"dd.mm."}),
+          std::pair(mask_kind::time, std::array{u"", u"hh:mm", u"h:mm am/pm", u"ss", u"a/p"}),
+          std::pair(mask_kind::datetime,
+                    std::array{u"", u"hh:mm dd.mm.yyyy", u"dd.mm.yy h a/p", u"yyyymmddhhmm", u"mm.yyyy hh"}),
+          std::pair(mask_kind::text, std::array{u"", u"(###) ###-####", u"@@", u"!!-^#", u"# #"})})
+        for (const char16_t* const form : all)
+            for (const char* const country : {"C", "de_DE", "fr_FR"}) {
+                const auto mask = make(kind, form, country);
+                masked_text now{mask->shown(u""), 0};
+                for (int turn = 0; turn < 2000; ++turn) {
+                    std::size_t from = next(now.text.size() + 1), to = next(now.text.size() + 1);
+                    if (next(3)) from = to = now.caret;
+                    std::u16string typed;
+                    for (std::size_t count = next(9); count; --count) typed += letters[next(letters.size())];
+                    now = (mask.get()->*(next(2) ? &text_mask::typed : &text_mask::pasted))(
+                        now.text, std::min(from, to), std::max(from, to), typed);
+                    ASSERT_LE(now.caret, now.text.size()) << testing::PrintToString(form);
+                    const std::u16string value = mask->value(now.text);
+                    if (!value.empty() && kind != mask_kind::text) {
+                        EXPECT_EQ(mask->value(mask->finished(now.text)), value)
+                            << testing::PrintToString(form) << testing::PrintToString(now.text);
+                        EXPECT_EQ(mask->value(mask->shown(mask->seen(now.text))), value)
+                            << testing::PrintToString(form) << testing::PrintToString(now.text) << country;
+                    }
+                    if (now.text.size() > 60) now = {mask->shown(u""), 0};
+                }
+            }
 }
 
 TEST(TextMasks, RefuseWhatNobodyCanType) {

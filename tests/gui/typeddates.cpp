@@ -177,43 +177,55 @@ TEST(TypedDates, InWords) {
     }
 }
 
-TEST(TypedTimes, InMasks) {
+// In all usual ways; where hours count to 12, some tell no half of the day.
+std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
+    const std::u16string at = two(minute), plain = two(hour) + u':' + at;
+    if (has_seconds) return {plain + u":00", two(hour) + at + u"00"};
+    const std::u16string half = hour < 12 ? u"AM" : u"PM",
+                         twelve = shr::digits((hour + 11) % 12 + 1) + u':' + at;
+    std::vector<std::u16string> all{twelve + u' ' + half, twelve + half.substr(0, 1)};
+    if (has_halves && hour && hour <= 12) return all;
+    for (const std::u16string& each : {plain, shr::digits(hour) + u':' + at, two(hour) + u'.' + at,
+                                       two(hour) + u'h' + at, two(hour) + at, plain + u":00"})
+        all.push_back(each);
+    return all;
+}
+
+TEST(TypedTimes, InMasksAndPickers) {
     form form;
     user user;
-    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
-    const auto value_of = [&](const std::u16string& typed, int caret) {
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32}),
+               picker = form.add(u"datepicker", DTS_TIMEFORMAT, u"", {10, 40, 300, 62});
+    const auto type_in = [&](const std::u16string& typed, bool chooses_all) {
+        const shr_datetime before = moment(2026, 1, 2, 8, 30);
         SetWindowTextW(edit, u"08:30:00");
+        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
         SetFocus(edit);
-        SendMessageW(edit, EM_SETSEL, 0, caret);
+        SendMessageW(edit, EM_SETSEL, 0, chooses_all ? -1 : 0);
+        user.type(typed);
+        SetFocus(picker);
+        user.press("Home");
         user.type(typed);
         SetFocus(form.window);
-        return edit_mask::value(edit);
+        shr_datetime now{};
+        ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+        return std::pair(edit_mask::value(edit), two(now.hour) + u':' + two(now.minute) + u":00");
     };
-    for (const char16_t* const mask : {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh.mm"}) {
+    for (const std::u16string_view mask : {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh.mm"}) {
         edit_mask::set_mask(edit, mask_kind::time, mask);
-        const bool has_halves = std::u16string_view(mask).ends_with(u'm') &&
-                                std::u16string_view(mask)[0] == u'h' && std::u16string_view(mask).size() > 8;
-        const bool has_seconds = std::u16string_view(mask) == u"hh:mm:ss";
+        ask(picker, DTM_SETFORMATW, 0, mask.data());
+        const bool has_halves = mask.ends_with(u"am/pm"), has_seconds = mask.ends_with(u"ss");
         for (int hour = 0; hour < 24; ++hour)
-            for (int minute = 0; minute < 60; minute += 7) {
-                const std::u16string at = two(minute), plain = two(hour) + u':' + at;
-                const std::u16string_view half = hour < 12 ? u"AM" : u"PM";
-                const std::u16string twelve = shr::digits((hour + 11) % 12 + 1) + u':' + at;
-                for (const std::u16string& text :
-                     {plain, shr::digits(hour) + u':' + at, two(hour) + u'.' + at, two(hour) + u'h' + at,
-                      two(hour) + at, twelve + u' ' + std::u16string(half),
-                      twelve + std::u16string(half).substr(0, 1), plain + u":00"}) {
-                    const bool has_half = text.find_first_of(u"AP") != text.npos;
-                    if (has_seconds && text != plain + u":00") continue;          // they may follow
-                    if (has_halves && !has_half && hour && hour <= 12) continue;  // nobody can tell
-                    for (const int caret : {0, -1})
-                        EXPECT_EQ(value_of(text, caret), plain + u":00")
+            for (int minute = 0; minute < 60; minute += 7)
+                for (const std::u16string& text : written(hour, minute, has_halves, has_seconds))
+                    for (const bool chooses_all : {false, true}) {
+                        const std::u16string meant = two(hour) + u':' + two(minute) + u":00";
+                        EXPECT_EQ(type_in(text, chooses_all), std::pair(meant, meant))
                             << testing::PrintToString(text) << " in " << testing::PrintToString(mask);
-                }
-            }
+                    }
         for (const char16_t* const none : {u"24:00", u"12:75", u"25:10", u"1275", u"9:60"})
-            EXPECT_EQ(value_of(none, -1), u"")
-                << testing::PrintToString(none) << testing::PrintToString(mask);
+            EXPECT_EQ(type_in(none, true), std::pair(std::u16string(), std::u16string(u"08:30:00")))
+                << testing::PrintToString(none) << " in " << testing::PrintToString(mask);
     }
 }
 

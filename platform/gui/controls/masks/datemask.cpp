@@ -149,17 +149,21 @@ std::optional<shr_datetime> date_mask::whole(const std::u16string& text, day_of_
 
 std::u16string date_mask::shown(std::u16string_view value) const {
     const std::u16string text(value);
-    const auto fits = [&] {
-        if (text.size() != places_.size()) return false;
-        for (std::size_t at = 0; at < text.size(); ++at)
-            if (is_fixed(at) ? text[at] != places_[at].letter : !places_[at].take(text[at])) return false;
-        return true;
-    };
+    // As the mask shows it, perhaps without what is still to be typed.
+    std::u16string own = text;
+    if (text.size() < places_.size()) own += empty().substr(text.size());
+    for (std::size_t at = 0; at < std::min(own.size(), places_.size()); ++at)
+        if (!is_fixed(at) && own[at] == u' ') own[at] = empty_place;
+    std::size_t fitting = 0;
+    while (fitting < own.size() && fitting < places_.size() &&
+           (places_[fitting].shown() == own[fitting] || places_[fitting].take(own[fitting])))
+        ++fitting;
+    if (fitting == own.size() && fitting == places_.size() &&
+        (own.find(empty_place) == own.npos || !this->value(own).empty()))
+        return own;
     shr_datetime date{};
-    if (!fits())
-        for (const int kind : {kind_, shr_kind_datetime, shr_kind_date, shr_kind_time})
-            if (!shr_datetime_parse(&date, shr::date_as_plain(text, by_).c_str(), kind))
-                return text_with(date);
+    for (const int kind : {kind_, shr_kind_datetime, shr_kind_date, shr_kind_time})
+        if (!shr_datetime_parse(&date, shr::date_as_plain(text, by_).c_str(), kind)) return text_with(date);
     return place_mask::shown(value);
 }
 

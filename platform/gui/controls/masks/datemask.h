@@ -116,7 +116,7 @@ class date_mask final : public place_mask {
     void write(masked_text& made, int field, std::u16string_view digits, bool is_ended) const;
     // The numbers go into these fields, one after the other.
     typed_row put_in(const std::u16string& before, const std::vector<int>& order,
-                     std::vector<written_number> numbers, bool can_repeat) const;
+                     std::vector<written_number> numbers) const;
     typed_row read_digits(const std::u16string& before, std::vector<written_number> numbers,
                           typed_row by_fields, bool is_from_first) const;
     masked_text as_it_stands(std::u16string_view digits) const;

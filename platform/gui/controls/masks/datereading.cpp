@@ -116,9 +116,11 @@ void date_mask::write(masked_text& made, int field, std::u16string_view digits, 
 }
 
 date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::vector<int>& order,
-                                       std::vector<written_number> numbers, bool can_repeat) const {
+                                       std::vector<written_number> numbers) const {
     typed_row row{{before, 0}};
+    if (order.empty()) return row;
     std::size_t next = 0, end = 0, places_left = 0;
+    char16_t sign = 0;
     const auto length = [this](int field) {
         return has_short_year() && field == number_of(date_field::year)
                    ? 4
@@ -130,10 +132,12 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     }
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
-        while (!each.digits.empty()) {
+        for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
-                row.fits = !can_repeat && is_of_picker_;
-                if (!can_repeat || !is_of_picker_) return row;
+                const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
+                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // the seconds
+                row.fits = false;
+                if (!is_of_picker_) return row;
                 // A picker's last field is written anew.
                 const std::optional<int> year = year_in(row.made.text);
                 row.fits = !year || is_near_year(*year);
@@ -148,6 +152,7 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
             places_left -= length(order[next++]);
             row.made.caret = next < order.size() ? places_of(order[next]).begin : skip_fixed(end);
         }
+        sign = each.sign;
     }
     return row;
 }
@@ -244,7 +249,7 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, std::v
         if (numbers[0].digits.empty()) numbers.erase(numbers.begin());
         numbers.insert(numbers.begin(),
                        {{its_year, u'-'}, {two(day->month + 1), u'-'}, {two(day->day), u' '}});
-        return put_in(before, order_from(date_field::year), std::move(numbers), false);
+        return put_in(before, order_from(date_field::year), std::move(numbers));
     }
     const bool is_told = is_later_field ? is_near || is_of_picker_
                                         : (!year || is_usual_year(*year)) && digits.size() < 8 &&
@@ -273,10 +278,10 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     const std::u16string& under = its.is_readable ? before : empty();
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
-    if (!its.month.empty()) return put_in(before, {number_of(date_field::month)}, {{its.month, u' '}}, false);
+    if (!its.month.empty()) return put_in(before, {number_of(date_field::month)}, {{its.month, u' '}});
     typed_row row;
     if (const auto day = first_of_day(its.numbers, is_from_first)) {
-        row = put_in(under, order_from(*day), its.numbers, false);
+        row = put_in(under, order_from(*day), its.numbers);
     } else {
         // Behind a digit that stands there its number goes on.
         std::vector<written_number> numbers = its.numbers;
@@ -288,7 +293,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
         else if (!begun.empty() && !is_letter(letters[0]))
             numbers.insert(numbers.begin(), {begun, letters[0]});
         if (numbers.empty()) return {place_mask::replaced(before, from, from, letters), its.is_readable};
-        row = put_in(under, order_from(first), std::move(numbers), true);
+        row = put_in(under, order_from(first), std::move(numbers));
         const bool begins_with_day = is_part_of_day(*std::ranges::find_if(fields_, is_typed));
         if (begins_with_day && has_day() && !its.numbers.empty() && !parts_dates(its.numbers[0].sign))
             row = read_digits(under, its.numbers, std::move(row), is_from_first);

@@ -228,10 +228,12 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
                point >= from && point < to && !right.empty()) {
         right.insert(0, 1, by_.point);  // it goes only with all that stands behind it
     }
-    if (begun && (is_number || (!with.empty() && digits_of(*begun + right))))
+    const bool is_empty = with.empty() && left.empty() && right.empty();
+    if (begun && (is_number || is_empty || (!with.empty() && digits_of(*begun + right))))
         if (const auto made = joined(left, *begun, right, negative)) return *made;
-    const std::u16string written = (negative ? u"-" : u"") + left + std::u16string(with);
-    return {written + right, written.size()};
+    const section& its = form(negative);
+    const std::u16string written = its.before + left + std::u16string(with);
+    return {written + right + its.behind, written.size()};
 }
 
 // What was left of the caret has become `begun`. Nothing when the mask has no room for it.
@@ -282,6 +284,9 @@ std::u16string number_mask::value(const std::u16string& text) const {
     if (digits->find(u'.') != digits->npos) drop_last_zeros(*digits);
     shr_dec number;
     if (!has_room_for(*digits) || !shr_dec_from_string(&number, digits->c_str())) return {};
+    const std::size_t point = std::min(digits->find(u'.'), digits->size());
+    if (digits->size() > point + 1 + static_cast<std::size_t>(above_.most_places))
+        shr_dec_round(&number, &number, above_.most_places);
     if (is_negative(text)) shr_dec_negate(&number, &number);
     if (above_.in_hundredths) {
         shr_dec hundred;
