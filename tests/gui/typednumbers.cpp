@@ -148,6 +148,9 @@ TEST(TypedNumbers, GoOnAfterWhatAProgramDoes) {
             EXPECT_EQ(edit_mask::value(edit), meant.plain())
                 << testing::PrintToString(text) << " and deed " << &deed - deeds;
         }
+    SetWindowTextW(edit, u"7.5");
+    user.press("Ctrl+A Space");
+    EXPECT_EQ(edit_mask::value(edit), u"7.5") << "a blank is no number";
     SetWindowTextW(edit, u"");
     user.type(u"12");
     edit_mask::set_mask(edit, mask_kind::number, u"0.00", german);

@@ -204,6 +204,8 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
+    if (!with.empty() && with.find(u'-') == with.npos && digits_of(with) == u"")
+        return {text, to};  // nothing of a number yet
     const span all = digits_in(text);
     const bool is_number = digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
     const auto digits_between = [&](std::size_t begin, std::size_t end) {
@@ -266,7 +268,8 @@ std::optional<masked_text> number_mask::joined(const std::u16string& left, const
     return masked_text{made, caret_in(made, in_places, digits)};
 }
 
-// Other programs may put a currency beside it.
+// Other programs may put a currency beside it. A number that replaces all is rounded, as
+// those of programs are.
 masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
     while (!with.empty() && !takes(with.front())) with.remove_prefix(1);
@@ -274,7 +277,12 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
     std::u16string line(shr::trimmed(with));
     std::ranges::replace_if(
         line, [](char16_t each) { return each < u' '; }, u' ');
-    return replaced(text, from, to, line);
+    const std::u16string plain = shr::number_as_plain(line, by_, shr::written::by_people);
+    if (from || to < text.size() || above_.in_hundredths || !above_.most_places ||
+        !shr_is_number(plain.c_str()))
+        return replaced(text, from, to, line);
+    const std::u16string made = shown(plain);
+    return {made, digits_in(made).end};
 }
 
 std::u16string number_mask::value(const std::u16string& text) const {
