@@ -174,9 +174,9 @@ class object final : public contents {
 
     HWND window_ = nullptr;
     std::int32_t clicked_row_ = 0, clicked_column_ = 0;
-    std::int32_t row_ = 0, column_ = 0;           // the current ones
-    std::uint32_t current_ = 0;                   // the id of that row
-    std::uint32_t told_row_ = 0;                  // the id of the current row that scripts know of
+    std::int32_t row_ = 0, column_ = 0;  // the current ones
+    std::uint32_t current_ = 0;          // the id of that row
+    std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
     struct {
         std::uint32_t record = 0;
         std::int32_t row = 0;  // its number before

@@ -2,7 +2,8 @@
 // most.
 //
 // All keys go to the view first, which takes those that lead on; while a list or a calendar is open only the
-// Tab key, and it does not hear of Enter and Escape then. It is told of clicks, too. A window with ES_MULTILINE keeps the keys that lead through its lines.
+// Tab key, and it does not hear of Enter and Escape then. It is told of clicks, too. A window with
+// ES_MULTILINE keeps the keys that lead through its lines.
 #pragma once
 
 #include "items/itemkind.h"

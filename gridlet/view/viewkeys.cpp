@@ -16,9 +16,7 @@ bool is_for_lines(std::uintptr_t key) {
     return std::ranges::count(keys, key);
 }
 
-bool is_to_lead_on(std::uintptr_t key) {
-    return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN);
-}
+bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
 
 }  // namespace
 

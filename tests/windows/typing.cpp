@@ -9,7 +9,21 @@
 
 namespace {
 
-enum control_id { rows = 1000, order, log_text, button, others, line, lines, town, number, due, on, began, text };
+enum control_id {
+    rows = 1000,
+    order,
+    log_text,
+    button,
+    others,
+    line,
+    lines,
+    town,
+    number,
+    due,
+    on,
+    began,
+    text
+};
 
 struct column {
     int steps;
@@ -31,7 +45,7 @@ constexpr const char16_t* happenings[] = {
     u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
     u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
     u"move",         u"other moves", u"message",      u"window",       u"disable",       u"menu",
-    u"refresh",      u"other refreshes", u"hide it by filter", u"other hides"};
+    u"refresh",      u"other loads", u"hides it",     u"other hides"};
 
 class typist {
   public:

@@ -92,11 +92,11 @@ event change
             rows.ScrollToRow(row)
         when "refresh unsaved"
             rows.Retrieve()
-        when "other refreshes"
+        when "other loads"
             rows.AcceptText()
             others.Update()
             others.Retrieve()
-        when "hide it by filter"
+        when "hides it"
             rows.SetFilter("id <> 2")
             rows.Filter()
         when "disable it"
