@@ -78,7 +78,8 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         if (!is_drawn && message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
-    if (message == WM_KEYDOWN && (first == VK_TAB || !is_open(editor))) {
+    const bool ends_list = first == VK_RETURN || first == VK_ESCAPE;
+    if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {
         const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
         if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;
     }
@@ -128,6 +129,8 @@ void item_editor::close() {
     if (GetFocus() == ended) SetFocus(GetParent(ended));
     if (IsWindow(ended)) DestroyWindow(ended);
 }
+
+bool item_editor::is_open() const { return gridlet::is_open(window_); }
 
 bool item_editor::has_lines() const { return gui::style_of(window_).style & ES_MULTILINE; }
 
