@@ -45,8 +45,17 @@ misfit misfit_for(const std::string& signature, bool takes_null) {
     return !signature.empty() ? misfit::passed_on : takes_null ? misfit::refused_but_null : misfit::refused;
 }
 
-decimals decimals_for(const member_use& member) {
-    return member.object.as<net::instance>() ? decimals::kept : decimals::as_doubles;
+// What the bus has tells its types in the words of the bus.
+bool is_on_bus(const com::member& declared) {
+    return !declared.signature.empty() ||
+           std::ranges::any_of(declared.parameters,
+                               [](const com::parameter& each) { return !each.signature.empty(); });
+}
+
+conversion conversion_for(const member_use& member, object_gate& objects, const com::member* declared) {
+    return {member.session, objects,
+            member.object.as<net::instance>() ? decimals::kept : decimals::as_doubles,
+            declared && is_on_bus(*declared) ? letters::as_texts : letters::as_numbers};
 }
 
 // The arguments of one call, in the order of the script.
@@ -233,10 +242,10 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
     if (is_script)
         member.id = comserver::function_meant(member.session, *member.object, member.id, arguments);
     const auto known = arguments.empty() ? nullptr : type();
-    sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr,
-                        is_script);
+    const com::member* const declared = known ? known->choose(member.id, reads, arguments.size()) : nullptr;
+    sent_arguments sent(arguments, declared, is_script);
     component_objects objects(this);
-    const conversion convert(member.session, objects, decimals_for(member));
+    const conversion convert = conversion_for(member, objects, declared);
     if (const outcome done = sent.take(convert); is_failure(done)) return done;
 
     com::variant result;
@@ -293,7 +302,7 @@ outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subs
     const auto known = type();
     const com::member* declared = known ? known->choose(member.id, assigns, sent.size()) : nullptr;
     component_objects objects;
-    const conversion convert(member.session, objects, decimals_for(member));
+    const conversion convert = conversion_for(member, objects, declared);
     const outcome converted =
         declared ? convert.to_variant(value, declared->type, misfit_for(declared->signature, true), sent[0])
                  : convert.to_variant(value, sent[0]);
