@@ -45,7 +45,7 @@ constexpr const char16_t* happenings[] = {
     u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
     u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
     u"move",         u"other moves", u"message",      u"window",       u"disable",       u"menu",
-    u"refresh",      u"other loads", u"hides it",     u"other hides"};
+    u"refresh",      u"other loads", u"hides it",     u"other hides",  u"disable it",    u"hide it"};
 
 class typist {
   public:
