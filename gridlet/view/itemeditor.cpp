@@ -34,6 +34,9 @@ LPARAM place_in(HWND to, HWND from, LPARAM place) {
 
 namespace {
 
+// The country whose numbers people type into it.
+constexpr char16_t number_country[] = u"number country";
+
 // Its press has opened the editor.
 constexpr char16_t opening_press[] = u"opening press";
 
@@ -91,6 +94,9 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     // Letters go through an open list, also when something else has closed it.
     if (message == WM_CHAR && first > u' ' && !is_open(editor)) SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
     if (!IsWindow(editor)) return 0;
+    if (const auto* const by = static_cast<const shr::country*>(GetPropW(editor, number_country));
+        by && message == WM_CHAR)
+        first = gui::edit_mask::letter_of_number(static_cast<char16_t>(first), *by);
     const LRESULT answer = CallWindowProcW(usual, editor, message, first, second);
     if (message == WM_LBUTTONUP && IsWindow(editor)) end_opening_press(editor);
     return answer;
@@ -109,6 +115,7 @@ bool item_editor::open(HWND view, const placed_item& over, const std::u16string&
                              .text = gui::theme::colours().text,
                              .background = gui::theme::colours().window});
         use_procedure(made, procedure);
+        if (is_number(over.its_type)) SetPropW(made, number_country, const_cast<shr::country*>(form_.there));
     }
     window_ = made;
     if (window_) set_text(text);
