@@ -50,6 +50,31 @@ TEST(Printing, PutsEverythingInItsPlace) {
     EXPECT_EQ(tests::run("windows/printing"), 0);
 }
 
+// No printer reaches the edges of its paper, and one may get the file.
+TEST(Printing, KeepsOffTheEdgesOfAPdf) {
+    const temporary_folder folder;
+    const std::string pdf = folder.path() / "asked.pdf";
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Printing");
+        user.then([&] {
+            user.wait_for([&] { return user.sees(u"Write...") && IsWindowEnabled(user.find(u"Write...")); });
+            user.then([&] {
+                user.type(win::from_utf8(pdf));
+                user.press("Return");
+            });
+            user.click(u"Write...");
+        });
+        user.click(u"Asked");
+        EXPECT_EQ(tests::text_of(window), u"Printing");
+        const auto [x, y] = place_of(output_of("pdftotext -bbox " + pdf + " -"), "Corner");
+        EXPECT_EQ(x, 18) << "a quarter of an inch";
+        EXPECT_NEAR(y, 18, 2);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/printing"), 0);
+}
+
 TEST(Printing, GivesGridletsPagesOfTheirOwn) {
     tests::print_server server;
     tests::user user;
