@@ -11,6 +11,7 @@
 #include "draw/printjob.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -54,14 +55,18 @@ TEST(Printing, PutsEverythingInItsPlace) {
 TEST(Printing, KeepsOffTheEdgesOfAPdf) {
     const temporary_folder folder;
     const std::string pdf = folder.path() / "asked.pdf";
+    tests::print_server server;
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Printing");
         user.then([&] {
-            user.wait_for([&] { return user.sees(u"Write...") && IsWindowEnabled(user.find(u"Write...")); });
+            user.wait_for([&] {  // until the printers are there
+                user.press("Alt+P End");
+                return user.sees(u"Write...");
+            });
             user.then([&] {
                 user.type(win::from_utf8(pdf));
-                user.press("Return");
+                user.press("Enter");
             });
             user.click(u"Write...");
         });
