@@ -106,6 +106,8 @@ TEST(Endings, OfWindowsThatWaitForEachOther) {
 // No message comes for the first window any more.
 TEST(Endings, AnOpenerGoesOnAfterWindowsOfAnError) { EXPECT_EQ(tests::run("windows/answered"), 5); }
 
+TEST(Endings, WindowsAnswerWithTheirOwnTexts) { EXPECT_EQ(tests::run("windows/town"), 0); }
+
 // A timer fails meanwhile. Its error is told at once, also while the one before is still being told.
 TEST(Endings, WaitingScriptsSurviveTheErrorsOfOthers) {
     tests::user user;

@@ -174,6 +174,22 @@ TEST(Typing, GoesOnWhereAScriptSaysSomethingElse) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+TEST(Typing, BeginsWhereANewDefinitionHasItsFirstField) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"begin");
+        SetFocus(at.at(rows));
+        at.happens(u"define");
+        user.type(u"8");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"8.00 7.00 90.00 ");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 // Its row comes back when a filter has hidden it. Who goes on blindly changes nothing else.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;
@@ -339,7 +355,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
                 return tests::text_of(at.at(each.id));
             };
             const std::u16string undisturbed = store(0, u"");
-            for (const char16_t* what : {u"message", u"window", u"disable", u"menu"})
+            for (const char16_t* what : {u"message", u"window", u"disable", u"hide", u"menu"})
                 for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
         }

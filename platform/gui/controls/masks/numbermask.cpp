@@ -99,7 +99,8 @@ class number_mask final : public text_mask {
 
     bool takes(char16_t letter) const override {
         return shr::is_digit(letter) || shr::is_blank(letter) || letter == by_.group ||
-               std::u16string_view(u"-.,'").find(letter) != std::u16string_view::npos;
+               std::u16string_view(u"-.,'").find(letter) != std::u16string_view::npos ||
+               (letter == u'(' && below_.before.find(letter) != below_.before.npos);
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
@@ -204,6 +205,7 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
+    if (with == u"(") with = u"-";  // the mask writes it so
     if (!with.empty() && with.find(u'-') == with.npos && digits_of(with) == u"")
         return {text, to};  // nothing of a number yet
     const span all = digits_in(text);
@@ -268,13 +270,21 @@ std::optional<masked_text> number_mask::joined(const std::u16string& left, const
     return masked_text{made, caret_in(made, in_places, digits)};
 }
 
-// Other programs may put a currency beside it. A number that replaces all is rounded, as
-// those of programs are.
+// Other programs may put a currency beside it, and its sign before that, behind it or as brackets around all.
+// A number that replaces all is rounded, as those of programs are.
 masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
-    while (!with.empty() && !takes(with.front())) with.remove_prefix(1);
-    while (!with.empty() && !takes(with.back())) with.remove_suffix(1);
-    std::u16string line(shr::trimmed(with));
+    constexpr char16_t long_minus = 0x2212;
+    with = shr::trimmed(with);
+    bool negative = with.starts_with(u'(') && with.ends_with(u')');
+    const auto stands_beside = [&](char16_t letter) {
+        const bool is_sign = letter == u'-' || letter == long_minus;
+        negative |= is_sign;
+        return is_sign || letter == u'(' || shr::is_blank(letter) || !takes(letter);
+    };
+    while (!with.empty() && stands_beside(with.front())) with.remove_prefix(1);
+    while (!with.empty() && stands_beside(with.back())) with.remove_suffix(1);
+    std::u16string line = (negative ? u"-" : u"") + std::u16string(with);
     std::ranges::replace_if(
         line, [](char16_t each) { return each < u' '; }, u' ');
     const std::u16string plain = shr::number_as_plain(line, by_, shr::written::by_people);

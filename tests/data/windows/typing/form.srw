@@ -90,6 +90,10 @@ event change
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
+        when "define"
+            rows.gridletname = rows.gridletname
+            rows.SetTransObject(sqlca)
+            rows.Retrieve()
         when "refresh unsaved"
             rows.Retrieve()
         when "shifts"                              // others have added a row
@@ -174,6 +178,9 @@ event change
         when "window"
             aside it
             Open(it)
+        when "hide"
+            parent.Hide()
+            parent.Show()
         when "disable"
             parent.enabled = false
             parent.enabled = true
