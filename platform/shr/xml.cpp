@@ -119,7 +119,11 @@ class checker {
                               int namespaces, const xmlChar** spaces, int attributes, int defaulted,
                               const xmlChar** values) {
         constexpr int most = 10'000;
-        if (attributes > most) return refuse(parser, too_many_attributes);
+        if (attributes > most || namespaces > most) return refuse(parser, too_many_attributes);
+        // Each name is sought among all namespaces that are open, of which each has two entries.
+        const std::int64_t open = static_cast<xmlParserCtxt*>(parser)->nsNr / 2;
+        if (!win::allow_work(open * (1 + attributes + namespaces)))
+            return refuse(parser, u"The document has too many namespaces.");
         std::int64_t length = 0;
         for (int each = 0; each < attributes; ++each) length += values[each * 5 + 4] - values[each * 5 + 3];
         if (!win::allow_memory(length)) return refuse(parser, u"The attributes are too long.");
@@ -160,7 +164,7 @@ class checker {
         limit(*parser);
         flags |= XML_PARSE_NONET | XML_PARSE_NOENT | XML_PARSE_BIG_LINES |
                  (path_.empty() ? XML_PARSE_IGNORE_ENC : 0);
-        text_in_pieces text(bytes_, parser->maxatts, 5);
+        text_in_pieces text(bytes_, parser->maxatts, 5, &parser->nsMax);
         document_.reset(XML(xmlCtxtReadIO)(parser.get(), text.read, nullptr, &text,
                                            path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr, flags));
         if (text.is_refused()) refuse(parser.get(), too_many_attributes);
@@ -214,10 +218,14 @@ class checker {
 
     // Other files than schemas are none of its mistakes.
     bool may_use(std::string_view file) {
+        if (has_too_many_attributes(file)) return note(too_many_attributes), false;
         is_silent_ = true;
-        const std::int64_t work = work_of_schema(file);
+        const std::int64_t types = work_of_schema(file),
+                           keys = work_of_keys(file, XML(xmlDocGetRootElement)(document_.get()),
+                                               win::work_left());
         is_silent_ = false;
-        return win::allow_work(work);
+        if (!win::allow_work(types)) return note(too_long_grammar), false;
+        return win::allow_work(keys) || (note(u"The document has too many keys to compare."), false);
     }
 
     // Until the document is validated, outside entities are empty.
@@ -226,10 +234,7 @@ class checker {
         const std::optional<std::u16string> path = how_.may_read_files ? path_of(address) : std::nullopt;
         std::optional<std::string> bytes = path ? read_file(*path) : std::nullopt;
         if (bytes) win::add_to_allowance(bytes->size());
-        if (bytes && !may_use(*bytes)) {
-            note(too_long_grammar);
-            bytes.reset();
-        }
+        if (bytes && !may_use(*bytes)) bytes.reset();
         (bytes ? has_read_file_ : has_missed_file_) = true;
         if (!bytes) note(u"\"" + path.value_or(win::from_utf8(address)) + u"\" can't be read.");
         return bytes;

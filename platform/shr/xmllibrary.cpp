@@ -8,7 +8,7 @@ namespace shr::xml {
 int text_in_pieces::read(void* self, char* to, int length) {
     constexpr int longest = 4096;
     auto& its = *static_cast<text_in_pieces*>(self);
-    its.is_refused_ |= its.room_ > its.most_;
+    its.is_refused_ |= its.room_ > its.most_ || (its.namespaces_ && *its.namespaces_ > 2 * most_attributes);
     if (its.is_refused_) return 0;
     const std::string_view piece = its.rest_.substr(0, static_cast<std::size_t>(std::min(length, longest)));
     std::ranges::copy(piece, to);

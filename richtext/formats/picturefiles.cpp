@@ -4,7 +4,7 @@
 #include <span>
 
 #include "bytes.h"
-#include "draw/picture.h"
+#include "draw/fewerpixels.h"
 #include "storybuilder.h"
 
 namespace rich_text {
@@ -78,11 +78,13 @@ std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t wid
     const picture_kind kind = kind_of_picture(file);
     const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);
     if (width <= 0 || height <= 0 || !is_kept) {
-        const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
-        if (!shown) return nullptr;
+        draw::size area = draw::measure_picture(std::as_bytes(std::span(file)));
+        if (area.empty())
+            if (const auto shown = draw::read_picture(std::as_bytes(std::span(file)))) area = shown->area();
+        if (area.empty()) return nullptr;
         if (width <= 0 || height <= 0) {
-            width = shown->area().width * units_per_pixel;
-            height = shown->area().height * units_per_pixel;
+            width = area.width * units_per_pixel;
+            height = area.height * units_per_pixel;
         }
     }
     auto made = std::make_shared<inset>();
