@@ -161,13 +161,25 @@ struct wish {
     std::int64_t most;  // pixels
     size enough = {};   // of a photograph; {} for all
     int frames = 1;
+    std::int64_t scans = 0;
 };
+
+// How often a photograph goes over all its pixels. An empty scan has ten bytes.
+std::int64_t count_scans(bytes jpeg) {
+    constexpr std::string_view mark = "\xFF\xDA";
+    const std::string_view all(reinterpret_cast<const char*>(jpeg.data()), jpeg.size());
+    std::int64_t count = 0;
+    for (std::size_t at = 0; (at = all.find(mark, at)) != all.npos; at += mark.size()) ++count;
+    return count;
+}
 
 // When the decoder has read how large a picture is.
 void choose_size(GdkPixbufLoader* loader, int width, int height, void* its) {
     const wish& wanted = *static_cast<const wish*>(its);
     const std::int64_t pixels = std::int64_t{width} * height;
-    if (pixels > wanted.most || !win::allow_work(pixels)) return pixbuf().loader_set_size(loader, 0, 0);
+    constexpr std::int64_t scans_at_once = 8;  // as long as reading the pixels
+    if (pixels > wanted.most || !win::allow_work(pixels + pixels * wanted.scans / scans_at_once))
+        return pixbuf().loader_set_size(loader, 0, 0);
     constexpr int smallest = 8;  // an eighth of each side
     int part = 1;
     while (part < smallest && !wanted.enough.empty() && width / part / 2 >= wanted.enough.width &&
@@ -294,7 +306,8 @@ std::shared_ptr<picture> read_icon(bytes file, size wanted) {
     if (wanted.empty()) wanted = {32, 32};
     const bool pointer = number(file, 2, 2) == 2;
     std::vector<std::shared_ptr<picture>> sizes;
-    std::int64_t most = std::min(most_pixels, most_in(file));  // in all together: several may have the same bytes
+    std::int64_t most =
+        std::min(most_pixels, most_in(file));  // in all together: several may have the same bytes
     for (const icon_entry& entry : icon_entries(file)) {
         std::shared_ptr<picture> one = read_entry(entry, most);
         if (!one) continue;
@@ -331,8 +344,9 @@ static std::shared_ptr<picture> read_known(bytes file, size wanted, bool has_all
     if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
     if (format == "gif"sv) return read_gif(file);
     const bool is_photograph = format == "jpeg"sv;
-    std::shared_ptr<picture> read =
-        decode(file, format, {most_in(file), has_all || !is_photograph ? size{} : wanted});
+    std::shared_ptr<picture> read = decode(file, format,
+                                           {most_in(file), has_all || !is_photograph ? size{} : wanted, 1,
+                                            is_photograph ? count_scans(file) : 0});
     if (read && is_photograph && has_all && has_usual_colours(file))
         read->set_photograph(std::make_shared<const std::vector<std::byte>>(file.begin(), file.end()));
     return read;

@@ -120,10 +120,12 @@ class checker {
                               const xmlChar** values) {
         constexpr int most = 10'000;
         if (attributes > most || namespaces > most) return refuse(parser, too_many_attributes);
-        // Each name is sought among all namespaces that are open, of which each has two entries.
-        const std::int64_t open = static_cast<xmlParserCtxt*>(parser)->nsNr / 2;
-        if (!win::allow_work(open * (1 + attributes + namespaces)))
-            return refuse(parser, u"The document has too many namespaces.");
+        // Each name is sought among all namespaces that are open, of which each has two entries, and among
+        // the other attributes, which a grammar may give to every element.
+        const std::int64_t open = static_cast<xmlParserCtxt*>(parser)->nsNr / 2,
+                           names = attributes + namespaces;
+        if (!win::allow_work(open * (1 + names) + names * names))
+            return refuse(parser, u"The document has too many attributes and namespaces.");
         std::int64_t length = 0;
         for (int each = 0; each < attributes; ++each) length += values[each * 5 + 4] - values[each * 5 + 3];
         if (!win::allow_memory(length)) return refuse(parser, u"The attributes are too long.");

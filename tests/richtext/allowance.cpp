@@ -152,6 +152,12 @@ const costly cases[]{
              times(120'000, [](int i) { return " a" + std::to_string(i) + "=''"; });
          check("<!DOCTYPE x [<!ENTITY e \"<y" + attributes + "/>\">]><x>&e;</x>");
      }},
+    {"attributes that a grammar gives",
+     [] {
+         check("<!DOCTYPE x [<!ATTLIST x " +
+               times(9 * thousand, [](int i) { return "a" + std::to_string(i) + " CDATA 'x' "; }) + ">]><x>" +
+               times(100 * thousand, "<x/>") + "</x>");
+     }},
     {"an entity in attributes",
      [] {
          check("<!DOCTYPE x [<!ENTITY e '" + times(100'000, "e") + "'>]><x>" +
@@ -211,6 +217,19 @@ const costly cases[]{
                                      times(100 * thousand, frame + between) + ";";
              (void)draw::read_picture(std::as_bytes(std::span(gif)));
          }
+     }},
+    {"scans of a photograph",
+     [] {
+         using namespace std::string_literals;
+         const auto table = [](const std::string& kind, const std::string& symbol) {
+             return "\xFF\xC4\0\x14"s + kind + "\1" + std::string(15, '\0') + symbol;
+         };
+         const std::string photograph = "\xFF\xD8\xFF\xDB\0\x43\0"s + std::string(64, '\1') +
+                                        "\xFF\xC2\0\x0B\x08\x23\x28\x23\x28\1\1\x11\0"s +
+                                        table("\0"s, "\0"s) + table("\x10", "\xE0") +
+                                        "\xFF\xDA\0\x08\1\1\0\0\0\0"s +
+                                        times(10 * thousand, "\xFF\xDA\0\x08\1\1\0\1\x3F\0"s) + "\xFF\xD9";
+         (void)draw::read_picture(std::as_bytes(std::span(photograph)));
      }},
     {"lines of an address card",
      [] {
