@@ -56,4 +56,15 @@ bool has_too_many_attributes(std::string_view xml) {
     return false;
 }
 
+bool has_too_long_choice(std::string_view xml) {
+    constexpr std::string_view begin = "<!ATTLIST";
+    constexpr int most = 10'000;
+    for (std::size_t at = 0; (at = xml.find(begin, at)) != xml.npos;) {
+        at += begin.size();
+        const std::string_view declared = xml.substr(at, xml.find('>', at) - at);
+        if (std::ranges::count(declared, '|') > most) return true;
+    }
+    return false;
+}
+
 }  // namespace shr::xml

@@ -39,4 +39,7 @@ class text_in_pieces {
 // The same for XML that a parser takes as a whole, such as an entity. In any encoding that has ASCII in it.
 bool has_too_many_attributes(std::string_view xml);
 
+// The values that a grammar lets an attribute have are compared with each other, too.
+bool has_too_long_choice(std::string_view xml);
+
 }  // namespace shr::xml

@@ -173,6 +173,15 @@ const costly cases[]{
                        [&](int i) { return "<!ELEMENT " + name(i) + " (r?" + times(parts, ",r?") + ")>"; }) +
                  "]><r>" + times(thousand, [&](int i) { return "<" + name(i) + "/>"; }) + "</r>");
      }},
+    {"choices of a grammar",
+     [] {
+         const std::string many = times(200 * thousand, [](int i) { return "a" + std::to_string(i) + "|"; });
+         check("<!DOCTYPE r [<!ATTLIST r e (" + many + "z) 'z'>]><r/>");
+         check("<!DOCTYPE r [<!ENTITY % p '&#60;!ATTLIST r e (" + many + "z) \"z\">'>%p;]><r/>");
+         check("<!DOCTYPE r [<!ELEMENT r (" + many + "z)*>]><r>" + times(200 * thousand, "<z/>") + "</r>");
+         check("<!DOCTYPE r [<!ENTITY % p '" + times(thousand, "<!ELEMENT b ANY>") + "'>" +
+               times(100 * thousand, "%p;") + "]><r/>");
+     }},
     {"cells that reach far down",
      [] { show("<table>" + times(4 * thousand, "<tr>" + times(5, "<td rowspan=60000>a")) + "</table>"); }},
     {"fields that never end",
