@@ -188,13 +188,37 @@ void choose_size(GdkPixbufLoader* loader, int width, int height, void* its) {
     if (part > 1) pixbuf().loader_set_size(loader, (width + part - 1) / part, (height + part - 1) / part);
 }
 
+bool write(GdkPixbufLoader* loader, bytes part) {
+    return part.empty() ||
+           pixbuf().loader_write(loader, reinterpret_cast<const guchar*>(part.data()), part.size(), nullptr);
+}
+
+// Texts beside the pixels may unpack to gigabytes. What a picture needs to be shown has a name that begins
+// with a capital, but for its transparent colours.
+bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
+    constexpr std::size_t mark = 8, around = 12;  // each part has its length, name and checksum around it
+    std::size_t written = 0;
+    for (std::size_t at = mark; at + around <= png.size();) {
+        std::size_t length = 0;
+        for (std::size_t i = 0; i < 4; ++i) length = length << 8 | number(png, at + i, 1);
+        if (length > png.size() - at - around) break;
+        const std::size_t end = at + around + length;
+        const bool is_needed = !(number(png, at + 4, 1) & 0x20) || begins(png, "tRNS", at + 4);
+        if (!is_needed) {
+            if (!write(loader, png.subspan(written, at - written))) return false;
+            written = end;
+        }
+        at = end;
+    }
+    return write(loader, png.subspan(written));
+}
+
 // False when the file is damaged, or the size was not liked.
 bool load(GdkPixbufLoader* loader, bytes file, void (*prepared)(GdkPixbufLoader*, int, int, void*),
           void* its) {
     const auto& p = pixbuf();
     p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(prepared), its, nullptr, GConnectFlags{});
-    const bool written =
-        p.loader_write(loader, reinterpret_cast<const guchar*>(file.data()), file.size(), nullptr);
+    const bool written = is_png(file) ? write_without_texts(loader, file) : write(loader, file);
     return p.loader_close(loader, nullptr) && written;
 }
 

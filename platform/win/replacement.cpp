@@ -159,7 +159,7 @@ bool replacement::resemble(const file& former) {
 
 void replacement::resemble_former() {
     const file former(open(path_.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC), false);
-    if (former) (void)resemble(former);
+    if (former) (void)resemble(former);  // nobody is told what can't be the same
 }
 
 bool replacement::give_name() {

@@ -47,6 +47,31 @@ void show(std::string_view html, const reading& how = {}) {
     for (std::size_t page = 0; page < all.pages(); ++page) all.paint_page(on, page, {});
 }
 
+// As a PNG holds one, of so many letters that are all the same.
+std::string packed_text(std::size_t size) {
+    const auto big_endian = [](std::uint32_t value) {
+        std::string bytes;
+        for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(value >> shift);
+        return bytes;
+    };
+    const auto checksum = [](std::string_view of) {
+        std::uint32_t sum = ~0U;
+        for (const char each : of) {
+            sum ^= static_cast<unsigned char>(each);
+            for (int bit = 0; bit < 8; ++bit) sum = sum >> 1 ^ (sum & 1 ? 0xEDB88320 : 0);
+        }
+        return ~sum;
+    };
+    std::string gzip;
+    EXPECT_EQ(shr::pack_bytes(std::string(size, 'a'), gzip), shr::archive_failure::none);
+    std::uint32_t low = 1, high = 0;
+    for (std::size_t i = 0; i < size; ++i) low = (low + 'a') % 65521, high = (high + low) % 65521;
+    // Between the head and the end of gzip lies what this format has, too.
+    const std::string part = "zTXtkey" + std::string(2, '\0') + "\x78\xDA" +
+                             gzip.substr(10, gzip.size() - 18) + big_endian(high << 16 | low);
+    return big_endian(static_cast<std::uint32_t>(part.size() - 4)) + part + big_endian(checksum(part));
+}
+
 void check(const std::string& xml) { (void)shr::xml::check_text(win::from_utf8(xml), {}); }
 
 // A document that names this schema.
@@ -226,6 +251,13 @@ const costly cases[]{
                                      times(100 * thousand, frame + between) + ";";
              (void)draw::read_picture(std::as_bytes(std::span(gif)));
          }
+     }},
+    {"texts in a PNG",
+     [] {
+         std::string file(view(draw::write_picture(draw::picture({8, 8}))));
+         constexpr std::size_t behind_measures = 33;
+         file.insert(behind_measures, times(400, packed_text(7'900'000)));
+         EXPECT_TRUE(draw::read_picture(std::as_bytes(std::span(file))));
      }},
     {"scans of a photograph",
      [] {

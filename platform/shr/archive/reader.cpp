@@ -213,8 +213,8 @@ bool archive_reader::allows(std::int64_t unpacked) {
 
 // Where entries are packed together, the library has to unpack also what nobody reads.
 bool archive_reader::pass_over_rest() {
-    const bool is_together = is_single_ || (LIBARCHIVE(archive_format)(handle_) &
-                                            ARCHIVE_FORMAT_BASE_MASK) == ARCHIVE_FORMAT_7ZIP;
+    const bool is_together =
+        is_single_ || (LIBARCHIVE(archive_format)(handle_) & ARCHIVE_FORMAT_BASE_MASK) == ARCHIVE_FORMAT_7ZIP;
     return !is_together || allows(std::max<std::int64_t>(told_ - given_, 0));
 }
 
