@@ -164,9 +164,11 @@ ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
                          ? invoke(session, target.get(), arguments.count, arguments.records)
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
-    if (ends_work_) sql::end_call(session);
+    if (ends_work_) sql::end_call(session, done < 0);
     value_record result = last_result(session);
     done = answer(session, done, &result);
+    if (ends_work_ && done < 0) sql::end_call(session, true);
+    session->run->has_broken_off = false;  // which the caller has been told
     drop_last_result(session);
     return done;
 }

@@ -25,6 +25,13 @@ private subroutine take (string letter)
             commit;
         when "r"
             rollback;
+        when "e"
+            execute immediate "commit";
+        when "u"
+            execute immediate "insert into marks values (1); commit; insert into marks values (1)";
+        when "z"
+            disconnect;
+            connect;
         when "l", "d", "f"
             work_apart(letter)
         when "t"
@@ -34,6 +41,12 @@ private subroutine take (string letter)
             end try
         when "x"
             fail()
+        when "n"
+            throw create oops
+        when "m"
+            stillborn made = create stillborn
+        when "b"
+            suicide short = create suicide
         else
             vote(letter)
     end case
