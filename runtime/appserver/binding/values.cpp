@@ -61,6 +61,7 @@ class call_carrier final : public carrier {
     bool copies(COB_THIS* session, ob_class_hndl declared) const override {
         return is_structure(session, declared);
     }
+    bool tells_types() const override { return false; }
     // Of usual classes the proxies, which a variable of an ancestor's class may hold, too.
     bool carries_objects(COB_THIS* session, ob_class_hndl declared) const override {
         using namespace system_type;

@@ -18,6 +18,8 @@ class carrier {
     virtual bool copies(COB_THIS* session, ob_class_hndl declared) const {
         return obIsClassAutoinstantiate(session, declared);
     }
+    // Whether values say of which type they are.
+    virtual bool tells_types() const { return true; }
     // Of all others: whether there are objects that go, of the class or a descendant.
     virtual bool carries_objects(COB_THIS* session, ob_class_hndl declared) const = 0;
 
