@@ -80,6 +80,8 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     record->autocommit = autocommit;
     record->is_borrowed = is_borrowed;
     record->ended_by_errors = session->run->ended_by_errors;
+    record->connect = ++session->run->connects;
+    record->is_abandoned = false;
 }
 
 // The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
@@ -140,7 +142,7 @@ bool is_given_up(COB_THIS* session) {
 bool is_half_done(const rtdb_transaction& record) {
     COB_THIS* const session = record.session;
     return has_error(session) || session->run->ended_by_errors > record.ended_by_errors ||
-           is_given_up(session);
+           (record.is_abandoned && session->gc_running) || is_given_up(session);
 }
 
 // Of those that wait, or of all others.
@@ -233,6 +235,7 @@ rtdb_transaction* rtdb_transaction_resolve(COB_THIS* session, OB_OBJECT* transac
         rtdb_set_sqlca(session, transaction, outcome::failure, 0, 0, message, nullptr);
         return record ? connected_record_of(session, transaction) : nullptr;
     }
+    if (record) record->is_abandoned = false;
     return record;
 }
 
@@ -377,6 +380,11 @@ sql::waiting_work::~waiting_work() {
     for (const transaction& each : begun_) each->is_of_waiting_script = false;
 }
 
+void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
+    for (const transaction& each : connected_records(session))
+        if (each->connect > connects) each->is_abandoned = true;
+}
+
 void sql::give_up_event(COB_THIS* session) {
     if (server_host::of(session).is_in_transaction)
         give_up_common_transaction(session);
@@ -448,6 +456,8 @@ void sql::leave_common_transaction(COB_THIS* session) {
 void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
+    const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
+    if (std::ranges::any_of(all->records, is_abandoned)) ob_run_garbage_collection(session, 1);
     for (const sql::transaction& each : connected_records(session))
         if (each->connection) {
             const bool has_begun = each->connection->has_begun();

@@ -75,8 +75,7 @@ class Endings : public testing::TestWithParam<const char*> {
         value_record argument{0, value_word::heap, type_string};
         argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
         const rt_call_target target{0, run.object(), target_object, 0};
-        const std::uint32_t ran =
-            rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0);
+        const std::uint32_t ran = rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0);
         EXPECT_TRUE(ran == routine_ran || text.find('b') != text.npos) << text;
         rtReturnValFree(run.session());
         ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
@@ -87,11 +86,12 @@ class Endings : public testing::TestWithParam<const char*> {
         EXPECT_TRUE(counting.execute(u"select count(*) from marks") && counting.fetch({&count, 1}));
         return static_cast<int>(count.integer);
     }
-    void work_at_random(script_run& run) {
+    // Gives what has been kept.
+    int work_at_random(script_run& run) {
         const std::string host = GetParam();
         model expected{host};
         const std::string letters =
-            std::string("iiiicrldtfxnmbeuz") + (expected.is_component ? "SAEDSAED" : "");
+            std::string("iiiicrldtfxnmbeuzo") + (expected.is_component ? "SAEDSAED" : "");
         std::minstd_rand random(7);
         std::string told;
         call(run, u"begin", host);
@@ -109,6 +109,7 @@ class Endings : public testing::TestWithParam<const char*> {
             EXPECT_EQ(marks(), expected.kept) << host << told;
         }
         call(run, u"finish");
+        return expected.kept;
     }
 
     // Whose password costs no time.
@@ -134,15 +135,17 @@ TEST_P(Endings, KeepWholeWorkAlone) {
                                                           {"@NAME@", "endings" + std::to_string(getpid())}});
     memory_orb adapter;
     orb::use_adapter(&adapter);
+    int kept = 0;
     {
         script_run run(program);
         ASSERT_TRUE(run && ob_register_session_with_process(run.session()));
         auto served = appserver::serve(run.session(), {.application = "books", .orb = {}, .properties = {}});
-        work_at_random(run);
+        kept = work_at_random(run);
         served = nullptr;
         EXPECT_TRUE(objmgr::leave_process(run.session()));
     }
     orb::use_adapter(nullptr);
+    EXPECT_EQ(marks(), kept);
 }
 
 }  // namespace

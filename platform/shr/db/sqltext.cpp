@@ -130,10 +130,10 @@ bool sql_text::is_for_update() const {
 }
 
 bool sql_text::copies_through_client() const {
-    return has_statement({"copy"}) &&
-           std::ranges::adjacent_find(tokens_, [](const token& a, const token& b) {
-               return (a.is("from") && b.is("stdin")) || (a.is("to") && b.is("stdout"));
-           }) != tokens_.end();
+    return has_statement({"copy"}) && std::ranges::adjacent_find(tokens_, [](const token& a, const token& b) {
+                                          return (a.is("from") && b.is("stdin")) ||
+                                                 (a.is("to") && b.is("stdout"));
+                                      }) != tokens_.end();
 }
 
 std::optional<std::size_t> sql_text::behind_transaction() const {

@@ -39,6 +39,11 @@ private subroutine take (string letter)
                 work_apart("f")
             catch (runtimeerror e)
             end try
+        when "o"
+            try
+                work_in_ring()
+            catch (runtimeerror e2)
+            end try
         when "x"
             fail()
         when "n"
@@ -60,6 +65,19 @@ private subroutine work_apart (string letter)
     insert into marks values (1) using own;
     if letter = "d" then disconnect using own;
     if letter = "f" then fail()
+end subroutine
+
+// By one that nobody can reach afterwards, though something leads to it.
+private subroutine work_in_ring ()
+    ring one = create ring, other = create ring
+    one.next = other
+    other.next = one
+    transaction own = create transaction
+    one.own = own
+    @OWN@
+    connect using own;
+    insert into marks values (1) using own;
+    fail()
 end subroutine
 
 private subroutine fail ()
