@@ -145,10 +145,11 @@ bool is_half_done(const rtdb_transaction& record) {
            (record.is_abandoned && session->gc_running) || is_given_up(session);
 }
 
-// Of those that wait, or of all others.
+// Of those that wait, or of all others. Where nothing is open, cursors stay.
 void give_up_work(COB_THIS* session, bool of_waiting_scripts) {
     for (const sql::transaction& each : connected_records(session))
-        if (!each->is_borrowed && each->is_of_waiting_script == of_waiting_scripts)
+        if (!each->is_borrowed && each->is_of_waiting_script == of_waiting_scripts &&
+            each->connection->has_begun())
             (void)sql::end(*each, sql::ending::error);  // what fails is given up by the server
 }
 
@@ -371,7 +372,7 @@ void sql::give_up_run(COB_THIS* session) {
 
 sql::waiting_work::waiting_work(COB_THIS* session) {
     for (const transaction& each : connected_records(session))
-        if (!each->is_of_waiting_script && each->connection->has_begun()) {
+        if (!each->is_of_waiting_script && (each->connection->has_begun() || !each->cursors.empty())) {
             each->is_of_waiting_script = true;
             begun_.push_back(each);
         }

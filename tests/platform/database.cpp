@@ -331,6 +331,8 @@ TEST_P(Database, WholeWorkIsKeptInPartByNoStatement) {
             shr::db::whole_work work(db);
             ASSERT_TRUE(succeeds(work.begin()));
             run(u"insert into t values (1)");
+            shr::db::whole_work within(db);
+            EXPECT_TRUE(succeeds(within.begin()) && succeeds(within.keep()) && work.is_open());
             (void)attempt(sql);
             EXPECT_FALSE(work.is_open()) << win::to_utf8(sql);
             EXPECT_FALSE(work.keep()) << win::to_utf8(sql);

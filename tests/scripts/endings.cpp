@@ -26,7 +26,8 @@ struct model {
         for (const char step : steps)
             if (how = take(step); how != ended::well) break;
         // What a component throws on purpose is an answer as others.
-        const bool has_failed = how != ended::well && !(is_component && how == ended::by_throw);
+        const bool has_failed = (how != ended::well && !(is_component && how == ended::by_throw)) ||
+                                steps.find('q') != steps.npos;
         if (is_joint) {
             is_doomed = is_doomed || has_failed || (is_done && !may_commit);
         } else if (is_component) {
@@ -90,8 +91,9 @@ class Endings : public testing::TestWithParam<const char*> {
     int work_at_random(script_run& run) {
         const std::string host = GetParam();
         model expected{host};
-        const std::string letters =
-            std::string("iiiicrldtfxnmbeuzo") + (expected.is_component ? "SAEDSAED" : "");
+        std::string letters = "iiiicrldtfxnmbeuzo";
+        if (expected.is_component) letters += "SAEDSAED";
+        if (host == "connection") letters += 'q';
         std::minstd_rand random(7);
         std::string told;
         call(run, u"begin", host);

@@ -209,8 +209,8 @@ void link::cut_statements_off() {
 
 outcome link::before(const sql_text& text) {
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
-    // A commit is one, however somebody says it.
-    if (!works.empty() && text.has_statement({"commit", "end", "rollback", "abort", "prepare", "release"}))
+    // However somebody says it. A savepoint that goes may be from before.
+    if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(); !ready) return ready;
     if (!keeps_transactions()) return {};
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))

@@ -52,7 +52,8 @@ public subroutine work (string steps)
         return
     end if
     try
-        book.work(steps)
+        any nothing
+        if Pos(steps, "q") > 0 then nothing = book.give(steps) else book.work(steps)
     catch (runtimeerror e)
     catch (oops thrown)
     end try

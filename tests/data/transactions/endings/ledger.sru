@@ -13,6 +13,14 @@ public subroutine work (string steps)
     end for
 end subroutine
 
+// What it gives can't travel to another program, which only the value tells.
+public function any give (string steps)
+    datastore odd = create datastore
+    any given = odd
+    work(steps)
+    return given
+end function
+
 public function long called ()
     return calls
 end function
@@ -44,6 +52,7 @@ private subroutine take (string letter)
                 work_in_ring()
             catch (runtimeerror e2)
             end try
+        when "q"
         when "x"
             fail()
         when "n"
