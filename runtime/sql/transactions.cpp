@@ -370,7 +370,7 @@ void sql::give_up_run(COB_THIS* session) {
     session->attached->get<databases>().is_given_up = session->run->is_given_up;
 }
 
-sql::waiting_work::waiting_work(COB_THIS* session) {
+sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
     for (const transaction& each : connected_records(session))
         if (!each->is_of_waiting_script && (each->connection->has_begun() || !each->cursors.empty())) {
             each->is_of_waiting_script = true;
@@ -378,6 +378,8 @@ sql::waiting_work::waiting_work(COB_THIS* session) {
         }
 }
 sql::waiting_work::~waiting_work() {
+    // This script goes on.
+    if (std::exchange(session_->run->has_broken_off, false)) give_up_event(session_);
     for (const transaction& each : begun_) each->is_of_waiting_script = false;
 }
 

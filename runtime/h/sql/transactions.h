@@ -100,6 +100,7 @@ class waiting_work {
     waiting_work& operator=(const waiting_work&) = delete;
 
   private:
+    COB_THIS* session_;
     std::vector<std::shared_ptr<rtdb_transaction>> begun_;
 };
 // A script has caught an error. Behind so many connects of the run it has begun what has failed: objects of
