@@ -130,6 +130,7 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
                  {plain, "interrupted", 0, "", "0"},
                  {plain, "restart", 0, "", "0"},
                  {plain, "late", 0, "", "1"},
+                 {plain, "beside", 1, "A script was broken off", "1"},
                  {listening, "caught", 0, "", "0"},
                  {listening, "posted", 0, "", "0"},
                  {listening, "timer", 0, "", "0"}};

@@ -2,6 +2,7 @@
 global type breaker from timing
     string how
     worker book
+    boolean is_over
 end type
 
 event timer
@@ -10,6 +11,10 @@ event timer
             stop()
             book.work()
             runs.fail()
+        when "beside"
+            stop()
+            is_over = true
+            suicide short = create suicide
         when "late"
             book.work()
             halt

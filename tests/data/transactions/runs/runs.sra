@@ -24,13 +24,13 @@ event open
             end try
         when "posted"
             this.post work_and_fail(other)
-        when "timer", "interrupted", "restart", "late"
-            if how = "interrupted" or how = "restart" then other.work()
+        when "timer", "interrupted", "restart", "late", "beside"
+            if how <> "timer" and how <> "late" then other.work()
             alarm = create breaker
             alarm.how = how
             alarm.book = other
             alarm.start(0.01)
-            while how <> "timer"
+            while how <> "timer" and not alarm.is_over
                 Yield()
             end while
         else
