@@ -212,8 +212,9 @@ bool stays_for_host(rtdb_transaction& record, sql::ending why) {
 
 std::int32_t stop(COB_THIS* session, OB_OBJECT* transaction, sql::ending why) {
     if (!transaction) return rt_error(session, error::null_object);
-    const sql::transaction record = sql::resolve(session, transaction);
-    if (!record) return 1;
+    rtdb_transaction* const found = rtdb_transaction_resolve(session, transaction, 1);
+    if (!found) return 1;
+    const sql::transaction record = found->shared_from_this();
     if (stays_for_host(*record, why))
         sql::report_to(transaction, {});
     else
@@ -236,7 +237,6 @@ rtdb_transaction* rtdb_transaction_resolve(COB_THIS* session, OB_OBJECT* transac
         rtdb_set_sqlca(session, transaction, outcome::failure, 0, 0, message, nullptr);
         return record ? connected_record_of(session, transaction) : nullptr;
     }
-    if (record) record->is_abandoned = false;
     return record;
 }
 
@@ -262,7 +262,9 @@ shr::db::settings sql::settings_of(OB_OBJECT* object) {
 
 sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {
     rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1);
-    return record ? record->shared_from_this() : nullptr;
+    if (!record) return nullptr;
+    record->is_abandoned = false;
+    return record->shared_from_this();
 }
 
 std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {

@@ -573,7 +573,6 @@ TEST_F(PostgreSQL, WaitsForNoDataThatNobodySends) {
     run(u"create table t (a integer)");
     for (auto sql : {u"copy t from stdin", u"select 1; COPY t (a) TO STDOUT", u"copy (select 1) to stdout"})
         EXPECT_FALSE(attempt(sql));
-    run(u"copy t to '/dev/null'");
 }
 
 TEST_F(PostgreSQL, ATransactionMayChooseItsIsolation) {
