@@ -7,22 +7,41 @@
 
 namespace {
 
-enum control_id { order = 1000, told, line, lines, town, price, code, due, began, letter, large };
+enum control_id {
+    order = 1000,
+    told,
+    line,
+    lines,
+    town,
+    price,
+    code,
+    due,
+    began,
+    letter,
+    large,
+    bar,
+    place,
+    count
+};
 
 struct field {
     control_id id;
     const char16_t* typed;
 };
-constexpr field fields[] = {{line, u"Ann Lee"},  {lines, u"One note"}, {town, u"Paris"},
-                            {price, u"1234.50"}, {code, u"ab1234"},    {due, u"05/03/2027"},
-                            {began, u"14:35"},   {letter, u"A letter"}};
+constexpr field fields[] = {
+    {line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},      {price, u"1234.50"}, {code, u"ab1234"},
+    {due, u"05/03/2027"}, {began, u"14:35"},    {letter, u"A letter"}, {place, u"Paris"},   {count, u"125"}};
 
 class typist {
   public:
     explicit typist(tests::user& user) : user_(user), window_(user.find(u"Fields")) {}
 
     HWND window() const { return window_; }
-    HWND at(int id) const { return GetDlgItem(window_, id); }
+    HWND at(int id) const {
+        if (id < place) return GetDlgItem(window_, id);
+        const HWND page = GetWindow(GetDlgItem(window_, bar), GW_CHILD), first = GetWindow(page, GW_CHILD);
+        return id == place ? first : GetWindow(first, GW_HWNDNEXT);
+    }
     std::u16string events() const { return tests::text_of(at(told)); }
     // As a timer or another program would.
     void happens(std::u16string_view what) {
@@ -30,11 +49,16 @@ class typist {
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
+    void empty(const field& which) {
+        SetFocus(at(which.id));
+        user_.press("Ctrl+A Delete");
+        SetFocus(at(order));
+        SetFocus(at(which.id));
+        happens(u"begin");
+    }
     // Into an empty field, with something in between. What stands there then, and was told of it.
     std::u16string store(const field& into, std::size_t first, std::u16string_view what) {
-        SetFocus(at(into.id));
-        user_.press("Ctrl+A Delete");
-        happens(u"begin");
+        empty(into);
         const std::u16string_view typed = into.typed;
         user_.type(typed.substr(0, first));
         if (!what.empty()) happens(what);
@@ -103,9 +127,7 @@ TEST(TypingInFields, IsKeptForThemWhileSomethingElseOpens) {
             const std::u16string undisturbed = at.store(each, 0, u"");
             const std::u16string_view typed = each.typed;
             for (std::size_t first = 1; first < typed.size(); ++first) {
-                SetFocus(at.at(each.id));
-                user.press("Ctrl+A Delete");
-                at.happens(u"begin");
+                at.empty(each);
                 user.type(typed.substr(0, first));
                 at.happens(u"saving");
                 user.type(typed.substr(first));
@@ -113,8 +135,7 @@ TEST(TypingInFields, IsKeptForThemWhileSomethingElseOpens) {
                 EXPECT_EQ(at.finish(each), undisturbed) << said(each, first, u"saving");
             }
         }
-        SetFocus(at.at(line));
-        user.press("Ctrl+A Delete");
+        at.empty(fields[0]);
         user.type(u"Ann");
         user.then([&] {
             user.type(u"y Lynn");

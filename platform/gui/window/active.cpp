@@ -86,7 +86,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    while (const auto taker = state.taker) taker->close();
+    while (const auto taker = state.taker) taker->leave();
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;

@@ -150,6 +150,8 @@ class input_taker {
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
+    // Another window becomes active, or its own one can't be used: people may come back to what they type.
+    virtual void leave() { close(); }
 };
 
 struct thread_state final : win::thread_part {
