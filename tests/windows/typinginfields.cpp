@@ -1,5 +1,7 @@
 // What people type stays theirs, whatever a program does with the field, or opens over it, between two
 // letters.
+#include <random>
+
 #include "gui/user.h"
 #include "run.h"
 #include "shr/textview.h"
@@ -95,6 +97,58 @@ TEST(TypingInFields, GoesOnWhateverTheProgramDoesWithThem) {
                 for (std::size_t first = 1; first <= std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(at.store(each, first, what), undisturbed) << said(each, first, what);
         }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+// Several things at once, drawn at random. What is typed while the other window is open comes when it closes.
+TEST(TypingInFields, GoesOnWhateverHappensTogether) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        std::mt19937 random(1);
+        pause = 60'000;
+        for (int turn = 0; turn < 300; ++turn) {
+            const field& into = fields[random() % std::size(fields)];
+            const std::u16string undisturbed = at.store(into, 0, u"");
+            at.empty(into);
+            std::u16string steps;
+            bool is_open = false;
+            const auto happens = [&](std::u16string_view what) {
+                steps.append(u" [").append(what).append(u"] ");
+                at.happens(what);
+            };
+            for (const char16_t letter : std::u16string_view(into.typed)) {
+                steps += letter;
+                user.type({&letter, 1});
+                for (auto count = random() % 3; count; --count) switch (random() % 4) {
+                        case 0: happens(u"assigned"); break;
+                        case 1: happens(u"disabled"); break;
+                        case 2: happens(u"hidden"); break;
+                        default: happens(std::exchange(is_open, !is_open) ? u"saved" : u"saving");
+                    }
+            }
+            if (is_open) happens(u"saved");
+            EXPECT_EQ(at.finish(into), undisturbed) << win::to_utf8(steps);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
+}
+
+TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.empty({place, u""});
+        user.type(u"Ulm");
+        user.press("F8");
+        EXPECT_EQ(at.events(), u"F8 ");
+        user.press("Alt+S");
+        EXPECT_EQ(at.events(), u"F8 place=Ulm save ");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

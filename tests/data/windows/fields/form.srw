@@ -5,6 +5,10 @@ global type form from window
     long placehandle, counthandle
 end type
 
+event keydown
+    if key = keyf8 then told.text += "F8 "
+end event
+
 // Each of these leaves the fields as they were.
 public subroutine assign ()
     line.text = line.text
@@ -191,3 +195,11 @@ public subroutine offer (boolean enabled, boolean visible)
     number.visible = visible
     setspin(number)
 end subroutine
+
+type save from commandbutton within form
+    x = 1700, y = 400, width = 500, height = 100, text = "&Save"
+end type
+
+event clicked
+    told.text += "save "
+end event
