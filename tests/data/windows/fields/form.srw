@@ -17,6 +17,7 @@ public subroutine assign ()
     price.text = price.text
     code.text = code.text
     due.value = due.value
+    began.text = began.text
     bar.offer(true, true)
 end subroutine
 
