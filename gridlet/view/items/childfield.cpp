@@ -53,7 +53,7 @@ void register_child_fields() {
 
 gui::theme::state child_list::state_of_row(const band_place& band) {
     const bool is_chosen = band.kind == band_kind::detail && band.row == chosen();
-    return gui::theme::when(is_chosen, gui::theme::state::chosen) | gui::theme::state::inactive;
+    return gui::theme::when(is_chosen, gui::theme::state::chosen);
 }
 
 // As wide as its bands, with room for a scroll bar where there are more rows than it shows.
