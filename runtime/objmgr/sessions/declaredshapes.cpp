@@ -23,15 +23,15 @@ std::string folded(std::u16string_view name) {
 }
 
 // As far as places in a message depend on it.
-std::string type_code(const ob_field_info& field) {
-    std::string code = is_class_type(field.initial.type) ? "c" : std::to_string(field.initial.type);
-    if (!field.initial.is_array()) return code;
-    code += '[';
-    for (unsigned i = 0; field.bounds && field.bounds->kind() && i < field.bounds->dimensions(); ++i)
-        code +=
-            std::to_string(std::int64_t{field.bounds->bounds[i].upper} - field.bounds->bounds[i].lower) + ',';
+std::string type_code(const declared_place& place) {
+    std::string code = is_class_type(place.type) ? "c" : std::to_string(place.type);
+    if (place.is_array) code += '[';
+    for (const ob_array_bound& each : place.bounds)
+        code += std::to_string(std::int64_t{each.upper} - each.lower) + ',';
     return code;
 }
+
+constexpr std::string_view attribute = " ";  // in place of a name
 
 struct shape {
     std::string members;                 // each with a blank before it
@@ -60,10 +60,9 @@ shape shape_of(COB_THIS* session, const carrier& way, ob_class_hndl type) {
     const shr::heap_owner fields(session->heap, ob_get_type_field_info(session, its_class->group,
                                                                        its_class->class_id, &count, &why, 1));
     for (std::uint32_t i = its_class->record->ext->first_user_field; fields && i < count; ++i) {
-        const ob_field_info& field = fields.get()[i];
-        add(field.name, ':', way.tells_types() ? std::string() : type_code(field));
-        if (is_class_type(field.initial.type))
-            found.fields.push_back({find_group(session, field.asked_group), field.initial.type});
+        const declared_place place = place_of_field(session, fields.get()[i]);
+        add(fields.get()[i].name, ':', way.tells_types() ? std::string() : type_code(place));
+        if (is_class_type(place.type)) found.fields.push_back({place.group, place.type});
     }
     return found;
 }
@@ -121,6 +120,11 @@ void declared_shapes::add_answer(ob_group* group, const ob_prototype& prototype)
         if (each.mode() == pass_reference) add({group, each.type});
 }
 
+void declared_shapes::add_attribute(const declared_place& place) {
+    if (!way_.tells_types()) (((text_ += attribute) += ':') += type_code(place)) += ';';
+    add(place);
+}
+
 // Those of the system are the same everywhere.
 void declared_shapes::add_class(ob_class_hndl declared) {
     if (declared == no_class_handle || !is_class_type(class_of(declared)) ||
@@ -134,10 +138,16 @@ void declared_shapes::add_class(ob_class_hndl declared) {
     for (const declared_place& each : found.fields) add(each);
 }
 
-std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told) {
+std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told,
+                                const declared_place* of_attribute) {
     while (!told.empty()) {
         const std::string_view type = told.substr(0, told.find(';'));
         told.remove_prefix(std::min(type.size() + 1, told.size()));
+        if (type.starts_with(attribute)) {
+            if (of_attribute && type.substr(attribute.size() + 1) != type_code(*of_attribute))
+                return u"the attribute";
+            continue;
+        }
         const std::size_t end = std::min(type.find(' '), type.size());
         const std::u16string name = win::from_utf8(type.substr(0, end));
         std::uint16_t group_id;
