@@ -44,6 +44,12 @@ class object final : public contents {
     offered_rows& offers() { return offers_; }
     edited_text& edited() { return edited_; }
 
+    // Whoever types in a record stays there when a filter or a retrieval takes it away, unless a script leads
+    // him elsewhere after that.
+    void begin_typing();
+    bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
+    void bring_back(std::uint32_t record);  // may run scripts
+
     // What its window needs beside the operations of scripts.
     void note_click(std::int32_t row, std::int32_t column);
     void set_width(column_place column, std::int32_t width);
@@ -100,9 +106,23 @@ class object final : public contents {
     void mark_current_row(const row_mark& mark) override;
 
   private:
+    // In which somebody types while all rows come anew: the key tells it from others.
+    struct typed_record {
+        struct part {
+            std::size_t column;
+            value item;
+            std::u16string text = {};
+        };
+        std::shared_ptr<object> in;
+        std::uint32_t id;
+        std::vector<part> key = {};
+    };
+
     template <typename Work>
     std::int32_t arrange(const Work& work);
-    std::int32_t show_retrieved();
+    std::int32_t show_retrieved(std::span<const typed_record> typed);
+    std::vector<typed_record> typed_records();
+    void recognise(const typed_record& typed);
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
@@ -154,9 +174,13 @@ class object final : public contents {
 
     HWND window_ = nullptr;
     std::int32_t clicked_row_ = 0, clicked_column_ = 0;
-    std::int32_t row_ = 0, column_ = 0;           // the current ones
-    std::uint32_t current_ = 0;                   // the id of that row
-    std::uint32_t told_row_ = 0;                  // the id of the current row that scripts know of
+    std::int32_t row_ = 0, column_ = 0;  // the current ones
+    std::uint32_t current_ = 0;          // the id of that row
+    std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
+    struct {
+        std::uint32_t record = 0;
+        std::int32_t row = 0;  // its number before
+    } taken_away_;
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 

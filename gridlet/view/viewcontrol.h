@@ -38,6 +38,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     void reveal(std::int32_t row);
     std::int32_t rows_in_page();
     void take_typed() override;
+    std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
 
     struct spot {
         band_place band = {};
@@ -109,6 +110,8 @@ class view_control : public gui::control, public gui::typed_field, private scree
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
+    void return_to_row();
+    std::u16string notice();  // about the text that was refused, or that went nowhere
     void place_editor();
     void set_item_text(const std::u16string& text);
 
@@ -168,7 +171,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     std::uint64_t seen_ = 0;  // the version that was shown last
     std::int32_t row_ = 0, column_ = 0;
     bool had_focus_ = false;
-    std::u16string refusal_;  // that was shown last
+    std::u16string notice_;  // that was shown last
     bool updates_ = false;
 
     letter_window letter_;

@@ -6,6 +6,8 @@ namespace gridlet {
 
 namespace {
 
+constexpr std::uintptr_t edit_key = VK_F1 + 1;
+
 bool is_down(int key) { return GetKeyState(key) < 0; }
 
 // What leads to the control for its text is the editor's, when it has several lines.
@@ -14,9 +16,7 @@ bool is_for_lines(std::uintptr_t key) {
     return std::ranges::count(keys, key);
 }
 
-bool is_to_lead_on(std::uintptr_t key) {
-    return key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN);
-}
+bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
 
 }  // namespace
 
@@ -170,13 +170,19 @@ void view_control::type_letter(char16_t letter) {
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
+    return_to_row();
+    if (is_lost()) return 1;
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
         is_lost())
         return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
-    if (is_to_lead_on(key)) lost_row_ = false;
+    // Nothing that is typed on happens to another row.
+    const bool changes = key < VK_F1 || key == edit_key || key == VK_F4;
+    if (lost_row_ && !is_to_lead_on(key) && changes) return 1;
+    if (std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
+    if (edits && editor_.is_open() && key != VK_TAB) return key_of_editor;
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
@@ -198,7 +204,6 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
 }
 
 bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
-    constexpr std::uintptr_t edit_key = VK_F1 + 1;
     switch (key) {
         case VK_LEFT:
         case VK_RIGHT: return open_or_close(key == VK_RIGHT) || move_item(key == VK_RIGHT ? 1 : -1);

@@ -78,7 +78,7 @@ TEST(Gridlets, AreEditedByKeyAndPointer) {
         user.press("F9");
         show(user, "date-refused");
         user.click(u"Save");
-        EXPECT_TRUE(user.sees(u"accepted-1 changed1 "));
+        EXPECT_TRUE(user.sees(u"accepted-1 changed2 "));
         user.close(window);
         EXPECT_TRUE(IsWindow(window));
         for (const char* keys : {"Escape Ctrl+Tab", "Shift+Tab F6"}) {

@@ -249,7 +249,10 @@ fields::told fields::take_typed(const field& which) {
 void fields::finish(int handle, bool takes_it) {
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
-    if (!takes_it) {
+    // 12.5 is no whole number.
+    const bool is_none =
+        which->shown.kind == kind::spin && text_of(*which).empty() && GetWindowTextLengthW(which->window);
+    if (!takes_it || is_none) {
         const item next = which->shown;
         which->shown.text += u' ';  // so that it is written again, by its row if it has one
         which->shown.selected_position = 0;

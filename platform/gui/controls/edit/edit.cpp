@@ -86,7 +86,7 @@ std::size_t edit_control::length_of_line(std::int64_t position) const {
 static std::u16string joined_lines(std::u16string_view text) {
     std::u16string joined;
     for (const char16_t letter : text)
-        if (letter != u'\r' && letter != u'\n')
+        if (letter != u'\r' && letter != u'\n' && letter != u'\t')
             joined += letter;
         else if (!joined.empty() && joined.back() != u' ')
             joined += u' ';
@@ -94,7 +94,7 @@ static std::u16string joined_lines(std::u16string_view text) {
     return joined;
 }
 
-// What of a new text may go in. Several lines that people put into an edit of one become one.
+// What of a new text may go in. Several lines or cells that people put into an edit of one line become one.
 std::u16string edit_control::allowed(std::u16string_view text, by how) const {
     std::u16string result = several_lines() || how == by::program ? std::u16string(text) : joined_lines(text);
     set_case(result);
