@@ -424,7 +424,7 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
                  {"long y, x", "low, high", "told_any(place)", "point"},
                  {"long y, x", "low, high", "made().x", "point"},
                  {"int x, y", "low, high", "told(place, tone.high)", "point"},
-                 {"long x, y", "low, high", "count", "attribute"},
+                 {"long x, y", "low, high", "count", "count"},
                  {"long x, y", "high, low", "told(place, tone.high)", "tone"}};
     for (const auto& each : cases)
         for (const bool by_corba : {false, true}) {

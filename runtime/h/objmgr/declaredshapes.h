@@ -21,7 +21,7 @@ class declared_shapes {
     // Of what is declared as any, the type that the value has.
     void add(const declared_place& place, const value_record& value);
     // One that is read or written itself.
-    void add_attribute(const declared_place& place);
+    void add_attribute(std::u16string_view name, const declared_place& place);
     // What the routine gives back.
     void add_answer(ob_group* group, const ob_prototype& prototype);
     const std::string& text() const { return text_; }

@@ -31,8 +31,6 @@ std::string type_code(const declared_place& place) {
     return code;
 }
 
-constexpr std::string_view attribute = " ";  // in place of a name
-
 struct shape {
     std::string members;                 // each with a blank before it
     std::vector<declared_place> fields;  // of other types than the simple ones
@@ -120,8 +118,9 @@ void declared_shapes::add_answer(ob_group* group, const ob_prototype& prototype)
         if (each.mode() == pass_reference) add({group, each.type});
 }
 
-void declared_shapes::add_attribute(const declared_place& place) {
-    if (!way_.tells_types()) (((text_ += attribute) += ':') += type_code(place)) += ';';
+// As the only field of a structure without a name.
+void declared_shapes::add_attribute(std::u16string_view name, const declared_place& place) {
+    if (!way_.tells_types()) text_ += ' ' + folded(name) + ':' + type_code(place) + ';';
     add(place);
 }
 
@@ -143,19 +142,21 @@ std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::stri
     while (!told.empty()) {
         const std::string_view type = told.substr(0, told.find(';'));
         told.remove_prefix(std::min(type.size() + 1, told.size()));
-        if (type.starts_with(attribute)) {
-            if (of_attribute && type.substr(attribute.size() + 1) != type_code(*of_attribute))
-                return u"the attribute";
+        const std::size_t end = std::min(type.find(' '), type.size());
+        const std::string_view members = type.substr(end);
+        if (end == 0) {
+            const std::vector<member> told_attribute = split(members);
+            if (of_attribute && !told_attribute.empty() &&
+                told_attribute[0].meaning != ':' + type_code(*of_attribute))
+                return win::from_utf8(told_attribute[0].name);
             continue;
         }
-        const std::size_t end = std::min(type.find(' '), type.size());
         const std::u16string name = win::from_utf8(type.substr(0, end));
         std::uint16_t group_id;
-        const ob_class_hndl found =
-            name.empty() ? no_class_handle : ob_global_reference(session, name.c_str(), &group_id);
+        const ob_class_hndl found = ob_global_reference(session, name.c_str(), &group_id);
         if (found == no_class_handle || class_of(found) == no_class) continue;
         const std::string own = shape_of(session, way, found).members;
-        if (own != type.substr(end) && !is_alike(split(type.substr(end)), split(own))) return name;
+        if (own != members && !is_alike(split(members), split(own))) return name;
     }
     return {};
 }
