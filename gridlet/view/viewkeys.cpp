@@ -180,7 +180,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key == edit_key || key == VK_F4;
     if (lost_row_ && !is_to_lead_on(key) && changes) return 1;
-    if (std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
+    if (is_to_lead_on(key) && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
     if (edits && editor_.is_open() && key != VK_TAB) return key_of_editor;
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;

@@ -37,6 +37,20 @@ void each_glyph_on_paper(const scaled_font& font, std::u16string_view text, int 
     }
 }
 
+// Shaping gives whole units, so letters that need it are placed by those of a much larger font.
+template <typename Use>
+void each_shaped_on_paper(const scaled_font& font, std::u16string_view text, bool right_to_left,
+                          const Use& use) {
+    constexpr int finer = 32;
+    font_request request = font.request();
+    request.pixels = (request.pixels ? request.pixels : 12) * finer;
+    const std::shared_ptr<const draw::font> large = find_font(request);
+    const auto shaped = shape(scaled_font::of(*large), text, right_to_left);
+    const double width = shape(font, text, right_to_left)->width;
+    const double across = shaped->width > 0 ? width / shaped->width : 1.0 / finer;
+    for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x * across, at.y / finer);
+}
+
 // Calls use(typeface, glyph, x, y) for each glyph of a text, from its start on its foot.
 template <typename Use>
 void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to_left, bool paper,
@@ -52,6 +66,8 @@ void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to
         }
         return;
     }
+    constexpr double fine = 200;  // whole units hardly move the letters of a larger font
+    if (paper && font.em() < fine) return each_shaped_on_paper(font, text, right_to_left, use);
     const auto shaped = shape(font, text, right_to_left);
     for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x, at.y);
 }

@@ -7,6 +7,7 @@
 #include <mutex>
 #include <string_view>
 
+#include "draw/jpeg.h"
 #include "draw/littleendian.h"
 #include "draw/metafile.h"
 #include "draw/metafileprogram.h"
@@ -71,19 +72,6 @@ std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
                                       pixbuf().get_height(from));
     copy_pixels(from, pixels.data());
     return pixels;
-}
-
-// Those of four colours are for printing houses, and read in several ways.
-bool has_usual_colours(bytes jpeg) {
-    for (std::size_t at = 2; at + 9 < jpeg.size();
-         at += 2 + (number(jpeg, at + 2, 1) << 8) + number(jpeg, at + 3, 1)) {
-        const std::uint32_t kind = number(jpeg, at + 1, 1);
-        const bool begins_picture =
-            kind >= 0xC0 && kind <= 0xCF && kind != 0xC4 && kind != 0xC8 && kind != 0xCC;
-        if (number(jpeg, at, 1) != 0xFF) return false;
-        if (begins_picture) return number(jpeg, at + 9, 1) == 3 || number(jpeg, at + 9, 1) == 1;
-    }
-    return false;
 }
 
 // How many pictures a GIF holds, since the decoder repeats them for ever.
@@ -277,6 +265,19 @@ std::shared_ptr<picture> draw_metafile(bytes file) {
     return decode(readable->bytes, readable->format, has_pixels ? most_in(file) : most_pixels);
 }
 
+static std::shared_ptr<picture> photograph_of(bytes jpeg, std::shared_ptr<picture> stored) {
+    const turning how = turning_of(jpeg);
+    if (how.moves()) {
+        const size area = stored->area();
+        auto upright = std::make_shared<picture>(how.area_of(area));
+        std::ranges::copy(turned(std::as_const(*stored).pixels(), area, how), upright->pixels().begin());
+        stored = std::move(upright);
+    }
+    if (has_usual_colours(jpeg))
+        stored->set_photograph(std::make_shared<const std::vector<std::byte>>(jpeg.begin(), jpeg.end()));
+    return stored;
+}
+
 static std::shared_ptr<picture> read_known(bytes file, size wanted) {
     using namespace std::string_view_literals;
     if (begins(file, "\0\0\1\0"sv) || begins(file, "\0\0\2\0"sv)) return read_icon(file, wanted);
@@ -284,9 +285,7 @@ static std::shared_ptr<picture> read_known(bytes file, size wanted) {
     const char* const format = format_of(file);
     if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
     std::shared_ptr<picture> read = decode(file, format, most_in(file));
-    if (read && format == "jpeg"sv && has_usual_colours(file))
-        read->set_photograph(std::make_shared<const std::vector<std::byte>>(file.begin(), file.end()));
-    return read;
+    return read && format == "jpeg"sv ? photograph_of(file, std::move(read)) : read;
 }
 
 std::shared_ptr<picture> read_picture(bytes file, size wanted) {

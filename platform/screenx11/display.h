@@ -87,6 +87,7 @@ class display {
     void crossing(const xcb_enter_notify_event_t&);
     void focus(const xcb_focus_in_event_t&);
     gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
+    gui::input key_of(gui::input_kind, const xcb_key_press_event_t&);
     std::uint32_t ticks(xcb_timestamp_t);
     void complete_by_pen(gui::input&, xcb_timestamp_t);
     void watch_pens();
@@ -105,6 +106,7 @@ class display {
     std::unordered_map<xcb_window_t, toplevel*> windows_;
     std::vector<toplevel*> grabs_;  // latest last
     std::bitset<256> down_;         // keys
+    HWND typed_in_ = nullptr;       // whose X window got the last one
     bool lock_on_ = false;          // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;

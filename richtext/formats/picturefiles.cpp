@@ -4,6 +4,8 @@
 #include <span>
 
 #include "bytes.h"
+#include "draw/jpeg.h"
+#include "draw/photograph.h"
 #include "draw/picture.h"
 #include "storybuilder.h"
 
@@ -77,10 +79,13 @@ std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t wid
     // Others are written as PNG, and have to be known for that.
     const picture_kind kind = kind_of_picture(file);
     const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);
-    if (width <= 0 || height <= 0 || !is_kept) {
+    // Documents show a photograph's pixels as they are stored, and so do all who read them.
+    const bool is_new = width <= 0 || height <= 0;
+    file = is_new ? draw::upright_photograph(std::move(file)) : draw::unturned_photograph(std::move(file));
+    if (is_new || !is_kept) {
         const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
         if (!shown) return nullptr;
-        if (width <= 0 || height <= 0) {
+        if (is_new) {
             width = shown->area().width * units_per_pixel;
             height = shown->area().height * units_per_pixel;
         }

@@ -60,9 +60,9 @@ constexpr habit habits[]{{"C", u'.', {u"", u",", u","}},           {"en_GB", u'.
                          {"fr_FR", u',', {u"", u" ", u"\u202F"}},  {"sv_SE", u',', {u"", u" ", u"\u00A0"}},
                          {"de_CH", u'.', {u"", u"'", u"’"}}};
 
-// A mask without signs of the country, to compare with.
-std::u16string value_by_column(const std::u16string& text, const shr::country& by) {
-    const std::u16string plain = shr::number_as_plain(text, by, shr::written::by_people);
+// As columns of Gridlets read it, and functions such as Dec.
+std::u16string value_elsewhere(const std::u16string& text, const shr::country& there, shr::written by) {
+    const std::u16string plain = shr::number_as_plain(text, there, by);
     shr_dec number;
     std::array<char16_t, shr_dec_text_size> usual;
     if (!shr_dec_from_string(&number, plain.c_str())) return {};
@@ -107,7 +107,16 @@ TEST(TypedNumbers, AreThoseThatPeopleMean) {
                             EXPECT_EQ(edit_mask::value(edit), read.plain()) << testing::PrintToString(text);
                             SetFocus(form.window);
                             EXPECT_EQ(edit_mask::value(edit), read.plain()) << testing::PrintToString(text);
-                            EXPECT_EQ(value_by_column(text, by), read.plain())
+                            EXPECT_EQ(value_elsewhere(text, by, shr::written::by_people), read.plain())
+                                << testing::PrintToString(text);
+                            // There a single point always begins the places, since programs write them so.
+                            const bool has_point_alone = its.has_points_in_groups &&
+                                                         std::ranges::count(text, u'.') == 1 &&
+                                                         text.find(u',') == text.npos;
+                            EXPECT_EQ(value_elsewhere(text, by, shr::written::by_programs),
+                                      has_point_alone ? value_elsewhere(text, shr::plain_country,
+                                                                        shr::written::by_programs)
+                                                      : meant.plain())
                                 << testing::PrintToString(text);
                         }
                     }

@@ -42,10 +42,11 @@ constexpr column columns[] = {{1, u"12.50"},
                               {10, u"ope"},
                               {11, u"Bea"}};
 constexpr const char16_t* happenings[] = {
-    u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
-    u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
-    u"move",         u"other moves", u"message",      u"window",       u"disable",       u"menu",
-    u"refresh",      u"other loads", u"hides it",     u"other hides"};
+    u"accept",       u"save",        u"sort",          u"filter",       u"export",        u"other sort",
+    u"other filter", u"other item",  u"insert above",  u"delete above", u"other inserts", u"other deletes",
+    u"move",         u"other moves", u"message",       u"window",       u"disable",       u"menu",
+    u"refresh",      u"other loads", u"hides it",      u"other hides",  u"disable it",    u"hide it",
+    u"shifts",       u"state",       u"hides, message"};
 
 class typist {
   public:
@@ -58,7 +59,7 @@ class typist {
     // As a timer or another program would.
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
-        if (what == u"message") user_.then([this] { user_.press("Enter"); });
+        if (what.ends_with(u"message")) user_.then([this] { user_.press("Enter"); });
         SetWindowTextW(at(order), std::u16string(what).c_str());
         SetWindowTextW(at(order), u"");
         user_.wait();
@@ -192,6 +193,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         EXPECT_EQ(prices(u"other hides"), u"50.00 12.50 90.00 ");
         at.happens(u"other filter");
         EXPECT_EQ(prices(u"other deletes it"), u"50.00 90.00 ");
+        EXPECT_EQ(prices(u"loses"), u"50.00 90.00 ");
         user.press("Up Home Right");
         user.type(u"3");
         user.press("Enter");

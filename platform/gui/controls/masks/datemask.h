@@ -105,6 +105,7 @@ class date_mask final : public place_mask {
         char16_t half = 0;        // A or P
         bool is_readable = true;  // no word that says nothing
     };
+    static std::vector<written_number> numbers_in(std::u16string_view text);
     written written_in(std::u16string_view letters, int first) const;
     std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;
     std::optional<date_field::kind> first_of_day(const std::vector<written_number>& numbers,
@@ -117,8 +118,8 @@ class date_mask final : public place_mask {
     // The numbers go into these fields, one after the other.
     typed_row put_in(const std::u16string& before, const std::vector<int>& order,
                      std::vector<written_number> numbers) const;
-    typed_row read_digits(const std::u16string& before, std::vector<written_number> numbers,
-                          typed_row by_fields, bool is_from_first) const;
+    typed_row read_digits(const std::u16string& before, int first, bool is_from_first,
+                          const std::vector<written_number>& numbers, typed_row by_fields) const;
     masked_text as_it_stands(std::u16string_view digits) const;
     void put_half(masked_text& made, char16_t half) const;
 

@@ -65,20 +65,22 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
         if (count > 2 || !is_part_of_day(fields_[static_cast<std::size_t>(first)]))
             made.half = take_half(text);
     }
-    for (const char16_t each : text) {
-        if (is_letter(each)) {
-            made.is_readable = false;
-            break;
-        }
-        if (shr::is_digit(each)) {
-            if (made.numbers.empty() || made.numbers.back().sign) made.numbers.emplace_back();
-            made.numbers.back().digits += each;
-        } else if (!made.numbers.empty() &&
-                   (!made.numbers.back().sign || shr::is_blank(made.numbers.back().sign))) {
-            made.numbers.back().sign = each;
-        }
-    }
+    const auto word = std::ranges::find_if(text, is_letter);
+    made.is_readable = word == text.end();
+    made.numbers = numbers_in({text.begin(), word});
     return made;
+}
+
+std::vector<date_mask::written_number> date_mask::numbers_in(std::u16string_view text) {
+    std::vector<written_number> all;
+    for (const char16_t each : text)
+        if (shr::is_digit(each)) {
+            if (all.empty() || all.back().sign) all.emplace_back();
+            all.back().digits += each;
+        } else if (!all.empty() && (!all.back().sign || shr::is_blank(all.back().sign))) {
+            all.back().sign = each;
+        }
+    return all;
 }
 
 // How many of a number's digits belong to the field.
@@ -222,40 +224,30 @@ std::optional<date_field::kind> date_mask::first_of_day(const std::vector<writte
     return is_day ? std::optional(first) : std::nullopt;
 }
 
-// Eight digits without signs, wherever somebody began them.
-date_mask::typed_row date_mask::read_digits(const std::u16string& before, std::vector<written_number> numbers,
-                                            typed_row by_fields, bool is_from_first) const {
-    const std::u16string digits = numbers[0].digits;
-    const bool has_room = length_of(date_field::year) == 4 || has_short_year();
-    const std::optional<int> year = year_in(by_fields.made.text);
-    const bool is_near = !year || is_near_year(*year), is_right = by_fields.fits && is_near;
-    const bool is_later_field = !is_from_first || (by_fields.repeats && by_fields.fits);
-    if (digits.size() < (is_later_field ? 8 : 6) || !has_room) return by_fields;
+// Six digits without signs or more, which may be a day in another order. Eight are one wherever somebody
+// began them.
+date_mask::typed_row date_mask::read_digits(const std::u16string& before, int first, bool is_from_first,
+                                            const std::vector<written_number>& numbers,
+                                            typed_row by_fields) const {
+    const std::u16string& digits = numbers[0].digits;
+    const bool has_room = length_of(date_field::year) == 4 || has_short_year(),
+               is_later = !is_from_first || (by_fields.repeats && by_fields.fits);
+    if (!has_room || digits.size() < (is_later ? 8 : 6)) return by_fields;
+    const int year = year_in(by_fields.made.text).value_or(2000);
     if (const auto day = digits.size() < 8 ? std::nullopt : day_of_digits(digits.substr(0, 8), fields_)) {
-        if (is_later_field && is_right && !by_fields.repeats) {
-            // A year and a time as well: nobody can tell.
-            for (const date_field::kind each : {date_field::month, date_field::day}) {
-                const span place = places_of(each);
-                std::fill_n(by_fields.made.text.begin() + static_cast<std::ptrdiff_t>(place.begin), 2,
-                            empty_place);
-            }
-            by_fields.fits = false;
-            return by_fields;
-        }
-        const auto two = [](int number) { return (number < 10 ? u"0" : u"") + shr::digits(number); };
-        std::u16string its_year = shr::digits(day->year + 1900);
-        its_year.insert(0, 4 - its_year.size(), u'0');
-        numbers[0].digits.erase(0, 8);
-        if (numbers[0].digits.empty()) numbers.erase(numbers.begin());
-        numbers.insert(numbers.begin(),
-                       {{its_year, u'-'}, {two(day->month + 1), u'-'}, {two(day->day), u' '}});
-        return put_in(before, order_from(date_field::year), std::move(numbers));
+        // A year and a time as well: nobody can tell.
+        if (is_later && !by_fields.repeats && by_fields.fits && is_near_year(year))
+            return {put_in(empty(), order_from(first), numbers).made, false};
+        std::array<char16_t, shr_datetime_text_size> usual;
+        const std::u16string plain(usual.data(), shr_datetime_format(usual.data(), &*day, shr_kind_date));
+        std::vector<written_number> all = numbers_in(plain + u' ' + digits.substr(8) + numbers[0].sign);
+        all.insert(all.end(), numbers.begin() + 1, numbers.end());
+        return put_in(before, order_from(date_field::year), std::move(all));
     }
-    const bool is_told = is_later_field ? is_near || is_of_picker_
-                                        : (!year || is_usual_year(*year)) && digits.size() < 8 &&
-                                              (digits.size() != 7 || tell_one_day(digits, fields_));
-    if (is_told) return by_fields;
-    return {as_it_stands(digits), false};
+    const bool is_told = is_later ? is_near_year(year) || is_of_picker_
+                                  : is_usual_year(year) && digits.size() < 8 &&
+                                        (digits.size() != 7 || tell_one_day(digits, fields_));
+    return is_told ? by_fields : typed_row{as_it_stands(digits), false};
 }
 
 // Digits that are no date.
@@ -296,7 +288,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
         row = put_in(under, order_from(first), std::move(numbers));
         const bool begins_with_day = is_part_of_day(*std::ranges::find_if(fields_, is_typed));
         if (begins_with_day && has_day() && !its.numbers.empty() && !parts_dates(its.numbers[0].sign))
-            row = read_digits(under, its.numbers, std::move(row), is_from_first);
+            row = read_digits(under, first, is_from_first, its.numbers, std::move(row));
     }
     put_half(row.made, its.half);
     row.fits = row.fits && its.is_readable;

@@ -92,6 +92,24 @@ event change
             rows.ScrollToRow(row)
         when "refresh unsaved"
             rows.Retrieve()
+        when "shifts"                              // others have added a row
+            delete from goods where id = 0;
+            insert into goods (id) values (0);
+            rows.Update()
+            row = rows.GetRow()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "state"                               // as from a server
+            rows.GetFullState(report)
+            rows.SetFullState(report)
+        when "hides, message"
+            rows.SetFilter("id <> 2")
+            rows.Filter()
+            MessageBox("Well", "Well?")
+        when "loses"
+            delete from goods where id = 2;
+            rows.Retrieve()
+            rows.ScrollToRow(2)
         when "other loads"
             rows.AcceptText()
             others.Update()
