@@ -209,7 +209,7 @@ bool component_call::write_field() {
     if (!fields || slot_ >= count) return false;
     const ob_field_info& field = fields.get()[slot_];
     const declared_place place = place_of_field(session_, field);
-    shapes_.add(place);
+    shapes_.add_attribute(field.name, place);
     const bool is_set = kind_ == request_set_field;
     operation_ = (is_set ? "_set_" : "_get_") + win::to_utf8(field.name);
     if (is_set) return write_simply(arguments_[0], place);

@@ -151,14 +151,6 @@ const carrier& by_call() {
     return carrier;
 }
 
-declared_place place_of_field(COB_THIS* session, const ob_field_info& field) {
-    declared_place place{find_group(session, field.asked_group), field.initial.type,
-                         field.initial.is_array()};
-    if (field.bounds && field.bounds->kind())
-        place.bounds = {field.bounds->bounds, field.bounds->dimensions()};
-    return place;
-}
-
 std::uint32_t first_member(OB_OBJECT* object) {
     std::uint32_t first = 0;
     if (!is_system_class(ob_get_obinst_record(object)->class_id)) object->getFirstUserField(&first);

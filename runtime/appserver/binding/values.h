@@ -27,6 +27,7 @@ namespace appserver {
 class component_session;
 
 using objmgr::class_declared;
+using objmgr::place_of_field;
 
 // What these calls carry.
 const objmgr::carrier& by_call();
@@ -87,7 +88,6 @@ void make_null(COB_THIS* session, value_record& value);
 [[nodiscard]] bool make_first_value(COB_THIS* session, value_record* value,
                                     const objmgr::declared_place& place);
 
-objmgr::declared_place place_of_field(COB_THIS* session, const ob_field_info& field);
 // The first field that travels: one that a program's class has from the system's stays.
 std::uint32_t first_member(OB_OBJECT* object);
 

@@ -45,13 +45,14 @@ bool hosted_call::read(orb::stream& from, std::string_view told_shapes) {
         if (!routine) return false;
     }
     name_ = routine ? plain_name(routine.group, routine.prototype()) : u"attribute";
-    if (const std::u16string other = find_other_shape(session_, by_call(), told_shapes); !other.empty()) {
+    if (!routine) result_place_ = declared_place::of_field(object, called_.number);
+    if (const std::u16string other = find_other_shape(session_, by_call(), told_shapes, &result_place_);
+        !other.empty()) {
         from.leave_rest();
         refuse(declared_otherwise(other));
         return true;
     }
     if (routine) return read_routine(routine, from);
-    result_place_ = declared_place::of_field(object, called_.number);
     return called_.kind == member::read ||
            (make_arguments(1) && value_reader(objects_, from).read(arguments_, result_place_));
 }
