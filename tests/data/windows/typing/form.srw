@@ -94,7 +94,11 @@ event change
             rows.gridletname = rows.gridletname
             rows.SetTransObject(sqlca)
             rows.Retrieve()
-        when "refresh unsaved"
+        when "loads twice"                         // as the rows of another order, then of this one
+            rows.Update()
+            update goods set id = id + 100;
+            rows.Retrieve()
+            update goods set id = id - 100;
             rows.Retrieve()
         when "shifts"                              // others have added a row
             delete from goods where id = 0;
