@@ -115,7 +115,9 @@ void take_default_focus(HWND window) {
 void displace_focus(HWND window) {
     const HWND focus = mine().focus;
     top_part* const top = top_part_of(top_of(window));
-    if (top && !top->displaced && lies_in(window, focus)) top->displaced = focus;
+    if (!top || !lies_in(window, focus)) return;
+    top->last_focus = focus;
+    if (!top->displaced) top->displaced = focus;
 }
 
 static bool can_have_focus(HWND window) {
@@ -127,9 +129,13 @@ static bool can_have_focus(HWND window) {
 void return_focus(HWND usable_again) {
     const HWND top = top_of(usable_again);
     top_part* const its_top = top_part_of(top);
-    if (!its_top || !lies_in(usable_again, its_top->displaced) || !can_have_focus(its_top->displaced)) return;
-    its_top->last_focus = std::exchange(its_top->displaced, nullptr);
-    if (mine().active == top) SetFocus(its_top->last_focus);
+    if (!its_top) return;
+    if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
+        its_top->last_focus = std::exchange(its_top->displaced, nullptr);
+        if (mine().active == top) SetFocus(its_top->last_focus);
+    } else if (mine().active == top && !mine().focus) {
+        take_default_focus(top);  // to the one that stood in for it
+    }
 }
 
 void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }

@@ -24,6 +24,8 @@ struct section {
     std::u16string before, behind;
     int least_whole = 0, least_places = 0, most_places = 0;
     bool grouped = false, in_hundredths = false, has_digits = false;
+
+    std::size_t around() const { return before.size() + behind.size(); }
 };
 
 // Empty for a mask that is none, or has an exponent.
@@ -121,8 +123,7 @@ class number_mask final : public text_mask {
     };
     const section& form(bool negative) const { return negative ? below_ : above_; }
     static bool fits(const std::u16string& text, const section& its) {
-        return text.size() > its.before.size() + its.behind.size() && text.starts_with(its.before) &&
-               text.ends_with(its.behind);
+        return text.size() > its.around() && text.starts_with(its.before) && text.ends_with(its.behind);
     }
     std::optional<std::u16string> digits_of(std::u16string_view written) const;
     // Where there are places, further ones are left out.
@@ -142,9 +143,10 @@ class number_mask final : public text_mask {
     section above_, below_;
 };
 
+// Where both forms fit, the one with more around the digits has been written.
 bool number_mask::is_negative(const std::u16string& text) const {
     return text.starts_with(u'-') ||
-           (fits(text, below_) && (!fits(text, above_) || below_.before.size() > above_.before.size()));
+           (fits(text, below_) && (!fits(text, above_) || below_.around() > above_.around()));
 }
 
 // Without what the mask puts around them.

@@ -182,6 +182,8 @@ event change
         when "window"
             aside it
             Open(it)
+        when "focus"
+            parent.SetFocus()
         when "hide"
             parent.Hide()
             parent.Show()
