@@ -67,7 +67,6 @@ void view_control::show(std::shared_ptr<object> shown) {
     row_ = column_ = 0;
     had_focus_ = false;
     changed();
-    if (has_focus()) choose_item();
 }
 
 void view_control::changed() {

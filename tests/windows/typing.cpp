@@ -175,22 +175,6 @@ TEST(Typing, GoesOnWhereAScriptSaysSomethingElse) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
-TEST(Typing, BeginsWhereANewDefinitionHasItsFirstField) {
-    tests::user user;
-    user.then([&] {
-        typist at(user);
-        at.happens(u"begin");
-        SetFocus(at.at(rows));
-        at.happens(u"define");
-        user.type(u"8");
-        user.press("Enter");
-        at.happens(u"prices");
-        EXPECT_EQ(tests::text_of(at.at(log_text)), u"8.00 7.00 90.00 ");
-        user.close(at.window());
-    });
-    EXPECT_EQ(tests::run("windows/typing"), 0);
-}
-
 // Its row comes back when a filter has hidden it. Who goes on blindly changes nothing else.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;

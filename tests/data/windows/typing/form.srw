@@ -90,10 +90,6 @@ event change
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
-        when "define"
-            rows.gridletname = rows.gridletname
-            rows.SetTransObject(sqlca)
-            rows.Retrieve()
         when "loads twice"                         // as the rows of another order, then of this one
             rows.Update()
             update goods set id = id + 100;
