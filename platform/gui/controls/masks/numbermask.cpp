@@ -207,8 +207,8 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
-    if (with == u"(") with = u"-";  // the mask writes it so
-    if (!with.empty() && with.find(u'-') == with.npos && digits_of(with) == u"")
+    constexpr std::u16string_view signs = u"-(";  // masks may write brackets
+    if (!with.empty() && with.find_first_of(signs) == with.npos && digits_of(with) == u"")
         return {text, to};  // nothing of a number yet
     const span all = digits_in(text);
     const bool is_number = digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
@@ -221,7 +221,8 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     const std::u16string left = digits_between(0, from);
     std::u16string right = digits_between(to, text.size());
     bool negative = is_negative(text) && !(left.empty() && right.empty() && from < to);
-    for (; with.starts_with(u'-'); with.remove_prefix(1)) negative = !negative;
+    for (; !with.empty() && signs.find(with.front()) != signs.npos; with.remove_prefix(1))
+        negative = !negative;
     for (; with.ends_with(u'-'); with.remove_suffix(1)) negative = !negative;
 
     std::optional<std::u16string> begun = left;
