@@ -15,10 +15,10 @@ std::string without_prefix(std::string_view name) { return std::string(name.subs
 
 // What an automaton is made of.
 struct counted {
+    static constexpr std::int64_t most = 1'000'000;  // more than anybody has time for
     std::int64_t parts = 0, optional = 0;
 
     counted& operator+=(const counted& other) {
-        constexpr std::int64_t most = 1'000'000;  // more than anybody has time for
         parts = std::min(parts + other.parts, most);
         optional = std::min(optional + other.optional, most);
         return *this;
@@ -43,11 +43,13 @@ class grammar {
         }
     }
 
+    // As measured. An automaton has a step from each part to all that may follow, and compares these.
     std::int64_t work() {
+        constexpr std::int64_t for_member = 80;
         std::int64_t sum = patterns_;
         for (std::size_t i = 0; i < all_.size() && sum < INT64_MAX / 2; ++i) {
             const auto [parts, optional] = count(i, 0);
-            sum += all_[i].is_union ? parts * 80 : parts * parts * (10 + optional) / 5;
+            sum += all_[i].is_union ? parts * for_member : parts * parts * (10 + optional) / 5;
         }
         return sum;
     }
@@ -109,9 +111,10 @@ class grammar {
 
     // The cube of what may be missing, too.
     static std::int64_t work_of_pattern(std::string_view text) {
-        const std::int64_t optional = std::min<std::int64_t>(
-            std::ranges::count_if(text, [](char each) { return each == '?' || each == '*' || each == '{'; }),
-            1'000'000);
+        constexpr std::int64_t most = 100'000;
+        const auto may_be_missing = [](char each) { return each == '?' || each == '*' || each == '{'; };
+        const std::int64_t optional =
+            std::min<std::int64_t>(std::ranges::count_if(text, may_be_missing), most);
         return optional * optional * optional / 8;
     }
 
@@ -120,7 +123,7 @@ class grammar {
         definition& its = all_[place];
         if (its.state == definition::known) return its.all;
         if (its.state == definition::asked) return {};  // in a circle
-        if (depth > deepest) return {1'000'000, 1'000'000};
+        if (depth > deepest) return {counted::most, counted::most};
         its.state = definition::asked;
         its.all = its.own;
         for (const std::string& each : its.others)
