@@ -107,10 +107,10 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
             is_from_outside_ = true;
         }
     }
-    const std::vector<typed_record> typed = typed_records();
+    note_typed_records();
     const std::int32_t done =
         read.is_whole() ? take_rows(rows(), state, &graphs_) : take_changes(definition_, rows(), state);
-    for (const typed_record& each : typed) recognise(each);
+    find_typed_records();
     keep_current_row();
     return tell_row(done);
 }

@@ -121,6 +121,10 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
             EXPECT_EQ(text_of(picker), expected ? expected : u"31.01.2026") << testing::PrintToString(text);
             EXPECT_EQ(ask_window(picker).text, expected ? expected : text);
         }
+    ask(picker, DTM_SETFORMATW, 0, u"dddd");
+    SetFocus(picker);
+    user.press("Ctrl+V 5");
+    EXPECT_EQ(text_of(picker), u"Saturday") << "nothing can be typed there";
 }
 
 TEST(DatePickers, FieldsAreTypedAndStepped) {

@@ -182,24 +182,23 @@ TEST(TypedNumbers, HaveTheSignOfTheNumberPad) {
 
 TEST(TypedNumbers, AreNoOthersWhenNobodyCanTell) {
     const struct {
-        const char *country, *mask;
-        const char16_t *typed, *left;
+        const char* country;
+        const char16_t *mask, *typed, *left;
     } cases[]{
-        {"en_GB", "#,##0.00", u"1234,56", u"1234,56"},
-        {"en_GB", "#,##0.00", u"12,5", u"12,5"},
-        {"C", "$#,##0.00", u"12,5", u"$12,5"},
-        {"de_DE", "#,##0.00", u"1.25.0", u"1.25.0"},
-        {"fr_FR", "#,##0.00", u"12 50", u"12 50"},
-        {"fr_FR", "#,##0.00", u"12-50", u"12-50"},
-        {"de_DE", "0", u"12,5", u"12,5"},
+        {"en_GB", u"#,##0.00", u"1234,56", u"1234,56"},
+        {"en_GB", u"#,##0.00", u"12,5", u"12,5"},
+        {"C", u"$#,##0.00", u"12,5", u"$12,5"},
+        {"de_DE", u"#,##0.00", u"1.25.0", u"1.25.0"},
+        {"fr_FR", u"#,##0.00", u"12 50", u"12 50"},
+        {"fr_FR", u"#,##0.00", u"12-50", u"12-50"},
+        {"de_DE", u"0", u"12,5", u"12,5"},
     };
     for (const auto& each : cases)
         for (const bool is_pasted : {false, true}) {
             form form;
             user user;
             const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
-            const std::u16string mask(each.mask, each.mask + std::strlen(each.mask));
-            edit_mask::set_mask(edit, mask_kind::number, mask, *shr::find_country(each.country));
+            edit_mask::set_mask(edit, mask_kind::number, each.mask, *shr::find_country(each.country));
             SetFocus(edit);
             if (is_pasted)
                 put_text_on_clipboard(each.typed), user.press("Ctrl+V");

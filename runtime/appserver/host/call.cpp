@@ -142,9 +142,9 @@ bool hosted_call::write(value_record* result) {
     // Arguments by value keep what came with the request.
     null_flags flags(session_, count_);
     for (std::size_t i = 1; i <= count_; ++i) flags.set(i, nulls_->is_null(i));
-    if (result && result_place_.type != type_void) flags.tell(0, *result);
-    for (reference& each : references_) flags.tell(each.argument + 1, each.variable);
-    flags.write(reply);
+    if (result && result_place_.type != type_void) flags.set(0, result->is_null());
+    for (const reference& each : references_) flags.set(each.argument + 1, each.variable.is_null());
+    flags.write(writer.null_parts(), reply);
     return true;
 }
 

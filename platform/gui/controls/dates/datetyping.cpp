@@ -94,8 +94,9 @@ void picker_control::paste() {
     if (gone()) return;
     std::u16string text(shr::trimmed(text_on_clipboard()));
     text.resize(std::min(text.find_first_of(u"\r\n\t"), text.size()));
-    if (text.empty()) return;
-    row_ = {std::move(text), next(-1, 1), value_, {}};
+    const int first = next(-1, 1);
+    if (text.empty() || first == none) return;
+    row_ = {std::move(text), first, value_, {}};
     read_row();
     end_typed();
 }
