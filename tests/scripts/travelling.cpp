@@ -442,12 +442,12 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
         for (const bool by_corba : {false, true}) {
             if (by_corba && !each.goes_by_corba) continue;
             SCOPED_TRACE(std::string(each.fields) + "; " + each.items + "; " + each.call);
-            const std::string asks =
+            const std::string source =
                 replaced(asker, {{"DRIVER", by_corba ? "AppServer" : "Winsock"},
                                  {"LOCATION", by_corba ? address : ""},
                                  {"NAME", by_corba ? "open" : port},
                                  {"far.ASK", std::string("String(far.") + each.call + ")"}});
-            const script_program program(write("asker", asks, each.fields, each.items));
+            const script_program program(write("asker", source, each.fields, each.items));
             script_run run(program);
             EXPECT_NE(run.call("ask").find(each.answer), std::string::npos) << run.call("ask");
         }
