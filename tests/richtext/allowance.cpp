@@ -234,6 +234,39 @@ const costly cases[]{
          EXPECT_EQ(keys(5 * thousand).message, u"");
          EXPECT_EQ(keys(300 * thousand).message, u"The document has too many keys to compare.");
      }},
+    {"schemas whose parts stand for others",
+     [] {
+         const auto type = [](const std::string& content) {
+             return "<xs:element name='a'><xs:complexType><xs:sequence>" + content +
+                    "</xs:sequence></xs:complexType></xs:element>";
+         };
+         const auto numbered = [](int i) { return std::to_string(i) + "'"; };
+         const std::string groups = times(30, [&](int i) {
+             const std::string before = "<xs:group ref='g" + numbered(i) + "/>";
+             return "<xs:group name='g" + numbered(i + 1) + "><xs:sequence>" + before + before +
+                    "</xs:sequence></xs:group>";
+         });
+         const std::string unions = times(30, [&](int i) {
+             const std::string before = "t" + std::to_string(i);
+             return "<xs:simpleType name='t" + numbered(i + 1) + "><xs:union memberTypes='" + before + " " +
+                    before + "'/></xs:simpleType>";
+         });
+         const std::string heads = times(3 * thousand, [&](int i) {
+             return "<xs:element name='s" + numbered(i) + " type='xs:string' substitutionGroup='h'/>";
+         });
+         const std::string schemas[] = {
+             "<xs:group name='g0'><xs:sequence><xs:element name='b' "
+             "minOccurs='0'/></xs:sequence></xs:group>" +
+                 groups + type("<xs:group ref='g30'/>"),
+             "<xs:simpleType name='t0'><xs:restriction base='xs:int'/></xs:simpleType>" + unions +
+                 "<xs:element name='a' type='t30'/>",
+             "<xs:element name='h' type='xs:string'/>" + heads +
+                 type(times(30, "<xs:element ref='h' minOccurs='0'/>")),
+             "<xs:element name='a'><xs:simpleType><xs:restriction base='xs:string'><xs:pattern value='" +
+                 times(3 * thousand, "a?") + "'/></xs:restriction></xs:simpleType></xs:element>"};
+         for (const std::string& each : schemas)
+             EXPECT_EQ(check_with(each, "").message, u"The grammar of an element is too long.");
+     }},
     {"namespaces",
      [] {
          const auto named = [](int count) {

@@ -34,6 +34,9 @@ constexpr field fields[] = {
     {line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},      {price, u"1234.50"}, {code, u"ab1234"},
     {due, u"05/03/2027"}, {began, u"14:35"},    {letter, u"A letter"}, {place, u"Paris"},   {count, u"125"}};
 
+// What a program does with all of them, or with their window. It leaves them as they were.
+constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u"away"};
+
 class typist {
   public:
     explicit typist(tests::user& user) : user_(user), window_(user.find(u"Fields")) {}
@@ -93,7 +96,7 @@ TEST(TypingInFields, GoesOnWhateverTheProgramDoesWithThem) {
         typist at(user);
         for (const field& each : fields) {
             const std::u16string undisturbed = at.store(each, 0, u"");
-            for (const char16_t* what : {u"assigned", u"disabled", u"hidden"})
+            for (const char16_t* what : happenings)
                 for (std::size_t first = 1; first <= std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(at.store(each, first, what), undisturbed) << said(each, first, what);
         }
@@ -123,12 +126,12 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
             for (const char16_t letter : std::u16string_view(into.typed)) {
                 steps += letter;
                 user.type({&letter, 1});
-                for (auto count = random() % 3; count; --count) switch (random() % 4) {
-                        case 0: happens(u"assigned"); break;
-                        case 1: happens(u"disabled"); break;
-                        case 2: happens(u"hidden"); break;
-                        default: happens(std::exchange(is_open, !is_open) ? u"saved" : u"saving");
-                    }
+                for (auto count = random() % 3; count; --count) {
+                    const std::size_t which = random() % (std::size(happenings) + 1);
+                    happens(which < std::size(happenings)      ? happenings[which]
+                            : std::exchange(is_open, !is_open) ? u"saved"
+                                                               : u"saving");
+                }
             }
             if (is_open) happens(u"saved");
             EXPECT_EQ(at.finish(into), undisturbed) << win::to_utf8(steps);

@@ -99,8 +99,11 @@ bool activate(HWND window, reason why) {
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(window);
-    // A click leads to another place than the one that they were typed for.
-    if (state.active == window && why != reason::click) return_typed(window);
+    if (state.active == window) {
+        // A click leads to another place than the one that they were typed for.
+        if (top_part* const top = top_part_of(window); top && why == reason::click) top->typed_on.clear();
+        return_typed(window);
+    }
     return state.active == window;
 }
 
@@ -111,7 +114,7 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
-// The focus that stands in for it since then is displaced in vain.
+// The first one counts: all others only stand in for it.
 void displace_focus(HWND window) {
     const HWND focus = mine().focus;
     top_part* const top = top_part_of(top_of(window));

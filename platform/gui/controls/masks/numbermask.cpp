@@ -279,15 +279,13 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
                                 std::u16string_view with) const {
     constexpr char16_t long_minus = 0x2212;
     with = shr::trimmed(with);
-    bool negative = with.starts_with(u'(') && with.ends_with(u')');
-    const auto stands_beside = [&](char16_t letter) {
-        const bool is_sign = letter == u'-' || letter == long_minus;
-        negative |= is_sign;
-        return is_sign || letter == u'(' || shr::is_blank(letter) || !takes(letter);
-    };
-    while (!with.empty() && stands_beside(with.front())) with.remove_prefix(1);
-    while (!with.empty() && stands_beside(with.back())) with.remove_suffix(1);
-    std::u16string line = (negative ? u"-" : u"") + std::u16string(with);
+    const bool has_sign_apart = with.size() > 1 && with[0] == u'-' && !takes(with[1]);
+    const bool is_below =
+        (with.starts_with(u'(') && with.ends_with(u')')) || with.starts_with(long_minus) || has_sign_apart;
+    if (is_below) with.remove_prefix(1);
+    while (!with.empty() && !takes(with.front())) with.remove_prefix(1);
+    while (!with.empty() && !takes(with.back())) with.remove_suffix(1);
+    std::u16string line = (is_below ? u"-" : u"") + std::u16string(shr::trimmed(with));
     std::ranges::replace_if(
         line, [](char16_t each) { return each < u' '; }, u' ');
     const std::u16string plain = shr::number_as_plain(line, by_, shr::written::by_people);

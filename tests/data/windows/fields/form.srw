@@ -60,6 +60,9 @@ event change
         when "hidden"
             parent.show(false)
             parent.show(true)
+        when "away"
+            parent.visible = false
+            parent.visible = true
         when "in capitals"
             line.text = Upper(line.text)
             lines.text = Upper(lines.text)
