@@ -230,6 +230,7 @@ void rt_hit_level_0(COB_THIS* session) {
         forget_error(session);
         FN_RtTerminate(session, 1);
     }
+    sql::end_event(session);
     const kept_result kept(session);
     ob_run_garbage_collection(session, 0);
 }
