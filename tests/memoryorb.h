@@ -144,7 +144,9 @@ class memory_orb final : public orb::adapter {
         explicit message(memory_orb& owner) : owner_(owner) {}
 
         std::string bytes;
-        bool ended() const { return status() == orb::failure::none && place_ == bytes.size(); }
+        bool ended() const {
+            return status() == orb::failure::none && (place_ == bytes.size() || leaves_rest());
+        }
         orb::failure reason() const {
             return status() == orb::failure::none ? orb::failure::marshal : status();
         }
@@ -247,10 +249,11 @@ class memory_orb final : public orb::adapter {
             running->read_arguments(arguments);
             if (!arguments.ended()) return orb::refused(arguments.reason());
             orb::outcome result = running->run();
-            if (result.status > orb::failure::user_exception) return result;
             message first(*this);  // as the real one does
-            running->write_reply(first);
-            if (first.status() != orb::failure::none) return {first.status()};
+            if (result.status <= orb::failure::user_exception && !call.one_way) running->write_reply(first);
+            if (first.status() != orb::failure::none) result = {first.status()};
+            result = running->settle(result);
+            if (result.status > orb::failure::user_exception) return result;
             running->write_reply(reply);
             return result;
         } catch (...) {

@@ -104,6 +104,9 @@ std::u16string object::get_column_name() {
 // A script may refuse, and may do anything to the rows.
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
+    // A script that asked for the number before a retrieval means the record that had it.
+    const bool means_it = row == std::min(taken_away_.row, row_count());
+    if (!means_it || rows().status_of(find_row(row)) == status::new_) taken_away_ = {};
     if (row == row_) return answer::done;
     // The row that stands there now, wherever it goes meanwhile.
     const std::int32_t id = get_row_id(row, 0);

@@ -6,6 +6,7 @@ namespace gridlet {
 
 std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (!is_movable()) return answer::failed;
+    note_typed_records();
     std::int32_t answer;
     {
         const row_lock lock(data_);
@@ -29,6 +30,7 @@ std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mis
     for (std::size_t in = 0; in < before.size(); ++in) before[in] = rows().count(static_cast<buffer>(in));
     const std::int32_t answer = read_json(definition_, rows(), json, {.are_retrieved = true}, true, mistake);
     if (answer < 0) return answer;
+    note_typed_records();
     for (std::size_t in = 0; in < before.size(); ++in) rows().discard(static_cast<buffer>(in), 0, before[in]);
     selected_.clear();
     return show_retrieved();
@@ -51,6 +53,7 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
     if (answer < 0 || has_ended() || !is_movable() || into().columns().size() != column_count)
         return answer::failed;
     selected_.clear();
+    note_typed_records();
     into().clear();
     for (const rows::row each : taken.list(buffer::main)) {
         const rows::row added = into().insert(buffer::main, into().count(buffer::main), status::unchanged);
@@ -64,6 +67,7 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
 // In the order and with the filter of the definition. Gives their number.
 std::int32_t object::show_retrieved() {
     take_saved_documents();
+    find_typed_records();
     if (!definition_.whole[property::filter].empty()) apply_filter();
     if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
     const std::int32_t count = row_count();
@@ -97,7 +101,8 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
     const row_lock lock(data_);
     const std::int32_t answer =
         database_.update(definition_, data_->rows, data_->documents, resets.value_or(true));
-    if (answer == answer::done && resets.value_or(true)) edited_.rows_are_written();
+    if (answer == answer::done && resets.value_or(true))
+        for (const auto& each : users()) each->edited_.rows_are_written();
     return answer;
 }
 

@@ -18,6 +18,13 @@ std::u16string stored_text(const element& of, std::u16string_view text) {
     return std::u16string(text);
 }
 
+// What is chosen among values goes by what is shown; all else reads back as it is.
+std::u16string text_to_edit(const element& column, const value& item) {
+    for (const value_pair& each : read_pairs(column[property::values]))
+        if (is_stored(each, item)) return each.shown;
+    return text_of(item);
+}
+
 bool is_in_row(const definition& whole, const element& column) {
     return column.is(property::visible) && (whole.bands.empty() || column[property::band] == u"detail");
 }
@@ -45,10 +52,16 @@ std::u16string edited_text::text() {
     if (!its_column) return {};
     value item;
     if (of_.get_item(of_.get_row(), column, buffer::main, false, item) == answer::not_there) return {};
-    // What is chosen among values goes by what is shown; all else reads back as it is.
-    for (const value_pair& each : read_pairs((*its_column)[property::values]))
-        if (is_stored(each, item)) return each.shown;
-    return text_of(item);
+    return text_to_edit(*its_column, item);
+}
+
+void edited_text::go_on(std::uint32_t row) {
+    const rows::row found = of_.shown_rows().find(row);
+    const auto place = of_.stored_place({taken_.column});
+    if (edited_ || taken_.row != row || !taken_.goes_on || found == rows::none || !place) return;
+    const value now = of_.shown_rows().get(found, *place);
+    if (text_to_edit(*of_.find_column({taken_.column}), now) != taken_.made)
+        edited_ = {row, taken_.column, taken_.typed};
 }
 
 bool edited_text::means(std::u16string_view typed) {
@@ -173,8 +186,11 @@ std::int32_t edited_text::accept() {
     const column_place column{edited_->column};
     const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(id), 0);
     const element* its_column = of_.find_column(column);
-    if (!row || !its_column) edited_.reset();  // there is no such item any more
-    if (!edited_) return answer::done;
+    if (!its_column || !is_kept(id)) {  // there is no such item any more, unless it comes again
+        taken_ = {id, column.number, edited_->text, edited_->text};
+        edited_.reset();
+    }
+    if (!edited_ || !row) return answer::done;
     is_accepting_ = true;
     const std::u16string typed = edited_->text, name = its_column->name;
     edited_->text = stored_text(*its_column, typed);

@@ -22,6 +22,11 @@ class edited_text {
     // of the text when it was accepted.
     bool means(std::u16string_view typed);
     std::int32_t accept();
+    // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
+    // unless he has given a command since then: that may have taken it back.
+    void begin() { taken_ = {}; }
+    void go_on(std::uint32_t row);
+    void command_follows() { taken_.goes_on = false; }
     bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
@@ -33,6 +38,7 @@ class edited_text {
     // About the text that was refused last, or the rows of an import.
     const std::u16string& message() const { return message_; }
     void tell(std::u16string message) { message_ = std::move(message); }
+    std::uint32_t typed_row() const { return edited_ && !edited_->is_by_script ? edited_->row : 0; }
     bool is_pending() const { return is_there(); }  // typed, and not accepted yet
     // Why the text was refused, as long as it stands there; empty when a script has told it.
     std::u16string refusal() const { return is_there() ? edited_->refusal : u""; }
@@ -51,6 +57,7 @@ class edited_text {
         std::uint32_t row = 0;
         std::int32_t column = 0;
         std::u16string typed = {}, made = {};
+        bool goes_on = true;
     };
 
     // Its row goes with others that are retrieved, deleted or filtered.

@@ -13,10 +13,13 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
     constexpr std::int32_t ends = 1;
     const std::int32_t answer = notify(happened, arguments);
     if (!has_ended() && host_.has_failed()) database_.give_up();
-    const bool asks = happened == event::updatestart && answer != ends && window_ && !has_ended();
-    if (!asks || edited_.check_rows() >= 0) return answer;
-    database_.refuse(edited_.refusal());
-    return ends;
+    if (happened != event::updatestart || answer == ends || has_ended()) return answer;
+    for (const auto& each : users()) {
+        if (!each->window_ || each->edited_.check_rows() >= 0) continue;
+        database_.refuse(each->edited_.refusal());
+        return ends;
+    }
+    return answer;
 }
 
 void object::end() {

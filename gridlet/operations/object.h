@@ -44,6 +44,12 @@ class object final : public contents {
     offered_rows& offers() { return offers_; }
     edited_text& edited() { return edited_; }
 
+    // Whoever types in a record stays there when a filter or a retrieval takes it away, unless a script leads
+    // him elsewhere after that.
+    void begin_typing();
+    bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
+    void bring_back(std::uint32_t record);  // may run scripts
+
     // What its window needs beside the operations of scripts.
     void note_click(std::int32_t row, std::int32_t column);
     void set_width(column_place column, std::int32_t width);
@@ -103,6 +109,11 @@ class object final : public contents {
     template <typename Work>
     std::int32_t arrange(const Work& work);
     std::int32_t show_retrieved();
+    // Around whatever makes all rows anew, for each Gridlet that shows them.
+    void note_typed_records();
+    void find_typed_records();
+    void note_typed_record();
+    void find_typed_record();
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
@@ -154,9 +165,23 @@ class object final : public contents {
 
     HWND window_ = nullptr;
     std::int32_t clicked_row_ = 0, clicked_column_ = 0;
-    std::int32_t row_ = 0, column_ = 0;           // the current ones
-    std::uint32_t current_ = 0;                   // the id of that row
-    std::uint32_t told_row_ = 0;                  // the id of the current row that scripts know of
+    std::int32_t row_ = 0, column_ = 0;  // the current ones
+    std::uint32_t current_ = 0;          // the id of that row
+    std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
+    struct {
+        std::uint32_t record = 0;
+        std::int32_t row = 0;  // its number before
+    } taken_away_;
+    // In which somebody types, with its key, or with all that it has.
+    struct {
+        std::uint32_t id = 0;
+        struct part {
+            std::size_t column;
+            value item;
+            std::u16string text = {};
+        };
+        std::vector<part> key = {};
+    } typed_;
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 

@@ -45,6 +45,11 @@ std::int32_t object::modified_count() {
     for (const buffer in : {buffer::main, buffer::filtered})
         for (std::size_t i = 0; i < rows().count(in); ++i)
             found += is_modified(rows().status_of(rows().at(in, i)));
+    // What somebody has typed is a change, too, also when it was refused.
+    for (const auto& each : users()) {
+        const rows::row typed = rows().find(each->edited_.typed_row());
+        found += typed != rows::none && !is_modified(rows().status_of(typed));
+    }
     return found;
 }
 
@@ -86,6 +91,7 @@ std::int32_t object::delete_row(std::int32_t row) {
 std::int32_t object::reset() {
     if (!is_movable()) return answer::failed;
     rows().clear();
+    for (const auto& each : users()) each->typed_ = {};  // it is given up
     selected_.clear();
     keep_current_row();
     return answer::done;

@@ -23,7 +23,10 @@ void object::follow_current_row() {
     for (std::int32_t by = 0; current_ && !found && by <= std::max(row_, count - row_); ++by)
         found = id_at(row_ + by) == current_ ? row_ + by : id_at(row_ - by) == current_ ? row_ - by : 0;
     // What a filter has found is read from its beginning.
-    if (current_ && !found && rows().find(current_) != rows::none) row_ = 1;
+    if (current_ && !found && rows().find(current_) != rows::none) {
+        taken_away_ = {current_, row_};
+        row_ = 1;
+    }
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
     current_ = id_at(row_);
 }

@@ -1,5 +1,6 @@
 // The rows of a buffer in their order: a list of row numbers with a gap where rows were last inserted or
-// removed. So many changes at one place cost no more than at the end.
+// removed. So many changes at one place cost no more than at the end. What is removed at the beginning or the
+// end leaves the gap where it is: rows that go from one of them to the other cost nothing either.
 #pragma once
 
 #include <algorithm>
@@ -14,18 +15,27 @@ class order {
   public:
     using row = std::uint32_t;
 
-    std::size_t size() const { return list_.size() - gap_size_; }
+    std::size_t size() const { return list_.size() - first_ - gap_size_; }
     // Places count from 0.
-    row operator[](std::size_t place) const { return list_[place < gap_ ? place : place + gap_size_]; }
+    row operator[](std::size_t place) const {
+        return list_[first_ + (place < gap_ ? place : place + gap_size_)];
+    }
     void insert(std::size_t place, row added) {
         if (!gap_size_) widen();
         move_gap(place);
-        list_[gap_++] = added;
+        list_[first_ + gap_++] = added;
         --gap_size_;
     }
     void remove(std::size_t place, std::size_t count = 1) {
-        move_gap(place);
-        gap_size_ += count;
+        if (!place && gap_ >= count) {
+            first_ += count;
+            gap_ -= count;
+        } else if (place + count == size() && gap_ <= place) {
+            list_.resize(list_.size() - count);
+        } else {
+            move_gap(place);
+            gap_size_ += count;
+        }
     }
     void assign(std::span<const row> rows) {
         *this = {};
@@ -34,22 +44,24 @@ class order {
     }
     scratch<row> copy() const {
         scratch<row> all(size());
-        const auto gap = list_.begin() + static_cast<std::ptrdiff_t>(gap_);
-        std::copy(gap + static_cast<std::ptrdiff_t>(gap_size_), list_.end(),
-                  std::copy(list_.begin(), gap, all.begin()));
+        std::copy(at(gap_ + gap_size_), list_.end(), std::copy(at(0), at(gap_), all.begin()));
         return all;
     }
     // All rows, to be sorted in place; valid until the next change.
     std::span<row> all() {
         move_gap(size());
-        return {list_.data(), size()};
+        return {list_.data() + first_, size()};
     }
     std::span<const row> all() const { return const_cast<order*>(this)->all(); }
 
   private:
+    scratch<row>::iterator at(std::size_t place) {
+        return list_.begin() + static_cast<std::ptrdiff_t>(first_ + place);
+    }
+    scratch<row>::const_iterator at(std::size_t place) const {
+        return list_.begin() + static_cast<std::ptrdiff_t>(first_ + place);
+    }
     void move_gap(std::size_t place) {
-        const auto first = list_.begin();
-        const auto at = [&](std::size_t to) { return first + static_cast<std::ptrdiff_t>(to); };
         if (gap_size_ && place < gap_)
             std::move_backward(at(place), at(gap_), at(gap_ + gap_size_));
         else if (gap_size_)
@@ -57,13 +69,15 @@ class order {
         gap_ = place;
     }
     void widen() {
-        const std::size_t filled = list_.size();
-        gap_ = filled;
-        gap_size_ = std::max<std::size_t>(16, filled / 2);
-        list_.resize(filled + gap_size_);
+        std::move(at(0), list_.end(), list_.begin());
+        gap_ = size();
+        first_ = 0;
+        gap_size_ = std::max<std::size_t>(16, gap_ / 2);
+        list_.resize(gap_ + gap_size_);
     }
 
     scratch<row> list_;
+    std::size_t first_ = 0;  // what stood before it was removed
     std::size_t gap_ = 0, gap_size_ = 0;
 };
 

@@ -119,7 +119,6 @@ scratch<rows::row> rows::unfiltered(std::vector<bool>& was_left_out) const {
     scratch<row> all;
     all.reserve(count(buffer::main) + left_out.size());
     was_left_out.reserve(all.capacity());
-    const auto place_of = [&](row each) { return each < places_.size() ? places_[each] : 0; };
     const auto add = [&](row each, bool was_out) {
         all.push_back(each);
         was_left_out.push_back(was_out);
@@ -138,6 +137,16 @@ void rows::set_apart(std::span<const row> all, std::span<const row> kept, std::s
     for (std::uint32_t i = 0; i < all.size() && !places_.empty(); ++i) places_[all[i]] = i + 1;
     arrange(buffer::main, kept);
     arrange(buffer::filtered, left_out);
+}
+
+void rows::show_again(row each) {
+    const std::span<const row> left_out = list(buffer::filtered), shown = list(buffer::main);
+    const auto found = std::ranges::find(left_out, each);
+    if (found == left_out.end()) return;
+    const auto behind =
+        std::ranges::find_if(shown, [&](row other) { return place_of(other) > place_of(each); });
+    move(buffer::filtered, static_cast<std::size_t>(found - left_out.begin()), 1, buffer::main,
+         static_cast<std::size_t>(behind - shown.begin()));
 }
 
 value rows::retrieved(row each, std::size_t column) const {

@@ -59,9 +59,13 @@ class rows {
     scratch<row> unfiltered(std::vector<bool>& was_left_out) const;
     // A filter keeps some of these rows and leaves out the others.
     void set_apart(std::span<const row> all, std::span<const row> kept, std::span<const row> left_out);
+    // One that the filter has left out, where it stood before.
+    void show_again(row each);
 
     std::uint32_t id_of(row each) const { return ids_[each]; }
     row find(std::uint32_t id) const;  // none when it has gone
+    // For a row that was there before, and has come again.
+    void keep_id(row each, std::uint32_t earlier) { ids_[each] = earlier; }
 
     // All items are null.
     row insert(buffer in, std::size_t place, status as);
@@ -107,6 +111,7 @@ class rows {
 
     order& order_of(buffer in) { return buffers_[static_cast<std::size_t>(in)]; }
     const order& order_of(buffer in) const { return buffers_[static_cast<std::size_t>(in)]; }
+    std::uint32_t place_of(row each) const { return each < places_.size() ? places_[each] : 0; }
     row take_place();
     void release(row each);
     void forget_change(row each);

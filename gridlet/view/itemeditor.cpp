@@ -34,6 +34,9 @@ LPARAM place_in(HWND to, HWND from, LPARAM place) {
 
 namespace {
 
+// The country whose numbers people type into it.
+constexpr char16_t number_country[] = u"number country";
+
 // Its press has opened the editor.
 constexpr char16_t opening_press[] = u"opening press";
 
@@ -75,7 +78,8 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         if (!is_drawn && message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
     }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
-    if (message == WM_KEYDOWN && (first == VK_TAB || !is_open(editor))) {
+    const bool ends_list = first == VK_RETURN || first == VK_ESCAPE;
+    if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {
         const LRESULT answer = SendMessageW(GetParent(editor), message, first, second);
         if (answer == key_taken || answer == key_of_script || !IsWindow(editor)) return 0;
     }
@@ -90,6 +94,9 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     // Letters go through an open list, also when something else has closed it.
     if (message == WM_CHAR && first > u' ' && !is_open(editor)) SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
     if (!IsWindow(editor)) return 0;
+    if (const auto* const by = static_cast<const shr::country*>(GetPropW(editor, number_country));
+        by && message == WM_CHAR)
+        first = gui::edit_mask::letter_of_number(static_cast<char16_t>(first), *by);
     const LRESULT answer = CallWindowProcW(usual, editor, message, first, second);
     if (message == WM_LBUTTONUP && IsWindow(editor)) end_opening_press(editor);
     return answer;
@@ -108,6 +115,7 @@ bool item_editor::open(HWND view, const placed_item& over, const std::u16string&
                              .text = gui::theme::colours().text,
                              .background = gui::theme::colours().window});
         use_procedure(made, procedure);
+        if (is_number(over.its_type)) SetPropW(made, number_country, const_cast<shr::country*>(form_.there));
     }
     window_ = made;
     if (window_) set_text(text);
@@ -121,6 +129,8 @@ void item_editor::close() {
     if (GetFocus() == ended) SetFocus(GetParent(ended));
     if (IsWindow(ended)) DestroyWindow(ended);
 }
+
+bool item_editor::is_open() const { return gridlet::is_open(window_); }
 
 bool item_editor::has_lines() const { return gui::style_of(window_).style & ES_MULTILINE; }
 

@@ -2,7 +2,8 @@
 // most.
 //
 // All keys go to the view first, which takes those that lead on; while a list or a calendar is open only the
-// Tab key. It is told of clicks, too. A window with ES_MULTILINE keeps the keys that lead through its lines.
+// Tab key, and it does not hear of Enter and Escape then. It is told of clicks, too. A window with
+// ES_MULTILINE keeps the keys that lead through its lines.
 #pragma once
 
 #include "items/itemkind.h"
@@ -26,6 +27,7 @@ class item_editor {
     HWND window() const { return window_; }
     bool has_focus() const { return window_ && GetFocus() == window_; }
     bool is_list() const { return kind_->changes == item_kind::change::by_list; }
+    bool is_open() const;  // its list or calendar
     bool has_lines() const;
     std::u16string text() const { return kind_->text_in(window_, form_); }
     // False for what somebody has typed and not found in its list.

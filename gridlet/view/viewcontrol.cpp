@@ -254,6 +254,7 @@ void view_control::look_again() {
     }
     if (is_lost()) return;
     std::shared_ptr(of_)->children().retrieve_all();
+    return_to_row();
     if (is_lost()) return;
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->get_row(), column = of_->get_column();
@@ -263,13 +264,16 @@ void view_control::look_again() {
         letter();
         invalidate();
         update_bars();
-        documents_look_again();
+        views_look_again();  // others may show the same rows
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
-    if (const std::u16string refusal = of_->edited().refusal(); std::exchange(refusal_, refusal) != refusal)
-        invalidate();
+    // Somebody may be about to type there.
+    if (new_row_ && !editor_ && has_focus()) lost_row_ |= has_lost(new_row_);
+    new_row_ = is_new(row) ? static_cast<std::uint32_t>(of_->get_row_id(row, 0)) : 0;
+    if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_) return;
+    if (of_->is_taken_away(edited_row_)) return place_editor();  // until he can type again
     const bool has_ended = gui::has_gone_on(window()) && !of_->edited().is_pending();
     if (!edits_current_item() || has_ended) return end_edit();
     // What somebody types stays as it is written, also when it has been accepted.
@@ -280,14 +284,35 @@ void view_control::look_again() {
     if (!is_lost()) place_editor();
 }
 
+std::uint32_t view_control::typed_row() const {
+    return editor_ && !gui::has_gone_on(window()) ? edited_row_ : 0;
+}
+
+void view_control::return_to_row() {
+    if (!is_lost() && editor_ && has_focus()) std::shared_ptr(of_)->bring_back(edited_row_);
+}
+
+std::u16string view_control::notice() {
+    return lost_row_ && !has_commanded_
+               ? u"The row that you were typing in has gone. Choose another one to go on."
+               : of_->edited().refusal();
+}
+
 // A new row that nobody has worked on may take what follows.
 bool view_control::edits_current_item() {
     const auto id = static_cast<std::int32_t>(edited_row_);
     const std::int32_t row = of_->get_row();
     if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
-    lost_row_ = row && !of_->get_row_from_id(id, 0) &&
-                of_->get_item_status(row, {0}, buffer::main) != static_cast<std::int32_t>(status::new_);
+    lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
     return false;
+}
+
+bool view_control::has_lost(std::uint32_t row) {
+    return !of_->get_row_from_id(static_cast<std::int32_t>(row), 0) && !is_new(of_->get_row());
+}
+
+bool view_control::is_new(std::int32_t row) {
+    return of_->get_item_status(row, {0}, buffer::main) == static_cast<std::int32_t>(status::new_);
 }
 
 void view_control::take_typed() {
@@ -298,6 +323,8 @@ void view_control::take_typed() {
         ReleaseCapture();
     if (is_lost()) return;
     (void)of_->accept_text();  // what is refused stays there, with the reason
+    of_->edited().command_follows();
+    has_commanded_ = true;
     if (!is_lost()) look_again();
 }
 
@@ -326,6 +353,7 @@ bool view_control::begin_edit() {
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;
     lost_row_ = false;
+    of_->begin_typing();
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
     place_editor();
@@ -343,16 +371,19 @@ void view_control::place_editor() {
     if (!editor_ || is_lost()) return;
     const auto item = item_of(edited_column_);
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
-    if (!item || !row) return end_edit();
+    if (!item || (!row && !of_->is_taken_away(edited_row_))) return end_edit();
     draw::rectangle place = place_of_item(row, *item);
     const draw::rectangle room = rows_area();
     constexpr int least_in_letter = 160;  // where the field is only as wide as its text
     if (letter_) place.right = std::max(place.right, place.left + least_in_letter);
-    if (place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
+    if (!row || place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
     editor_.place(place, room);
 }
 
 void view_control::typed() {
+    has_commanded_ = false;
+    return_to_row();
+    if (is_lost()) return;
     if (!edits_current_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->get_row();
@@ -389,6 +420,7 @@ void view_control::tell_formatted(event happened) {
 }
 
 void view_control::answer_editor(std::uint16_t code) {
+    if (of_->is_taken_away(edited_row_)) views_look_again();  // he may have come back from another window
     switch (editor_.event_of(code)) {
         case editor_event::nothing: return;
         case editor_event::typed: return typed();
@@ -420,7 +452,8 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (begin_edit()) editor_.drop_down();
             return 0;
         case WM_CHAR: type_letter(static_cast<char16_t>(first)); return 0;
-        case WM_QUERYENDSESSION: return accept();
+        // The script that is asked about a text may close the window.
+        case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
         case WM_SETFOCUS:
             if (editor_) SetFocus(editor_.window());
             choose_item();

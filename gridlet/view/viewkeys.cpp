@@ -1,10 +1,13 @@
 // What keys do in a view.
 #include "gui/keys.h"
 #include "viewcontrol.h"
+#include "win/sync.h"
 
 namespace gridlet {
 
 namespace {
+
+constexpr std::uintptr_t edit_key = VK_F1 + 1;
 
 bool is_down(int key) { return GetKeyState(key) < 0; }
 
@@ -14,9 +17,7 @@ bool is_for_lines(std::uintptr_t key) {
     return std::ranges::count(keys, key);
 }
 
-bool is_to_lead_on(std::uintptr_t key) {
-    return key == VK_TAB || key == VK_RETURN || key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN);
-}
+bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
 
 }  // namespace
 
@@ -158,7 +159,11 @@ bool view_control::press_kind(const element_place& item, std::optional<draw::poi
 }
 
 void view_control::type_letter(char16_t letter) {
-    if (letter < u' ' || is_down(VK_CONTROL) || editor_ || lost_row_) return;
+    if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
+    if (lost_row_) {
+        has_commanded_ = false;
+        return look_again();
+    }
     const auto item = item_of(of_->get_column());
     if (!item || !of_->get_row() || !can_edit(*item)) return;
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
@@ -167,16 +172,31 @@ void view_control::type_letter(char16_t letter) {
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
+// Whose own command has taken his row away knows of it, unless he types on without a pause.
+void view_control::note_key(bool is_command) {
+    constexpr std::uint32_t pause = 500;
+    const std::uint32_t now = GetTickCount(), since = now - std::exchange(pressed_at_, now);
+    if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
+    has_commanded_ |= is_command;
+}
+
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
+    return_to_row();
+    if (is_lost()) return 1;
+    note_key(control || key >= VK_F1);
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
         is_lost())
         return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
-    if (is_to_lead_on(key)) lost_row_ = false;
+    // Nothing that is typed on happens to another row.
+    const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
+    if (lost_row_ && !is_to_lead_on(key) && changes) return 1;
+    if (is_to_lead_on(key) && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
+    if (edits && editor_.is_open() && key != VK_TAB) return key_of_editor;
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
@@ -198,7 +218,6 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
 }
 
 bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
-    constexpr std::uintptr_t edit_key = VK_F1 + 1;
     switch (key) {
         case VK_LEFT:
         case VK_RIGHT: return open_or_close(key == VK_RIGHT) || move_item(key == VK_RIGHT ? 1 : -1);

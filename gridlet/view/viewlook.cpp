@@ -110,7 +110,7 @@ void view_control::paint_frame(draw::painter& on, const band_place& band, const 
 
 // Below the item or its editor, or above when there is no room.
 void view_control::paint_refusal(draw::painter& on) {
-    const std::u16string reason = of_->edited().refusal();
+    const std::u16string reason = notice();
     const auto item = item_of(of_->get_column());
     if (reason.empty() || !item) return;
     constexpr std::int32_t margin = 8, bar = 3;

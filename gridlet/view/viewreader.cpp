@@ -14,7 +14,7 @@ void view_control::describe(gui::accessible& what, std::intptr_t part) {
         return;
     }
     what.role = gui::accessible_role::table;
-    what.description = of_->edited().refusal();
+    what.description = notice();
     for (const element_place& each : all) what.columns.push_back(label_of(*each.of));
     if (all.empty()) return;
     const int width = static_cast<int>(all.size());
@@ -53,7 +53,7 @@ void view_control::describe_cell(gui::accessible& what, std::int32_t row, const 
     what.selected = of_->is_selected(row);
     what.focused = (has_focus() || GetCapture() == window()) && of_->get_row() == row &&
                    of_->get_column() == item.column;
-    if (what.focused) what.description = of_->edited().refusal();
+    if (what.focused) what.description = notice();
 }
 
 // Opens its document or ticks its box, as keys do.

@@ -7,6 +7,7 @@
 #include <string>
 #include <utility>
 
+#include "draw/jpeg.h"
 #include "draw/painterstate.h"
 #include "draw/pixels.h"
 
@@ -97,13 +98,25 @@ void give_file(cairo_surface_t* surface, const picture::file& photograph) {
         free(held);
 }
 
-void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& to) {
+// Documents take a photograph with its pixels as they are stored, and turn it there.
+pixel_block stored_in_file(const pixel_block& upright, const turning& how) {
+    const turning back = how.back();
+    pixel_block stored(turned(upright.pixels, upright.area, back), back.area_of(upright.area));
+    stored.photograph = upright.photograph;
+    return stored;
+}
+
+void turn(cairo_t* c, const turning& how, size upright) {
+    cairo_matrix_t by;
+    cairo().matrix_init(&by, how.across_by_x, how.down_by_x, how.across_by_y, how.down_by_y,
+                        how.across_by_x + how.across_by_y < 0 ? upright.width : 0,
+                        how.down_by_x + how.down_by_y < 0 ? upright.height : 0);
+    cairo().transform(c, &by);
+}
+
+void fill_with(painter::state& s, const pixel_block& block) {
     cairo_t* const c = s.context();
     const auto& library = cairo();
-    library.save(c);
-    library.translate(c, to.left, to.top);
-    library.scale(c, static_cast<double>(to.width()) / block.area.width,
-                  static_cast<double>(to.height()) / block.area.height);
     cairo_surface_t* const pixels = surface_of(block.pixels, block.area);
     if (s.paper) name_by_content(pixels, block);
     if (s.paper && block.photograph) give_file(pixels, block.photograph);
@@ -113,6 +126,22 @@ void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& 
     if (!s.paper) library.pattern_set_extend(library.get_source(c), CAIRO_EXTEND_PAD);
     library.rectangle(c, 0, 0, block.area.width, block.area.height);
     library.fill(c);
+}
+
+void lay_by_cairo(painter::state& s, const pixel_block& block, const rectangle& to) {
+    cairo_t* const c = s.context();
+    const auto& library = cairo();
+    library.save(c);
+    library.translate(c, to.left, to.top);
+    library.scale(c, static_cast<double>(to.width()) / block.area.width,
+                  static_cast<double>(to.height()) / block.area.height);
+    const turning how = s.paper && block.photograph ? turning_of(*block.photograph) : turning();
+    if (how.moves()) {
+        turn(c, how, block.area);
+        fill_with(s, stored_in_file(block, how));
+    } else {
+        fill_with(s, block);
+    }
     library.restore(c);
 }
 

@@ -37,6 +37,20 @@ void each_glyph_on_paper(const scaled_font& font, std::u16string_view text, int 
     }
 }
 
+// Shaping gives whole units, so letters that need it are placed by those of a much larger font.
+template <typename Use>
+void each_shaped_on_paper(const scaled_font& font, std::u16string_view text, bool right_to_left,
+                          const Use& use) {
+    constexpr int finer = 32;
+    font_request request = font.request();
+    request.pixels = (request.pixels ? request.pixels : 12) * finer;
+    const std::shared_ptr<const draw::font> large = find_font(request);
+    const auto shaped = shape(scaled_font::of(*large), text, right_to_left);
+    const double width = shape(font, text, right_to_left)->width;
+    const double across = shaped->width > 0 ? width / shaped->width : 1.0 / finer;
+    for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x * across, at.y / finer);
+}
+
 // Calls use(typeface, glyph, x, y) for each glyph of a text, from its start on its foot.
 template <typename Use>
 void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to_left, bool paper,
@@ -52,6 +66,8 @@ void each_glyph(const scaled_font& font, std::u16string_view text, bool right_to
         }
         return;
     }
+    constexpr double fine = 200;  // whole units hardly move the letters of a larger font
+    if (paper && font.em() < fine) return each_shaped_on_paper(font, text, right_to_left, use);
     const auto shaped = shape(font, text, right_to_left);
     for (const shaped_glyph& at : shaped->glyphs) use(*at.face, at.glyph, at.x, at.y);
 }
@@ -250,8 +266,20 @@ class cairo_writer {
     std::vector<cairo_glyph_t> glyphs_;
 };
 
+bool fits(const rectangle& area, std::u16string_view text, const font& with, const text_options& options) {
+    bool fits = true;
+    lay_out(area, text, with, options, [&](const text_piece& piece) {
+        const int right = piece.at.x + with.width(piece.text), foot = piece.at.y + with.height();
+        fits &=
+            piece.at.x >= area.left && right <= area.right && piece.at.y >= area.top && foot <= area.bottom;
+    });
+    return fits;
+}
+
 }  // namespace
 
+// Cairo cuts a text on paper at whole points, just around its letters, which readers put on whole pixels and
+// may lack the tops of. So what fits is not cut.
 void painter::write(const rectangle& area, std::u16string_view text, const font& with, colour ink,
                     const text_options& options) {
     if (text.empty() || ink.clear()) return;
@@ -259,7 +287,7 @@ void painter::write(const rectangle& area, std::u16string_view text, const font&
     if (!s.by_cairo() && !options.beyond && (s.device(area) & s.now().clip).empty()) return;
     const scaled_font& font = scaled_font::of(with);
     std::optional<scope> cut;
-    if (!options.beyond) cut.emplace(clip(area));
+    if (!options.beyond && !(s.paper && fits(area, text, with, options))) cut.emplace(clip(area));
 
     const double line_height = std::max(1.0, font.face().underline_height() * font.em());
     const auto line = [&](double left, double right, double top) {

@@ -19,4 +19,18 @@ std::function<void()> keep_pointer(HWND window);
 // it, so that the click would be lost. It is dropped with the window.
 void after_press(HWND window, std::function<void()> call);
 
+// For what opens, perhaps below a pointer that rests there: that marks nothing until people move it.
+class opened_pointer {
+  public:
+    opened_pointer();
+    draw::point place() const { return place_; }  // on the screen
+    bool has_moved() const { return has_moved_; }
+    bool moves_to(draw::point on_screen);  // false where it has been all the time
+    void press(draw::point on_screen);
+
+  private:
+    draw::point place_;
+    bool has_moved_ = false;
+};
+
 }  // namespace gui

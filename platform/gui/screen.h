@@ -183,6 +183,8 @@ class screen {
     virtual void move_pointer(draw::point on_screen) = 0;
     virtual void beep() = 0;
     virtual std::uint32_t double_click_time() const = 0;
+    // People who press a key so soon after the last one go on typing, and have not seen what has opened.
+    virtual std::uint32_t typing_pause() const { return 500; }
     virtual std::uint32_t caret_blink_time() const { return 500; }  // half a turn; 0: it does not blink
     // The clipboard. Kinds are media types, such as "text/plain;charset=utf-8" and "image/png".
     virtual void offer(std::vector<std::string> kinds) = 0;  // empty: no longer

@@ -23,7 +23,11 @@ class typed_field {
 void take_typed();
 
 // Whether the user is in another control of the same window now. Who only looks at another window, or answers
-// a question, comes back to his text.
+// a question, comes back to his text, and so does he whose control is disabled or hidden for a moment.
 bool has_gone_on(HWND from);
+
+// SetFocus for a program that wants the user to be there from now on: what it has disabled or hidden doesn't
+// get the focus back.
+void choose_focus(HWND window);
 
 }  // namespace gui

@@ -14,11 +14,15 @@ namespace {
 constexpr char catalogue[] = "gtk30", of_buttons[] = "Stock label\4";
 
 // Where the desktop says the same in other words.
-constexpr std::pair<std::u16string_view, const char*> others[]{
-    {u"Select &all", "Select _All"},  {u"New &folder...", "Create Folder"},
-    {u"New folder", "Create Folder"}, {u"Changed", "Modified"},
-    {u"&Choose", "_Select"},          {u"Save as", "Save _As"},
-    {u"Mi&nimise", "Minimize"},       {u"Ma&ximise", "Maximize"}};
+constexpr std::pair<std::u16string_view, const char*> others[]{{u"Select &all", "Select _All"},
+                                                               {u"New &folder...", "Create Folder"},
+                                                               {u"New folder", "Create Folder"},
+                                                               {u"Changed", "Modified"},
+                                                               {u"&Choose", "_Select"},
+                                                               {u"Save as", "Save _As"},
+                                                               {u"Mi&nimise", "Minimize"},
+                                                               {u"Ma&ximise", "Maximize"},
+                                                               {u"&Hidden files", "Show _Hidden Files"}};
 
 std::optional<std::string> find(const std::string& text) {
     const char* const found = dgettext(catalogue, text.c_str());

@@ -1,7 +1,7 @@
 #include <array>
 #include <memory>
 
-#include "draw/pixbuf.h"
+#include "draw/photograph.h"
 #include "draw/printjob.h"
 #include "ink/files.h"
 #include "ink/paint.h"
@@ -27,34 +27,6 @@ std::string save_pdf(const view& what) {
     return job->close() ? file : std::string();
 }
 
-// Red, green and blue of each pixel.
-std::string colours_of(const draw::picture& from) {
-    std::string all;
-    all.reserve(from.pixels().size() * 3);
-    for (const std::uint32_t pixel : from.pixels())
-        for (const int shift : {16, 8, 0}) all += static_cast<char>(pixel >> shift);
-    return all;
-}
-
-std::string encode(const draw::picture& from, const char* kind) {
-    static const auto make = LATE_FUNCTION(draw::pixbuf_library(), gdk_pixbuf_new_from_data);
-    static const auto save = LATE_FUNCTION(draw::pixbuf_library(), gdk_pixbuf_save_to_bufferv);
-    static const auto free = LATE_FUNCTION(draw::pixbuf_library(), g_free);
-    if (!make || !save || !free) return {};
-    const std::string colours = colours_of(from);
-    const draw::size area = from.area();
-    GdkPixbuf* const pixels = make(reinterpret_cast<const guchar*>(colours.data()), GDK_COLORSPACE_RGB, FALSE,
-                                   8, area.width, area.height, area.width * 3, nullptr, nullptr);
-    if (!pixels) return {};
-    gchar* bytes = nullptr;
-    gsize length = 0;
-    std::string file;
-    if (save(pixels, &bytes, &length, kind, nullptr, nullptr, nullptr)) file.assign(bytes, length);
-    free(bytes);
-    draw::pixbuf().unref(pixels);
-    return file;
-}
-
 }  // namespace
 
 std::string save_picture(const view& what, picture_format as) {
@@ -73,7 +45,9 @@ std::string save_picture(const view& what, picture_format as) {
         const std::vector<std::byte> bytes = draw::write_picture(sheet);
         return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
     }
-    return encode(sheet, as == picture_format::bmp ? "bmp" : as == picture_format::jpeg ? "jpeg" : "tiff");
+    return draw::encode_picture(sheet, as == picture_format::bmp    ? "bmp"
+                                       : as == picture_format::jpeg ? "jpeg"
+                                                                    : "tiff");
 }
 
 }  // namespace ink

@@ -116,9 +116,13 @@ class stream {
     void fail(failure reason) {
         if (status_ == failure::none) status_ = reason;
     }
+    // For a call that is refused with an answer: nobody reads the rest of its arguments.
+    void leave_rest() { leaves_rest_ = true; }
+    bool leaves_rest() const { return leaves_rest_; }
 
   private:
     failure status_ = failure::none;
+    bool leaves_rest_ = false;
 };
 
 // Writes the same values each time: it may be called more than once.
@@ -166,6 +170,9 @@ class incoming_call {
     // When all have come, so it never waits for the caller. It has to take all of them.
     virtual void read_arguments(stream& from) = 0;
     virtual outcome run() = 0;
+    // What became of the run, or why the caller could not read its answer: only now may what the call has
+    // done stay. Gives what the caller is told.
+    virtual outcome settle(outcome known) { return known; }
     // The result, then `inout` and `out`; after a user exception its members. Called more than once, as
     // writers are.
     virtual void write_reply(stream& to) const = 0;

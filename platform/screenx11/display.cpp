@@ -327,13 +327,25 @@ void display::complete_by_pen(gui::input& made, xcb_timestamp_t time) {
     pens_.complete(made, time, {screen.right, screen.bottom});
 }
 
+// A key may still have gone to a window that has closed by now. Its user types on in the next one.
+gui::input display::key_of(gui::input_kind kind, const xcb_key_press_event_t& event) {
+    if (toplevel* const window = find(event.event)) {
+        typed_in_ = window->window();
+        return input_of(kind, *window, event);
+    }
+    gui::input made{kind};
+    made.window = typed_in_;
+    made.time = ticks(event.time);
+    made.on_screen = pointer_place();
+    made.modifiers = keyboard::modifiers(event.state);
+    return made;
+}
+
 void display::key(const xcb_key_press_event_t& event) {
     const bool press = (event.response_type & 0x7F) == XCB_KEY_PRESS;
-    toplevel* const window = find(event.event);
     const bool repeated = press && down_[event.detail];
     down_[event.detail] = press;
-    if (!window) return;
-    gui::input made = input_of(press ? gui::input_kind::key_down : gui::input_kind::key_up, *window, event);
+    gui::input made = key_of(press ? gui::input_kind::key_down : gui::input_kind::key_up, event);
     if (press) {
         key_meaning meaning = keyboard_.pressed(event.detail, event.state);
         made.key = meaning.key;
@@ -413,6 +425,7 @@ void display::focus(const xcb_focus_in_event_t& event) {
         return;
     const bool gets = (event.response_type & 0x7F) == XCB_FOCUS_IN;
     if (!gets) down_.reset();
+    if (gets || focused_ == event.event) focused_ = gets ? event.event : xcb_window_t{XCB_WINDOW_NONE};
     keyboard_.forget_compose();
     gui::input made{gets ? gui::input_kind::activated : gui::input_kind::deactivated};
     made.window = window->window();

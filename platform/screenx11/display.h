@@ -65,6 +65,7 @@ class display {
     bool managed() const { return managed_; }  // a window manager is there
     void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
+    bool has_focus(const toplevel& window) const { return focused_ == window.number(); }
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
     void add(toplevel&);
@@ -87,6 +88,7 @@ class display {
     void crossing(const xcb_enter_notify_event_t&);
     void focus(const xcb_focus_in_event_t&);
     gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
+    gui::input key_of(gui::input_kind, const xcb_key_press_event_t&);
     std::uint32_t ticks(xcb_timestamp_t);
     void complete_by_pen(gui::input&, xcb_timestamp_t);
     void watch_pens();
@@ -105,7 +107,9 @@ class display {
     std::unordered_map<xcb_window_t, toplevel*> windows_;
     std::vector<toplevel*> grabs_;  // latest last
     std::bitset<256> down_;         // keys
-    bool lock_on_ = false;          // after the last press of a lock key
+    xcb_window_t focused_ = XCB_WINDOW_NONE;
+    HWND typed_in_ = nullptr;  // whose X window got the last one
+    bool lock_on_ = false;     // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;

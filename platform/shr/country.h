@@ -16,6 +16,7 @@ struct country {
 
     bool is_plain = false;
     char16_t point = u'.', group = u',';
+    bool has_points_in_groups = false;  // people write 1.250 there
     order dates = year_first;
     char16_t date_sign = u'.';      // where the day comes first
     std::u16string_view long_date;  // as a mask
@@ -41,13 +42,14 @@ std::u16string number_as_shown(std::u16string_view plain, const country& by);
 std::u16string date_as_shown(std::u16string_view plain, const country& by);
 
 // What somebody has written there, in plain form; what is written in no way of the country comes back as it
-// is. A point in front of three digits ends a group only in what people type: 1.250.
+// is. A single point in front of three digits ends a group only where people write so, and only in what
+// they type: 1.250.
 enum class written { by_people, by_programs };
 std::u16string number_as_plain(std::u16string_view text, const country& there, written by);
 // With points where the day comes first there: 3/5/26 is 3.5.26. The other order is never tried.
 std::u16string date_as_plain(std::u16string_view text, const country& there);
-// A date as masks show it there, with numbers alone: 5. März 2026 is 5.3.2026, and Do 05.03.2026 loses its
-// day of the week. Any other text comes back as it is.
+// A date as masks show it there, with numbers alone: 5. März 2026 is 5.3.2026, 5 March is 5.3., and
+// Do 05.03.2026 loses its day of the week. Any other text comes back as it is.
 std::u16string date_in_numbers(std::u16string_view text, const country& there);
 // As date_as_plain for the user's country: the text itself, unless it is such a date, which is made then.
 const char16_t* date_of_user(const char16_t* text, std::u16string& made);

@@ -88,6 +88,14 @@ void message_queue::drop_input(const raw_input& done) {
     update_filled();
 }
 
+void message_queue::return_input(const std::vector<std::shared_ptr<raw_input>>& before_all) {
+    std::scoped_lock guard(lock_);
+    if (closed_) return;
+    for (auto each = before_all.rbegin(); each != before_all.rend(); ++each) inputs_.push_front({*each, 0});
+    inputs_seen_ += before_all.size();
+    if (!before_all.empty()) added(QS_INPUT);
+}
+
 void message_queue::mark_update(HWND window, bool pending) {
     std::scoped_lock guard(lock_);
     const auto found = std::find(updates_.begin(), updates_.end(), window);

@@ -4,7 +4,9 @@
 #include <span>
 
 #include "bytes.h"
-#include "draw/picture.h"
+#include "draw/fewerpixels.h"
+#include "draw/jpeg.h"
+#include "draw/photograph.h"
 #include "storybuilder.h"
 
 namespace rich_text {
@@ -77,12 +79,18 @@ std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t wid
     // Others are written as PNG, and have to be known for that.
     const picture_kind kind = kind_of_picture(file);
     const bool is_kept = kind == picture_kind::png || kind == picture_kind::jpeg || is_metafile(kind);
-    if (width <= 0 || height <= 0 || !is_kept) {
-        const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
-        if (!shown) return nullptr;
-        if (width <= 0 || height <= 0) {
-            width = shown->area().width * units_per_pixel;
-            height = shown->area().height * units_per_pixel;
+    // Documents show a photograph's pixels as they are stored, and so do all who read them.
+    const bool is_new = width <= 0 || height <= 0;
+    file = is_new ? draw::upright_photograph(std::move(file)) : draw::unturned_photograph(std::move(file));
+    if (is_new || !is_kept) {
+        const auto bytes = std::as_bytes(std::span(file));
+        draw::size area = draw::measure_picture(bytes);
+        if (area.empty())
+            if (const auto shown = draw::read_picture(bytes)) area = shown->area();
+        if (area.empty()) return nullptr;
+        if (is_new) {
+            width = area.width * units_per_pixel;
+            height = area.height * units_per_pixel;
         }
     }
     auto made = std::make_shared<inset>();

@@ -25,11 +25,9 @@ bool script_refuses(const kept_control& window) {
     COB_THIS* const session = window->session;
     const objmgr::nesting_scope nesting(session);
     const OB_OBJECT* const earlier = session->pending_exception;
-    window->as_window->runs_close_query = true;
     bool handled;
     const LRESULT answer = FN_EvtDispatchMessage(window.get(), 0, 0, 0, ovm_closequery, &handled);
     if (!window) return false;
-    window->as_window->runs_close_query = false;
     const bool has_failed = session->pending_exception && session->pending_exception != earlier;
     return has_failed || (handled && answer);
 }
@@ -79,14 +77,19 @@ LRESULT close_window(const kept_control& window) {
     return IsWindow(handle) ? FN_WndProc(handle, WM_CLOSE, 0, 0) : 0;
 }
 
-LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
+static bool somebody_refuses(const kept_control& window) {
     // The script shall see it; a refusal is heard later.
     if (IsChild(window->window, GetFocus())) gui::take_typed();
     if (window) windows::tell_saved_documents(*window);
-    if (!window) return 1;
-    if (script_refuses(window)) return 0;
-    if (window && gridlet_refuses(window)) return 0;
-    if (window && inner_window_refuses(window)) return 0;
+    return window && (script_refuses(window) || (window && gridlet_refuses(window)) ||
+                      (window && inner_window_refuses(window)));
+}
+
+LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
+    window->as_window->runs_close_query = true;
+    const bool is_refused = somebody_refuses(window);
+    if (window) window->as_window->runs_close_query = false;
+    if (is_refused) return 0;
     return window ? finish(window, FN_WndProc, window->window, WM_QUERYENDSESSION, wparam, lparam) : 1;
 }
 

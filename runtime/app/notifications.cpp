@@ -4,6 +4,7 @@
 #include "dragging.h"
 #include "extension/visualextensions.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "menus/menus.h"
 #include "records/toldmessage.h"
 
@@ -46,6 +47,8 @@ LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPA
     std::uint16_t event = event_of(*sender, told.code, window, message, wparam, lparam);
     if (!sender) return 0;
     event = sender->family.tells(*sender, told.code, event, lparam);
+    // Texts and pictures that serve as buttons leave the focus where somebody types.
+    if (sender && event == ovm_bnclicked) gui::take_typed();
     if (!sender || event == no_event) return 0;
     event_result result;
     {

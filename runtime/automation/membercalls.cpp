@@ -45,8 +45,26 @@ misfit misfit_for(const std::string& signature, bool takes_null) {
     return !signature.empty() ? misfit::passed_on : takes_null ? misfit::refused_but_null : misfit::refused;
 }
 
-decimals decimals_for(const member_use& member) {
-    return member.object.as<net::instance>() ? decimals::kept : decimals::as_doubles;
+// Whether the object's class is one of ours. Nothing when the component has crashed.
+std::optional<bool> is_script(const member_use& member) {
+    bool is_so = false;
+    const bool has_answered =
+        call_outside(member.session, [&] { is_so = comserver::session_behind(*member.object) != nullptr; });
+    return has_answered ? std::optional(is_so) : std::nullopt;
+}
+
+// What the bus has tells its types in the words of the bus.
+bool is_on_bus(const com::member& declared) {
+    return !declared.signature.empty() ||
+           std::ranges::any_of(declared.parameters,
+                               [](const com::parameter& each) { return !each.signature.empty(); });
+}
+
+conversion conversion_for(const member_use& member, object_gate& objects, const com::member* declared,
+                          bool is_script) {
+    return {member.session, objects,
+            member.object.as<net::instance>() ? decimals::kept : decimals::as_doubles,
+            is_script || (declared && is_on_bus(*declared)) ? letters::as_texts : letters::as_numbers};
 }
 
 // The arguments of one call, in the order of the script.
@@ -225,18 +243,15 @@ outcome dispatcher::call(member_use& member, std::span<const value_record* const
     std::ranges::copy_if(given, std::back_inserter(arguments),
                          [](auto* each) { return !is_call_type(*each); });
     const bool wants_result = arguments.size() == given.size();
-    bool is_script = false;
-    if (!arguments.empty() && !call_outside(member.session, [&] {
-            is_script = comserver::session_behind(*member.object) != nullptr;
-        }))
-        return outcome::method_failed;
-    if (is_script)
+    const std::optional<bool> of_script = arguments.empty() ? false : is_script(member);
+    if (!of_script) return outcome::method_failed;
+    if (*of_script)
         member.id = comserver::function_meant(member.session, *member.object, member.id, arguments);
     const auto known = arguments.empty() ? nullptr : type();
-    sent_arguments sent(arguments, known ? known->choose(member.id, reads, arguments.size()) : nullptr,
-                        is_script);
+    const com::member* const declared = known ? known->choose(member.id, reads, arguments.size()) : nullptr;
+    sent_arguments sent(arguments, declared, *of_script);
     component_objects objects(this);
-    const conversion convert(member.session, objects, decimals_for(member));
+    const conversion convert = conversion_for(member, objects, declared, *of_script);
     if (const outcome done = sent.take(convert); is_failure(done)) return done;
 
     com::variant result;
@@ -293,7 +308,7 @@ outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subs
     const auto known = type();
     const com::member* declared = known ? known->choose(member.id, assigns, sent.size()) : nullptr;
     component_objects objects;
-    const conversion convert(member.session, objects, decimals_for(member));
+    const conversion convert = conversion_for(member, objects, declared, is_script(member).value_or(false));
     const outcome converted =
         declared ? convert.to_variant(value, declared->type, misfit_for(declared->signature, true), sent[0])
                  : convert.to_variant(value, sent[0]);

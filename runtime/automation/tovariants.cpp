@@ -130,9 +130,10 @@ void move_into_item(com::variant& value, VARTYPE item_type, void* item) {
 }
 
 // Blobs have no place among items of one type, and decimals go as numbers where nobody wants their digits.
-VARTYPE natural_item_type(const ob_array& array, bool keeps_decimals) {
+VARTYPE natural_item_type(const ob_array& array, const conversion& convert) {
     const VARTYPE type = component_type({0, array.item_flags, array.item_type});
-    if (type == VT_DECIMAL && !keeps_decimals) return VT_R8;
+    if (type == VT_DECIMAL && !convert.keeps_decimals()) return VT_R8;
+    if (array.item_type == type_char && convert.keeps_letters()) return VT_BSTR;
     return type & VT_ARRAY ? VARTYPE{VT_VARIANT} : type;
 }
 
@@ -150,7 +151,7 @@ outcome put_array(const conversion& convert, const value_record& value, VARTYPE 
                   com::variant& result) {
     const auto* const array = value.pointer<ob_array>();
     if (!array || !objmgr::may_send_deeper()) return outcome::value_unsupported;
-    const VARTYPE natural = natural_item_type(*array, convert.keeps_decimals());
+    const VARTYPE natural = natural_item_type(*array, convert);
     if (item_type == VT_EMPTY) item_type = natural;
     if (natural == VT_EMPTY) return outcome::value_unsupported;
     // Where an object is missing there is an empty reference.
@@ -214,6 +215,8 @@ outcome conversion::to_variant(const value_record& value, com::variant& result) 
         result = com::variant::null();
         return outcome::ok;
     }
+    if (keeps_letters_ && held.type == type_char && put_letter(session_, held, VT_BSTR, result))
+        return outcome::ok;
     return held.is_array() ? put_array(*this, held, VT_EMPTY, misfit::passed_on, result)
                            : put_simple(session_, objects_, held, keeps_decimals_, result);
 }

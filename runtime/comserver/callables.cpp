@@ -33,6 +33,11 @@ using com::reference, com::variant;
 
 constexpr std::uint16_t assigns = DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF;
 
+// For whoever has called.
+automation::conversion answers(COB_THIS* session, automation::object_gate& objects) {
+    return {session, objects, automation::decimals::as_doubles, automation::letters::as_texts};
+}
+
 // The session serves the thread for a scope.
 class session_use {
   public:
@@ -244,7 +249,7 @@ HRESULT callable::give(const value_record& value, VARTYPE type, const request& a
     if (!asked.result) return S_OK;
     automation::component_objects objects;
     variant told;
-    if (is_failure(comserver::give({session_, objects}, value, type, told)))
+    if (is_failure(comserver::give(answers(session_, objects), value, type, told)))
         return fail(asked.exception, type_->description->name.c_str(), known_failure::unfit_value);
     *asked.result = told.release();
     return S_OK;
@@ -377,7 +382,7 @@ DISPID callable::function_meant(COB_THIS* caller, DISPID id, std::span<const val
 HRESULT callable::call(const reflection::public_function& function, const com::member& told,
                        const request& asked) {
     automation::component_objects objects;
-    const automation::conversion convert(session_, objects);
+    const automation::conversion convert = answers(session_, objects);
     function_call calling(convert, function);
     const char16_t* const source = type_->description->name.c_str();
     const ob_called_routine& routine = function.routine;
@@ -401,7 +406,7 @@ HRESULT callable::call(const reflection::public_function& function, const com::m
 }
 
 HRESULT callable::finish(HRESULT done, const request& asked) {
-    sql::end_call(session_);
+    sql::end_call(session_, FAILED(done));
     if (const auto left = reflection::take_exception(session_)) tell(session_, *left, asked.exception);
     const HRESULT raised = take_pending_error(session_);
     return FAILED(done) || raised == S_OK ? done : raised;

@@ -9,6 +9,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/window.h"
+#include "systemtypes/controls.h"
 #include "systemtypes/lists.h"
 #include "systemtypes/windows.h"
 
@@ -77,7 +78,8 @@ HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
 void controls::focus_by_key(HWND control) {
     const FN_CTLDATA* const record = control ? FN_CtlDataFromHwnd(control) : nullptr;
     const std::uint16_t kind = record ? record->class_id() : 0;
-    if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id)
+    if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id ||
+        kind == system_type::datepicker::id)
         SendMessageW(control, EM_SETSEL, 0, -1);
     if (kind == system_type::dropdownlistbox::id || kind == system_type::dropdownpicturelistbox::id)
         SendMessageW(control, CB_SETEDITSEL, 0, static_cast<LPARAM>(0xFFFF0000));

@@ -1,5 +1,6 @@
 // Methods on the place, order, visibility and focus of all that people see, and functions that ask for them.
 #include "controls/controls.h"
+#include "gui/typing.h"
 #include "menus/menus.h"
 #include "method.h"
 #include "objmgr/backing.h"
@@ -126,7 +127,7 @@ std::uint32_t give_measure(COB_THIS* session, const Question& question) {
 bool set_focus(FN_CTLDATA& record) {
     const HWND window = record.window;
     if (!record.as_window) FN_WndSetLastFocus(window);
-    SetFocus(window);
+    gui::choose_focus(window);
     const HWND focus = GetFocus();
     return focus && (focus == window || IsChild(window, focus));
 }

@@ -3,6 +3,7 @@
 // Pages are what a tab holds, in the order of their titles. All of them have a window that fills the tab;
 // that of the chosen one shows.
 #include "gui/controls/tabs/tabs.h"
+#include "gui/typing.h"
 
 #include "controls/taborder.h"
 #include "ctlmethods/ctlmethods.h"
@@ -106,10 +107,10 @@ void focus_first_in(FN_CTLDATA& page) {
     if (!around) return;
     for (HWND each : controls::tab_order_of(*around))
         if (IsChild(page.window, each)) {
-            SetFocus(each);
+            gui::choose_focus(each);
             return;
         }
-    SetFocus(page.holder->window);
+    gui::choose_focus(page.holder->window);
 }
 
 void tell_chosen(const FN_CTLDATA& tab) {

@@ -14,6 +14,12 @@ constexpr int units = 3072, across = 7, down = 8, per_pixel = units / 96;
 std::int32_t in_display_units(int value, int each) { return (value + each / 2) / each; }
 float pen_width(std::int32_t thickness) { return static_cast<float>(std::max(1, thickness) * down); }
 
+// A PDF has the edges that printers have, who may get it later.
+draw::rectangle room_of(const draw::print_job& job, const gui::printer_choice& choice) {
+    constexpr int usual_edge = units / 4;
+    return choice.settings.file.empty() ? job.printable() : job.printable().shrunk(usual_edge);
+}
+
 }  // namespace
 
 std::shared_ptr<const draw::font> printed_job::find_font(draw::font_request request, std::int32_t size) {
@@ -37,7 +43,7 @@ printed_job::printed_job(std::unique_ptr<draw::print_job> job, const gui::printe
     : job_(std::move(job)),
       first_page_(choice.first_page),
       last_page_(choice.last_page),
-      room_(job_->printable()) {
+      room_(room_of(*job_, choice)) {
     constexpr std::uint8_t fixed_modern = 0x31;  // lists are lined up with blanks
     fonts_[0] = find_font({.face = u"Courier New", .pitch_and_family = fixed_modern}, -10);
 }

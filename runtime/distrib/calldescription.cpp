@@ -6,6 +6,7 @@
 #include "objmgr/attachments.h"
 #include "objmgr/calls.h"
 #include "objmgr/crossing.h"
+#include "objmgr/declaredshapes.h"
 #include "objmgr/fields.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
@@ -52,6 +53,7 @@ class call_description final : public describing_half {
     }
     [[nodiscard]] failure write_call(message& to);
     [[nodiscard]] failure write_field(message& to);
+    void write_shapes(message& to, const ob_called_routine& routine) const;
     [[nodiscard]] failure write_argument(message& to, const value_record& argument,
                                          const char16_t* declared_class);
     [[nodiscard]] failure read(const message& reply);
@@ -112,6 +114,27 @@ failure call_description::write_argument(message& to, const value_record& argume
     return writer.write(*variable, declared_class);
 }
 
+// Who does not know them reads no further.
+void write_shapes(message& to, const declared_shapes& shapes) {
+    if (shapes.text().empty()) return;
+    to.write_uint32(static_cast<std::uint32_t>(shapes.text().size()));
+    to.write_bytes(shapes.text());
+}
+
+void call_description::write_shapes(message& to, const ob_called_routine& routine) const {
+    declared_shapes shapes(session_, by_message());
+    if (routine) shapes.add_answer(routine.group, routine.prototype());
+    const std::size_t known = routine ? routine.prototype().argument_count() : 0;
+    for (std::size_t i = 0; i < arguments_.size(); ++i) {
+        const value_record& given = arguments_[i];
+        shapes.add(i < known ? declared_place{routine.group,
+                                              arguments_of(routine.group, routine.prototype())[i].type}
+                             : declared_place{nullptr, type_any},
+                   given.is_packet() ? *packet_target(session_, *given.pointer<ot_refpak>()) : given);
+    }
+    distrib::write_shapes(to, shapes);
+}
+
 failure call_description::write_call(message& to) {
     ob_called_routine routine;
     traced_call traced = told();
@@ -145,6 +168,7 @@ failure call_description::write_call(message& to) {
             return error;
         }
     }
+    write_shapes(to, routine);
     values.end();
     trace_call(objects_.trace(), traced);
     return {};
@@ -173,6 +197,9 @@ failure call_description::write_field(message& to) {
     failure error;
     if (kind_ == request_set_field)
         error = write_argument(to, arguments_[0], class_name(group, field.initial.type));
+    declared_shapes shapes(session_, by_message());
+    shapes.add(result_place_);
+    distrib::write_shapes(to, shapes);
     values.end();
     trace_call(objects_.trace(), traced);
     return error;

@@ -9,6 +9,7 @@
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
 #include "objmgr/crossing.h"
+#include "objmgr/declaredshapes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
@@ -141,7 +142,9 @@ failure serving_marshaler::read_arguments(message_reader& body, const traced_cal
     }
     values.end();
     trace_call(objects_.trace(), traced);
-    return {};
+    const std::string_view told = body.size_left() ? body.read_blob() : std::string_view();
+    const std::u16string other = find_other_shape(session_, by_message(), told);
+    return other.empty() ? failure() : fail(failures::without_form, {declared_otherwise(other)});
 }
 
 failure serving_marshaler::read_reference(message_reader& body, value_reader& reader,

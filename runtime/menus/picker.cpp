@@ -94,6 +94,7 @@ bool picker::open() {
     sheet_ = sheet;
     SetWindowPos(sheet, HWND_TOP, corner.x, corner.y, size_.width, size_.height,
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    pointer_ = {};
     if (!gone()) SetFocus(window());
     if (!gone()) SetCapture(sheet);
     return !gone();
@@ -125,7 +126,12 @@ void picker::finish(int place) {
 
 bool picker::take_pointer(std::uint32_t number, draw::point place) {
     switch (number) {
-        case WM_MOUSEMOVE: point_at(at(place)); return true;
+        case WM_MOUSEMOVE: {
+            POINT on_screen{place.x, place.y};
+            ClientToScreen(sheet_, &on_screen);
+            if (pointer_.moves_to({on_screen.x, on_screen.y})) point_at(at(place));
+            return true;
+        }
         case WM_LBUTTONDOWN:
         case WM_RBUTTONDOWN:
             if (!draw::rectangle::at({}, size_).contains(place)) {

@@ -8,6 +8,7 @@
 #include <vector>
 
 #include "gui/control.h"
+#include "gui/pointers.h"
 #include "gui/theme/theme.h"
 #include "pickers.h"
 #include "toolbarset.h"
@@ -72,6 +73,7 @@ class picker : public gui::control {
     int columns_ = 1;
     draw::size size_;
     HWND sheet_ = nullptr;
+    gui::opened_pointer pointer_;
     int current_ = -1;
     bool is_pressed_ = false;
 };

@@ -5,6 +5,7 @@
 #include "engine/errornumbers.h"
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
+#include "objmgr/libraryfault.h"
 #include "objmgr/loader.h"
 #include "objmgr/nocollection.h"
 #include "objmgr/objects.h"
@@ -119,10 +120,13 @@ OB_OBJECT* ot_convert_array_to_object(COB_THIS* session, ob_array* array, std::u
     };
     ob_group* group = session->current_group;
     if (array->item_flags & value_flag::array) return fail(error::array_items);
+    const ob_class_id named = class_id;
     ob_class_entry* record = nullptr;
     if (ob_class_indirect(session, &group, &class_id)) record = ob_get_class_entry(session, &group, class_id);
-    if (!record || !record->ext ||
-        array->size() != std::uint32_t{record->ext->image_length} - record->ext->first_user_field)
+    if (!record || !record->ext) return fail(error::size_mismatch);
+    // Where the class has got more fields since the code was compiled, these keep their first values.
+    if (array->size() != std::uint32_t{record->ext->image_length} - record->ext->first_user_field &&
+        (!array->size() || array->size() != objmgr::known_fields(session, session->current_group, named)))
         return fail(error::size_mismatch);
     // Nothing holds the object yet, and its fields or an error may need others.
     objmgr::no_collection meanwhile(session);

@@ -63,11 +63,10 @@ TEST_F(PrintJobs, WriteAFile) {
 
 // Where a unit is much of a letter, all words are still as wide as the typeface has them, or all a bit wider.
 TEST_F(PrintJobs, SetLettersEvenly) {
-    const auto widths = [&](int units) {
+    const auto widths = [&](int units, std::u16string_view text) {
         const auto font = find_font({.face = u"Arial", .pixels = -units / 8});
         const auto job = print_job::open(u"", {.file = name, .units = units});
-        job->page().write({units, units, 7 * units, 2 * units}, u"illicit will MMM ease WWW rrrr vivid",
-                          *font, black);
+        job->page().write({units, units, 7 * units, 2 * units}, text, *font, black);
         EXPECT_TRUE(job->close());
         std::vector<double> found;
         std::istringstream words(output_of("pdftotext -bbox " + file + " -"));
@@ -79,11 +78,33 @@ TEST_F(PrintJobs, SetLettersEvenly) {
         }
         return found;
     };
-    const std::vector<double> coarse = widths(96), fine = widths(9600);
-    ASSERT_EQ(coarse.size(), 7u);
-    ASSERT_EQ(fine.size(), 7u);
-    const double stretch = coarse[0] / fine[0];
-    for (std::size_t i = 0; i < fine.size(); ++i) EXPECT_NEAR(coarse[i] / fine[i], stretch, 0.01) << i;
+    for (const std::u16string_view text : {u"illicit will MMM ease WWW rrrr vivid",
+                                           u"محمد الأندلسي في مدرسة الموسيقى", u"שלום לכל התלמידים"}) {
+        const std::vector<double> coarse = widths(96, text), fine = widths(9600, text);
+        ASSERT_GE(fine.size(), 3u);
+        ASSERT_EQ(coarse.size(), fine.size());
+        const double stretch = coarse[0] / fine[0];
+        for (std::size_t i = 0; i < fine.size(); ++i) EXPECT_NEAR(coarse[i] / fine[i], stretch, 0.01) << i;
+    }
+}
+
+// Readers put letters on whole pixels, and so a bit beyond where they are: also where a text has just the
+// room that it needs, nothing is cut off there.
+TEST_F(PrintJobs, LeaveLettersWholeInReaders) {
+    const auto font = find_font({.face = u"Arial", .pixels = 12});
+    const auto job = print_job::open(u"", {.file = name, .units = 96});
+    for (const bool beyond : {false, true}) {
+        if (beyond) job->next_page();
+        for (int row = 0; row < 40; ++row)
+            job->page().write(
+                rectangle::at({48 + row, 48 + 17 * row}, {font->width(u"2026-12-30"), font->height()}),
+                u"2026-12-30", *font, black, {.beyond = beyond});
+    }
+    ASSERT_TRUE(job->close());
+    const auto shown = [&](const std::string& page) {
+        return output_of("pdftoppm -r 72 -f " + page + " -l " + page + " " + file);
+    };
+    EXPECT_TRUE(shown("1") == shown("2"));
 }
 
 // Such as the sign above a hundred letters.

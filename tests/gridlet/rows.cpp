@@ -148,6 +148,35 @@ void compare(const gridlet::rows& rows, const plain_rows& plain) {
     }
 }
 
+TEST(GridletOrder, DoesWhatAListDoes) {
+    std::mt19937 random(1);
+    gridlet::order order;
+    std::vector<std::uint32_t> list;
+    const auto any = [&](std::size_t below) { return random() % below; };
+    for (std::uint32_t turn = 0; turn < 20000; ++turn) {
+        // Mostly at one of the ends, where rows go in and out.
+        const std::size_t places[] = {0, list.size(), any(list.size() + 1)};
+        const std::size_t place = places[any(3)];
+        if (any(8) && list.size() < 60 + turn / 1000 % 2 * 200) {
+            order.insert(place, turn);
+            list.insert(list.begin() + static_cast<std::ptrdiff_t>(place), turn);
+        } else {
+            const std::size_t count = std::min(list.size(), 1 + any(4));
+            const std::size_t first = std::min(place, list.size() - count);
+            if (!count) continue;
+            order.remove(first, count);
+            const auto begin = list.begin() + static_cast<std::ptrdiff_t>(first);
+            list.erase(begin, begin + static_cast<std::ptrdiff_t>(count));
+        }
+        ASSERT_EQ(order.size(), list.size());
+        for (std::size_t i = 0; i < list.size(); i += 1 + any(9)) ASSERT_EQ(order[i], list[i]);
+        if (any(10)) continue;
+        ASSERT_TRUE(std::ranges::equal(order.copy(), list));
+        if (any(3)) continue;
+        ASSERT_TRUE(std::ranges::equal(order.all(), list));
+    }
+}
+
 TEST(GridletRows, DoWhatPlainRecordsDo) {
     std::mt19937 random(7);
     auto below = [&](std::size_t limit) { return random() % limit; };

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include "dates.h"
+#include "gui/accessible.h"
+#include "gui/clipboard.h"
 
 namespace {
 
@@ -82,6 +84,47 @@ TEST(DatePickers, TakeWholeDatesInAnyField) {
             EXPECT_EQ(text_of(picker), third ? row.in_third : row.in_second) << third;
         }
     }
+}
+
+// With names of months, and from the clipboard. What is no date is seen, and the day before stays.
+TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 200, 32});
+    const shr_datetime value = moment(2026, 1, 31);
+    ask(picker, DTM_SETFORMATW, 0, u"dd.mm.yyyy");
+    const std::pair<const char16_t*, const char16_t*> rows[]{{u"5 May 2026", u"05.05.2026"},
+                                                             {u"8 Dec 2027", u"08.12.2027"},
+                                                             {u"5. december 2027", u"05.12.2027"},
+                                                             {u"May 5, 2026", u"05.05.2026"},
+                                                             {u"5 May", u"05.05.2026"},
+                                                             {u"Tue 5.5.2026", u"05.05.2026"},
+                                                             {u"2026-03-05 14:30", u"05.03.2026"},
+                                                             {u"29.2.2026", nullptr},
+                                                             {u"3/31/2026", nullptr},
+                                                             {u"5 Maybe 2026", nullptr},
+                                                             {u"March", u"31.03.2026"},
+                                                             {u"Never", nullptr},
+                                                             {u"0", nullptr}};
+    for (const auto& [text, expected] : rows)
+        for (const bool is_pasted : {false, true}) {
+            ask(picker, DTM_SETFORMATW, 0, u"dd/mm/yyyy");
+            ask(picker, DTM_SETFORMATW, 0, u"dd.mm.yyyy");
+            ask(picker, DTM_SETSYSTEMTIME, 0, &value);
+            SetFocus(picker);
+            user.press("Home");
+            if (is_pasted)
+                put_text_on_clipboard(text), user.press("Ctrl+V");
+            else
+                user.type(text);
+            SetFocus(form.window);
+            EXPECT_EQ(text_of(picker), expected ? expected : u"31.01.2026") << testing::PrintToString(text);
+            EXPECT_EQ(ask_window(picker).text, expected ? expected : text);
+        }
+    ask(picker, DTM_SETFORMATW, 0, u"dddd");
+    SetFocus(picker);
+    user.press("Ctrl+V 5");
+    EXPECT_EQ(text_of(picker), u"Saturday") << "nothing can be typed there";
 }
 
 TEST(DatePickers, FieldsAreTypedAndStepped) {

@@ -6,6 +6,7 @@
 
 #include "gui/clipboard.h"
 #include "keysintexts.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -46,6 +47,31 @@ TEST(Edits, KeysInSeveralLines) {
     press_keys(u"edit", several, keys_in_texts);
     press_keys(u"edit", several, keys_in_lines);
     press_keys(u"edit", several, std::to_array<key_case>({{u"|", "A Enter B Ctrl+Z", u"a|"}}));
+}
+
+TEST(Edits, LeaveTheCaretAmongItsLettersWhenAProgramWrites) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", one_line, u"", {10, 10, 200, 32}),
+               other = form.add(u"edit", one_line, u"", {10, 40, 200, 62});
+    const std::tuple<const char16_t*, std::size_t, const char16_t*, std::size_t> cases[]{
+        {u"muller", 3, u"MULLER", 3},      {u"030", 3, u"030-", 4},
+        {u"Mul", 2, u"Mul GmbH", 2},       {u"1234", 4, u"1,234", 5},
+        {u"1234", 2, u"1,234", 3},         {u"ab ", 3, u"ab", 2},
+        {u"straße 5", 7, u"STRASSE 5", 8}, {u"12", 0, u"+12", 0},
+        {u"Tom", 3, u"London", 6},         {u"Tom", 2, u"", 0}};
+    for (const auto& [before, caret, after, wanted] : cases) {
+        SetFocus(other);
+        SetWindowTextW(edit, before);
+        SetFocus(edit);
+        edit::select(edit, {caret, caret});
+        SetWindowTextW(edit, after);
+        EXPECT_EQ(edit::selected(edit).end, wanted) << win::to_utf8(before) << " -> " << win::to_utf8(after);
+        EXPECT_EQ(edit::selected(edit).begin, wanted);
+    }
+    SetFocus(other);
+    SetWindowTextW(edit, u"anew");
+    EXPECT_EQ(edit::selected(edit).end, 0u) << "nobody is there";
 }
 
 TEST(Edits, KeysInWrappedLines) {

@@ -257,6 +257,27 @@ TEST(ComboBoxes, Keys) {
     EXPECT_FALSE(send(box, CB_GETDROPPEDSTATE));
 }
 
+TEST(ComboBoxes, MarkNothingBelowAPointerThatRests) {
+    form form;
+    user user;
+    const HWND box = form.add(u"combobox", CBS_DROPDOWNLIST, u"", {10, 10, 150, 200}),
+               list = combo_box::list_of(box);
+    fill(box, CB_ADDSTRING);
+    user.click(box);
+    RECT rows;
+    GetWindowRect(list, &rows);
+    const draw::point third = draw::point{rows.left, rows.top} + row_place(list, 3);
+    user.press("Escape");
+    send(box, CB_SETCURSEL, 1);
+    user.point_at(third);
+    user.press("F4 Enter");
+    EXPECT_EQ(send(box, CB_GETCURSEL), 1);
+    user.press("F4");
+    user.point_at(third + draw::point{0, 4});
+    user.press("Enter");
+    EXPECT_EQ(send(box, CB_GETCURSEL), 3);
+}
+
 TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     form form;
     user user;

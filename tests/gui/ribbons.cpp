@@ -254,6 +254,11 @@ TEST(Ribbons, FieldsTellWhenTheUserHasDone) {
     GetClientRect(spin, &area);
     shown.user.click({spin, {area.right - 8, 4}});
     EXPECT_EQ(shown.take(), "zoomed " + zooms + " 101; ");
+    shown.user.press("Ctrl+A");
+    shown.user.type(u"12.5");
+    shown.user.press("Enter");
+    EXPECT_EQ(shown.take(), "") << "it is no whole number";
+    EXPECT_EQ(text_of(spin), u"101");
 }
 
 TEST(Ribbons, WhatIsTypedStaysWhateverHappensToTheBar) {

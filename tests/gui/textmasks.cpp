@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <random>
+
 namespace {
 
 using namespace gui;
@@ -18,10 +21,15 @@ std::unique_ptr<text_mask> make(mask_kind kind, std::u16string_view mask, const 
 
 // Typed letter by letter into an empty edit; < is the backspace key.
 masked_text typed_into(const text_mask& mask, std::u16string_view letters) {
-    masked_text now{mask.shown(u""), 0};
-    for (const char16_t letter : letters)
-        now = letter == u'<' ? mask.replaced(now.text, now.caret ? now.caret - 1 : 0, now.caret, {})
-                             : mask.replaced(now.text, now.caret, now.caret, {&letter, 1});
+    masked_text before{mask.shown(u""), 0}, now = before;
+    for (std::size_t first = 0, at = 0; at < letters.size(); ++at) {
+        if (letters[at] == u'<') {
+            now = before = mask.replaced(now.text, now.caret ? now.caret - 1 : 0, now.caret, {});
+            first = at + 1;
+        } else if (mask.takes(letters[at])) {
+            now = mask.typed(before.text, before.caret, before.caret, letters.substr(first, at + 1 - first));
+        }
+    }
     return now;
 }
 
@@ -30,6 +38,8 @@ TEST(TextMasks, AreFilledInAsPeopleType) {
     const typed_case cases[]{
         {text, u"(###) ###-####", u"5551234", u"(555) 123-4|___", u"5551234"},
         {text, u"(###) ###-####", u"(555) 123", u"(555) 123-|____", u"555123"},
+        {text, u"(###) ###-####", u"030 12 34 567", u"(030) 123-4567|", u"0301234567"},
+        {text, u"(###) ###-####", u"+49 30-123456", u"(493) 012-3456|", u"4930123456"},
         {text, u"!!-##", u"abc12x", u"AB-12|", u"AB12"},
         {text, u"^@\\#@", u"ABC", u"aB#C|", u"aBC"},
         {text, u"", u"any text", u"any text|", u"any text"},
@@ -45,7 +55,7 @@ TEST(TextMasks, AreFilledInAsPeopleType) {
         {number, u"$#,##0;($#,##0)", u"1500-", u"($1,500|)", u"-1500"},
         {number, u"0.0#%", u"12.5", u"12.5|%", u"0.125"},
         {number, u"000", u"7", u"007|", u"7"},
-        {number, u"0", u"00x12.5", u"125|", u"125"},
+        {number, u"0", u"0012.5", u"0012.5|", u""},
         {number, u"", u"-3.25", u"-3.25|", u"-3.25"},
         {date, u"dd.mm.yyyy", u"05032026", u"05.03.2026|", u"2026-03-05"},
         {date, u"dd.mm.yyyy", u"5.3.2026", u"05.03.2026|", u"2026-03-05"},
@@ -95,6 +105,10 @@ TEST(TextMasks, ShowValues) {
     EXPECT_EQ(euros->shown(u"1234.5"), u"1\u00A0234,50 €");
     for (const char16_t* pasted : {u"1.234,50", u"1,234.50", u"1234.5"})
         EXPECT_EQ(euros->replaced({}, 0, 0, pasted).text, u"1\u00A0234,50 €");
+    const auto phone = make(text, u"(###) ###-####");
+    EXPECT_EQ(phone->pasted(u"(___) ___-____", 0, 14, u"+49 30 123456 ").text, u"(493) 012-3456");
+    EXPECT_EQ(phone->pasted(u"(030) ___-____", 0, 14, u"+49 30 1234567").text, u"(030) ___-____")
+        << "cut, it would be another number";
     EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"31.02.2026"), u"31.02.2026");
     EXPECT_EQ(make(date, u"dd.mm.yyyy")->finished(u"05.03.26__"), u"05.03.2026");
     for (const auto& [typed, moment] : {std::pair(u"05/03/2026 __:__:__ _M", u"2026-03-05 00:00:00"),
@@ -160,6 +174,42 @@ TEST(TextMasks, Step) {
     EXPECT_EQ(step(date, u"dd.mm.yyyy", u"31.01.2026", 4, 1), u"28.02.2026");
     EXPECT_EQ(step(date, u"dd.mm.yyyy", u"28.02.2026", 0, 1), u"01.02.2026");
     EXPECT_EQ(step(time, u"hh:mm", u"23:59", 1, 1), u"00:59");
+}
+
+// Whatever stands there, and wherever somebody types: what comes of it can be typed over again.
+TEST(TextMasks, TakeAnyLettersAnywhere) {
+    std::mt19937 random(1);
+    const auto next = [&](std::size_t count) { return random() % count; };
+    constexpr std::u16string_view letters = u"0123456789012345678901234567890123456789.,-/: '$()%APMmayhx_";
+    for (const auto& [kind, all] :
+         {std::pair(mask_kind::number, std::array{u"", u"0", u"#,##0.00", u"$#,##0;($#,##0)", u"0.0%"}),
+          std::pair(mask_kind::date, std::array{u"", u"dd.mm.yy", u"mm/dd/yyyy", u"yyyy", u"dd.mm."}),
+          std::pair(mask_kind::time, std::array{u"", u"hh:mm", u"h:mm am/pm", u"ss", u"a/p"}),
+          std::pair(mask_kind::datetime,
+                    std::array{u"", u"hh:mm dd.mm.yyyy", u"dd.mm.yy h a/p", u"yyyymmddhhmm", u"mm.yyyy hh"}),
+          std::pair(mask_kind::text, std::array{u"", u"(###) ###-####", u"@@", u"!!-^#", u"# #"})})
+        for (const char16_t* const form : all)
+            for (const char* const country : {"C", "de_DE", "fr_FR"}) {
+                const auto mask = make(kind, form, country);
+                masked_text now{mask->shown(u""), 0};
+                for (int turn = 0; turn < 2000; ++turn) {
+                    std::size_t from = next(now.text.size() + 1), to = next(now.text.size() + 1);
+                    if (next(3)) from = to = now.caret;
+                    std::u16string typed;
+                    for (std::size_t count = next(9); count; --count) typed += letters[next(letters.size())];
+                    now = (mask.get()->*(next(2) ? &text_mask::typed : &text_mask::pasted))(
+                        now.text, std::min(from, to), std::max(from, to), typed);
+                    ASSERT_LE(now.caret, now.text.size()) << testing::PrintToString(form);
+                    const std::u16string value = mask->value(now.text);
+                    if (!value.empty() && kind != mask_kind::text) {
+                        EXPECT_EQ(mask->value(mask->finished(now.text)), value)
+                            << testing::PrintToString(form) << testing::PrintToString(now.text);
+                        EXPECT_EQ(mask->value(mask->shown(mask->seen(now.text))), value)
+                            << testing::PrintToString(form) << testing::PrintToString(now.text) << country;
+                    }
+                    if (now.text.size() > 60) now = {mask->shown(u""), 0};
+                }
+            }
 }
 
 TEST(TextMasks, RefuseWhatNobodyCanType) {

@@ -146,6 +146,107 @@ TEST(TypedDates, InMasks) {
     }
 }
 
+// With the names of the country, or in English.
+TEST(TypedDates, InWords) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    for (const char* const name : {"C", "en_GB", "en_US", "de_DE", "fr_FR", "sv_SE", "nl_NL", "pl_PL"}) {
+        const shr::country& by = *shr::find_country(name);
+        for (const char16_t* const mask :
+             {u"dd.mm.yyyy", u"mm/dd/yyyy", u"[shortdate]", u"dd/mm/yyyy hh:mm"}) {
+            const bool has_time = std::u16string_view(mask).size() > 12;
+            edit_mask::set_mask(edit, has_time ? mask_kind::datetime : mask_kind::date, mask, by);
+            for (std::size_t month = 0; month < 12; ++month) {
+                const std::u16string names[]{std::u16string(by.months[month]),
+                                             std::u16string(by.short_months[month]),
+                                             std::u16string(shr::plain_country.months[month])};
+                for (const std::u16string& each : names)
+                    for (const std::u16string& text :
+                         {u"5 " + each + u" 2027", u"05. " + each + u" 2027", each + u" 5, 2027"}) {
+                        SetWindowTextW(edit, u"2026-01-31 08:30:00");
+                        SetFocus(edit);
+                        user.press("Ctrl+A");
+                        user.type(text);
+                        EXPECT_EQ(edit_mask::begun_value(edit).substr(0, 10),
+                                  plain({2027, static_cast<int>(month) + 1, 5}))
+                            << name << testing::PrintToString(text) << testing::PrintToString(mask);
+                    }
+            }
+        }
+    }
+}
+
+// In all usual ways; where hours count to 12, some tell no half of the day.
+std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
+    const std::u16string at = two(minute), plain = two(hour) + u':' + at;
+    if (has_seconds) return {plain + u":00", two(hour) + at + u"00"};
+    const std::u16string half = hour < 12 ? u"AM" : u"PM",
+                         twelve = shr::digits((hour + 11) % 12 + 1) + u':' + at;
+    std::vector<std::u16string> all{twelve + u' ' + half, twelve + half.substr(0, 1)};
+    if (has_halves && hour && hour <= 12) return all;
+    for (const std::u16string& each : {plain, shr::digits(hour) + u':' + at, two(hour) + u'.' + at,
+                                       two(hour) + u'h' + at, two(hour) + at, plain + u":00"})
+        all.push_back(each);
+    return all;
+}
+
+TEST(TypedTimes, InMasksAndPickers) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32}),
+               picker = form.add(u"datepicker", DTS_TIMEFORMAT, u"", {10, 40, 300, 62});
+    const auto type_in = [&](const std::u16string& typed, bool chooses_all) {
+        const shr_datetime before = moment(2026, 1, 2, 8, 30);
+        SetWindowTextW(edit, u"08:30:00");
+        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+        SetFocus(edit);
+        SendMessageW(edit, EM_SETSEL, 0, chooses_all ? -1 : 0);
+        user.type(typed);
+        SetFocus(picker);
+        user.press("Home");
+        user.type(typed);
+        SetFocus(form.window);
+        shr_datetime now{};
+        ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+        return std::pair(edit_mask::value(edit), two(now.hour) + u':' + two(now.minute) + u":00");
+    };
+    for (const std::u16string_view mask : {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh.mm"}) {
+        edit_mask::set_mask(edit, mask_kind::time, mask);
+        ask(picker, DTM_SETFORMATW, 0, mask.data());
+        const bool has_halves = mask.ends_with(u"am/pm"), has_seconds = mask.ends_with(u"ss");
+        for (int hour = 0; hour < 24; ++hour)
+            for (int minute = 0; minute < 60; minute += 7)
+                for (const std::u16string& text : written(hour, minute, has_halves, has_seconds))
+                    for (const bool chooses_all : {false, true}) {
+                        const std::u16string meant = two(hour) + u':' + two(minute) + u":00";
+                        EXPECT_EQ(type_in(text, chooses_all), std::pair(meant, meant))
+                            << testing::PrintToString(text) << " in " << testing::PrintToString(mask);
+                    }
+        for (const char16_t* const none : {u"24:00", u"12:75", u"25:10", u"1275", u"9:60"})
+            EXPECT_EQ(type_in(none, true), std::pair(std::u16string(), std::u16string(u"08:30:00")))
+                << testing::PrintToString(none) << " in " << testing::PrintToString(mask);
+    }
+}
+
+// 20271230 may be a year and a time, or a whole date.
+TEST(TypedDates, AreNoneWhenNobodyCanTell) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    edit_mask::set_mask(edit, mask_kind::datetime, u"dd.mm.yyyy hh:mm");
+    for (const auto& [typed, value] :
+         {std::pair(u"20271230", u""), std::pair(u"20122026", u""),
+          std::pair(u"20271745", u"2027-01-02 17:45:00"), std::pair(u"2027 1230", u"2027-01-02 12:30:00"),
+          std::pair(u"05032027", u"2027-03-05 08:30:00")}) {
+        SetWindowTextW(edit, u"2026-01-02 08:30:00");
+        SetFocus(edit);
+        SendMessageW(edit, EM_SETSEL, 6, 6);
+        user.type(typed);
+        EXPECT_EQ(edit_mask::value(edit), value) << testing::PrintToString(typed);
+    }
+}
+
 // Whoever looks at another window goes on with the year that he has begun.
 TEST(TypedDates, GoOnAfterALookElsewhere) {
     form form, other;

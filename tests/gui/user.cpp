@@ -48,12 +48,13 @@ HWND find_anywhere(std::u16string_view text) {
 
 std::uint16_t key_of(std::string_view name) {
     static const std::map<std::string_view, std::uint16_t> names{
-        {"Shift", VK_SHIFT},   {"Ctrl", VK_CONTROL},    {"Alt", VK_MENU},    {"Tab", VK_TAB},
-        {"Enter", VK_RETURN},  {"Escape", VK_ESCAPE},   {"Space", VK_SPACE}, {"Backspace", VK_BACK},
-        {"Delete", VK_DELETE}, {"Insert", VK_INSERT},   {"Home", VK_HOME},   {"End", VK_END},
-        {"PageUp", VK_PRIOR},  {"PageDown", VK_NEXT},   {"Left", VK_LEFT},   {"Right", VK_RIGHT},
-        {"Up", VK_UP},         {"Down", VK_DOWN},       {"Menu", VK_APPS},   {"CapsLock", VK_CAPITAL},
-        {"Plus", VK_OEM_PLUS}, {"Minus", VK_OEM_MINUS}, {"NumPlus", VK_ADD}, {"NumMinus", VK_SUBTRACT}};
+        {"Shift", VK_SHIFT},     {"Ctrl", VK_CONTROL},    {"Alt", VK_MENU},    {"Tab", VK_TAB},
+        {"Enter", VK_RETURN},    {"Escape", VK_ESCAPE},   {"Space", VK_SPACE}, {"Backspace", VK_BACK},
+        {"Delete", VK_DELETE},   {"Insert", VK_INSERT},   {"Home", VK_HOME},   {"End", VK_END},
+        {"PageUp", VK_PRIOR},    {"PageDown", VK_NEXT},   {"Left", VK_LEFT},   {"Right", VK_RIGHT},
+        {"Up", VK_UP},           {"Down", VK_DOWN},       {"Menu", VK_APPS},   {"CapsLock", VK_CAPITAL},
+        {"Plus", VK_OEM_PLUS},   {"Minus", VK_OEM_MINUS}, {"NumPlus", VK_ADD}, {"NumMinus", VK_SUBTRACT},
+        {"NumPoint", VK_DECIMAL}};
     if (const auto found = names.find(name); found != names.end()) return found->second;
     if (name.size() > 1 && name[0] == 'F') return static_cast<std::uint16_t>(VK_F1 + std::atoi(&name[1]) - 1);
     if (name.size() == 1) return static_cast<std::uint16_t>(std::toupper(name[0]));

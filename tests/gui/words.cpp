@@ -20,6 +20,7 @@ TEST(Words, AreThoseOfTheDesktop) {
                                           {u"Cu&t", u"&Ausschneiden"},
                                           {u"&Undo", u"&Rückgängig"},
                                           {u"Select &all", u"&Alles auswählen"},
+                                          {u"&Hidden files", u"&Verborgene Dateien anzeigen"},
                                           {u"&Retry", u"&Retry"}})
         EXPECT_EQ(gui::word(english), german);
 }

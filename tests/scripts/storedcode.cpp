@@ -23,8 +23,13 @@ constexpr std::pair<const char*, const char*> uses[] = {
     {"nonvisualobject", "house = create account\n house.home.city = 'Rome'\n return house.told(2)"},
     {"nonvisualobject", "account a = create account\n a.home.street = 'Main'\n return a.home.street"},
     {"nonvisualobject", "account a = create account\n a.balance = 2.567\n return String(a.balance)"},
+    {"nonvisualobject", "account a = create account\n return String(a.pieces[2])"},
+    {"nonvisualobject",
+     "account a = create account\n long grid[2, 2]\n grid[2, 1] = 21\n return String(a.corner(grid))"},
+    {"nonvisualobject", "return String(board[1, 2])"},
+    {"nonvisualobject", "point a\n a = {3, 4}\n return String(a.y)"},
     {"account", "home.city = 'Rome'\n return told(2) + home.city"},
-    {"user16", "return super::run()"},
+    {"user20", "return super::run()"},
     {"nonvisualobject", "ticker made = create ticker\n made.interval = 5\n return String(made.interval)"},
     {"ticker", "interval = 5\n return String(interval)"}};
 
@@ -61,7 +66,9 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
     const std::vector<std::string> right = run_uses(library, {});
     std::string all;
     for (const std::string& each : right) all += each.substr(each.find(' '));
-    EXPECT_EQ(all, " 11 11 5 2.57 red true true fresh! 5 1 a1 3 AdaAda Main 2.57 AdaAdaRome AdaAdaRome 5 5");
+    EXPECT_EQ(
+        all,
+        " 11 11 5 2.57 red true true fresh! 5 1 a1 3 AdaAda Main 2.57 8 21 3 4 AdaAdaRome AdaAdaRome 5 5");
 
     const script_program::replacements harmless[] = {
         {{"global long stock", "global long first\nglobal long stock"}},
@@ -78,6 +85,10 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
         {{"global long stock = 11, sizes[]", "global decimal{2} stock = 11\nglobal long sizes[]"}},
         {{"global long stock = 11, sizes[]", "global string stock = \"11\"\nglobal long sizes[]"}},
         {{"sizes[] = {4, 5}", "sizes"}},
+        {{"pieces[3]", "pieces[0 to 2]"}},
+        {{"pieces[3]", "pieces[]"}},
+        {{"grid[2, 2]", "grid[0 to 2, 2]"}},
+        {{"board[2, 2]", "board[2, 3]"}},
         {{"string motto = \"fresh\"", "long motto"}},
         {{"global account house", "global ticker house"}},
         {{"long x, y", "long y, x"}},

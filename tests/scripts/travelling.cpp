@@ -331,6 +331,116 @@ TEST(TravellingThreads, ByCorba) {
     orb::use_adapter(nullptr);
 }
 
+constexpr char teller[] = R"(global type teller from nonvisualobject
+    long count = 7
+end type
+public function point made ()
+    point place
+    return place
+end function
+public function string told (point place, tone how)
+    if how = tone.high then return String(place) + " high"
+    return String(place)
+end function
+public function string told_any (any given)
+    point place
+    place = given
+    return String(place)
+end function
+)";
+constexpr char opener[] = R"(global type open from application
+end type
+global connectionlistener door
+event open
+    door = create connectionlistener
+    door.drivernameset("Winsock")
+    door.applicationnameset("PORT")
+    door.startlistening()
+end event
+event connectionbegin
+    return connectprivilege
+end event
+)";
+constexpr char asker[] = R"(global type asker from nonvisualobject
+end type
+public function string ask ()
+    connection link = create connection
+    teller far
+    point place
+    long i
+    place = {1, 2}
+    link.drivernameset("DRIVER")
+    link.locationnameset("LOCATION")
+    link.applicationnameset("NAME")
+    link.useridset("ada")
+    for i = 1 to 1000
+        if link.connecttoserver() = 0 then exit
+        Sleep(0.02)
+    end for
+    link.createinstance(far)
+    try
+        return far.ASK
+    catch (runtimeerror e)
+        return e.text
+    end try
+end function
+)";
+
+// Each end has declarations of its own. They may differ where nothing arrives otherwise.
+TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
+    const temporary_folder folder;
+    const auto write = [&](const std::string& name, const std::string& main, const char* fields,
+                           const char* items) {
+        const std::filesystem::path made = folder.path() / name;
+        std::filesystem::create_directories(made);
+        write_file(made / (name + (name == "open" ? ".sra" : ".sru")), main);
+        write_file(made / "teller.sru",
+                   replaced(teller, {{"long count", name == "asker" ? "real count" : "long count"},
+                                     {"String(place)",
+                                      name == "asker" ? "\"\"" : "String(place.x) + String(place.y)"}}));
+        write_file(made / "point.srs",
+                   std::string("global type point from structure\n    ") + fields + "\nend type\n");
+        write_file(made / "tone.sru",
+                   std::string("global type tone from enumeration\n    ") + items + "\nend type\n");
+        return made;
+    };
+    const std::string port = std::to_string(free_port()),
+                      orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant",
+                      open = write("open", replaced(opener, {{"PORT", port}}), "long x, y", "low, high"),
+                      library = folder.path() / "open.ovd";
+    ASSERT_EQ(0, shr::watched_program::start({{orvant, "--build", library, open}, {}, "", {}})->wait()->code);
+    const auto listener = shr::watched_program::start({{orvant, library}, {}, "", {}});
+    const auto host = shr::watched_program::start(
+        {{orvant, "--serve", library, "at=127.0.0.1:0"}, {}, "", {STDOUT_FILENO}});
+    std::string address;
+    for (char next; read(host->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';) address += next;
+    address.erase(0, address.rfind(' ') + 1);
+
+    constexpr struct {
+        const char *fields, *items, *call, *answer;
+    } cases[] = {{"long x, y", "low, high", "told(place, tone.high)", "12 high"},
+                 {"long left, top", "low, high, higher", "told(place, tone.high)", "12 high"},
+                 {"long y, x", "low, high", "told(place, tone.high)", "point"},
+                 {"long y, x", "low, high", "told_any(place)", "point"},
+                 {"long y, x", "low, high", "made().x", "point"},
+                 {"int x, y", "low, high", "told(place, tone.high)", "point"},
+                 {"long x, y", "low, high", "count", "count"},
+                 {"long x, y", "high, low", "told(place, tone.high)", "tone"}};
+    for (const auto& each : cases)
+        for (const bool by_corba : {false, true}) {
+            if (by_corba && std::string_view(each.call).starts_with("told_any")) continue;  // never goes
+            SCOPED_TRACE(std::string(each.fields) + "; " + each.items + "; " + each.call);
+            const std::string asks =
+                replaced(asker, {{"DRIVER", by_corba ? "AppServer" : "Winsock"},
+                                 {"LOCATION", by_corba ? address : ""},
+                                 {"NAME", by_corba ? "open" : port},
+                                 {"far.ASK", std::string("String(far.") + each.call + ")"}});
+            const script_program program(write("asker", asks, each.fields, each.items));
+            script_run run(program);
+            EXPECT_NE(run.call("ask").find(each.answer), std::string::npos) << run.call("ask");
+        }
+}
+
 // The class is registered for others, who call it in their own program or over the bus.
 class TravellingToComponents : public testing::TestWithParam<way> {};
 

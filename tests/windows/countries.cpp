@@ -15,6 +15,7 @@ struct habits {
 constexpr habits all[] = {{"C", u"12.50", u"2026-03-05", u"12.50", u"2026-03-05"},
                           {"de_DE.UTF-8", u"12,50", u"5.3.2026", u"12,50", u"05.03.2026"},
                           {"en_US.UTF-8", u"12.50", u"3/5/2026", u"12.50", u"03/05/2026"},
+                          {"fr_FR.UTF-8", u"12.50", u"5 mars 2026", u"12,50", u"05/03/2026"},
                           {"fr_CH.UTF-8", u"12,50", u"5/3/2026", u"12,50", u"05.03.2026"},
                           {"en_GB.UTF-8", u"12.50", u"5/3/2026", u"12.50", u"05/03/2026"},
                           {"sv_SE.UTF-8", u"12,50", u"2026-03-05", u"12,50", u"2026-03-05"}};
@@ -32,9 +33,12 @@ void type_in(const habits& its) {
             user.type(typed[i]);
         }
         SetFocus(part(4));
-        for (const char16_t* each : {its.number, its.number, its.date, its.date}) {
+        user.press("Tab");
+        user.type(its.number);
+        user.press("Tab 1 2 NumPoint 5 0");
+        for (int i = 0; i < 2; ++i) {
             user.press("Tab");
-            user.type(each);
+            user.type(its.date);
         }
         user.press("Tab");
         if (const char* shown = std::getenv("OV_SHOW"))

@@ -11,6 +11,7 @@
 #include "draw/printjob.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -45,6 +46,35 @@ TEST(Printing, PutsEverythingInItsPlace) {
         user.click(u"Bytes");
         EXPECT_EQ(tests::text_of(window), u"Printing");
         EXPECT_EQ(read_file(server.next()), "\x1B@\xE9");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/printing"), 0);
+}
+
+// No printer reaches the edges of its paper, and one may get the file.
+TEST(Printing, KeepsOffTheEdgesOfAPdf) {
+    const temporary_folder folder;
+    const std::string pdf = folder.path() / "asked.pdf";
+    tests::print_server server;
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Printing");
+        user.then([&] {
+            user.wait_for([&] {  // until the printers are there
+                user.press("Alt+P End");
+                return user.sees(u"Write...");
+            });
+            user.then([&] {
+                user.type(win::from_utf8(pdf));
+                user.press("Enter");
+            });
+            user.click(u"Write...");
+        });
+        user.click(u"Asked");
+        EXPECT_EQ(tests::text_of(window), u"Printing");
+        const auto [x, y] = place_of(output_of("pdftotext -bbox " + pdf + " -"), "Corner");
+        EXPECT_EQ(x, 18) << "a quarter of an inch";
+        EXPECT_NEAR(y, 18, 2);
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/printing"), 0);

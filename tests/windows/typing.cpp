@@ -1,14 +1,30 @@
 // What people type is what is stored, whatever happens between two letters.
 #include <random>
 
+#include "gui/clipboard.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
 
 namespace {
 
-enum control_id { rows = 1000, order, log_text, others, line, lines, town, number, due, on, began, text };
+enum control_id {
+    rows = 1000,
+    order,
+    log_text,
+    button,
+    others,
+    line,
+    lines,
+    town,
+    number,
+    due,
+    on,
+    began,
+    text
+};
 
 struct column {
     int steps;
@@ -27,9 +43,11 @@ constexpr column columns[] = {{1, u"12.50"},
                               {10, u"ope"},
                               {11, u"Bea"}};
 constexpr const char16_t* happenings[] = {
-    u"accept",       u"save",        u"sort",         u"filter",       u"export",        u"other sort",
-    u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts", u"other deletes",
-    u"move",         u"other moves", u"message",      u"window",       u"disable",       u"menu"};
+    u"accept",       u"save",        u"sort",           u"filter",       u"export",        u"other sort",
+    u"other filter", u"other item",  u"insert above",   u"delete above", u"other inserts", u"other deletes",
+    u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
+    u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
+    u"shifts",       u"state",       u"hides, message", u"loads twice"};
 
 class typist {
   public:
@@ -42,7 +60,7 @@ class typist {
     // As a timer or another program would.
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
-        if (what == u"message") user_.then([this] { user_.press("Enter"); });
+        if (what.ends_with(u"message")) user_.then([this] { user_.press("Enter"); });
         SetWindowTextW(at(order), std::u16string(what).c_str());
         SetWindowTextW(at(order), u"");
         user_.wait();
@@ -157,6 +175,7 @@ TEST(Typing, GoesOnWhereAScriptSaysSomethingElse) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// Its row comes back when a filter has hidden it. Who goes on blindly changes nothing else.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;
     user.then([&] {
@@ -166,17 +185,43 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
             SetFocus(at.at(rows));
             user.press("Home Right");
             at.type(u"12.50", 2, what);
+            user.press("Tab");
+            user.type(u"8");
+            user.press("Delete Ctrl+V Enter");
             at.happens(u"prices");
             return tests::text_of(at.at(log_text));
         };
-        EXPECT_EQ(prices(u"other hides"), u"50.00 90.00 (12.00) ");
+        EXPECT_EQ(prices(u"other hides"), u"50.00 12.50 90.00 ");
         at.happens(u"other filter");
         EXPECT_EQ(prices(u"other deletes it"), u"50.00 90.00 ");
+        EXPECT_EQ(prices(u"loses"), u"50.00 90.00 ");
         user.press("Up Home Right");
         user.type(u"3");
         user.press("Enter");
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
+
+        // Who deletes it himself knows of it, unless he types on without a pause.
+        for (const auto& [pause, result] : {std::pair{600, u"50.00 4.00 "}, std::pair{0, u"50.00 90.00 "}}) {
+            at.begin(columns[0]);
+            user.type(u"1");
+            user.press("Ctrl+D");
+            win::set_tick_count(GetTickCount() + static_cast<std::uint32_t>(pause));
+            user.type(u"4");
+            user.press("Enter");
+            at.happens(u"prices");
+            EXPECT_EQ(tests::text_of(at.at(log_text)), result);
+        }
+
+        // A new row that nobody has filled in does not outlast a retrieval.
+        at.happens(u"begin");
+        at.happens(u"insert above");
+        user.press("Ctrl+Home Home Right");
+        at.happens(u"refresh");
+        user.type(u"4");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 7.00 90.00 ");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -219,6 +264,81 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
             EXPECT_TRUE(at.stored().ends_with(owner)) << "a menu takes what people see";
         }
         user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, CountsForWhoeverAsks) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto told = [&](std::u16string_view what) {
+            at.happens(what);
+            return tests::text_of(at.at(log_text));
+        };
+        at.begin(columns[0]);
+        user.type(u"1.5x");
+        user.press("Enter");  // which is refused
+        EXPECT_EQ(told(u"count"), u"11");
+        user.press("Backspace");
+        user.click(at.at(button));
+        EXPECT_TRUE(tests::text_of(at.at(log_text)).starts_with(u"{\"id\":2,\"price\":1.50,"));
+
+        // The other Gridlet shows it at once, and asks its rows before it saves them.
+        at.begin(columns[7]);
+        user.type(u"seen");
+        user.press("Tab");
+        const auto shown = [&] {
+            const draw::picture all = user.picture(at.at(others));
+            return std::vector(all.pixels().begin(), all.pixels().end());
+        };
+        const auto before = shown();
+        InvalidateRect(at.at(others), nullptr, true);
+        user.wait();
+        EXPECT_TRUE(before == shown());
+        at.happens(u"insert above");
+        user.press("Ctrl+Home Home Right");
+        user.type(u"5");
+        user.press("Tab");
+        EXPECT_EQ(told(u"other saves"), u"-1note");
+        user.type(u"there");
+        user.press("Enter");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, TakesCellsOfASpreadsheetIntoOneItem) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        gui::put_text_on_clipboard(u"12\t13\r\n14\t15\r\n");
+        at.begin(columns[0]);
+        user.press("Ctrl+V Enter");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"12 13 14 15") << "which is no number";
+        at.begin(columns[7]);
+        user.press("Ctrl+V Enter");
+        EXPECT_NE(at.stored().find(u"\"note\":\"12 13 14 15\""), std::u16string::npos);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, LetsTheWindowHearKeysWhileAListIsOpen) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const std::size_t column : {5, 10, 11}) {
+            at.begin(columns[column]);
+            user.press("F4 F8 Down Enter");
+        }
+        at.happens(u"keys");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"F8 F8 F8 ");
+        at.begin(columns[0]);
+        at.happens(u"itemchange closes");
+        user.type(u"5");
+        user.press("Tab");
+        EXPECT_FALSE(IsWindow(at.window()));
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }

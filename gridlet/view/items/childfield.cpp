@@ -53,7 +53,7 @@ void register_child_fields() {
 
 gui::theme::state child_list::state_of_row(const band_place& band) {
     const bool is_chosen = band.kind == band_kind::detail && band.row == chosen();
-    return gui::theme::when(is_chosen, gui::theme::state::chosen) | gui::theme::state::inactive;
+    return gui::theme::when(is_chosen, gui::theme::state::chosen);
 }
 
 // As wide as its bands, with room for a scroll bar where there are more rows than it shows.
@@ -77,7 +77,7 @@ void child_list::drop_below(HWND field, std::int32_t row) {
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
     if (is_lost()) return;
     if (row) look_at(row);
-    if (!is_lost()) SetCapture(window());
+    if (!is_lost()) hold_.take(window());
 }
 
 void child_list::look_at(std::int32_t row) {
@@ -126,9 +126,8 @@ std::int32_t child_list::row_at(draw::point place) {
     return where.is_inside && where.band.kind == band_kind::detail ? where.band.row : 0;
 }
 
-// It may have opened under a pointer that rests.
 void child_list::point_at(draw::point place) {
-    if (std::exchange(pointer_, place) == place) return;
+    if (!hold_.marks(window(), place)) return;
     if (const std::int32_t row = row_at(place)) look_at(row);
 }
 

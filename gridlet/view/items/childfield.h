@@ -47,7 +47,6 @@ class child_list final : public view_control {
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
     std::u16string missed_;
-    draw::point pointer_{-1, -1};
     bool has_choice_ = false;
     std::int32_t found_ = 0;  // the row that was found by key
 };

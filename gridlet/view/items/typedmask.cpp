@@ -9,11 +9,29 @@ namespace gridlet {
 
 namespace {
 
-// Nobody sees which blank parts the groups of a number, and other programs leave them out.
+bool is_any_blank(char16_t unit) { return shr::is_blank(unit) || unit == 0x202F; }
+
 std::u16string without_blanks(std::u16string_view text) {
     std::u16string made(text);
-    std::erase_if(made, [](char16_t unit) { return shr::is_blank(unit) || unit == 0x202F; });
+    std::erase_if(made, is_any_blank);
     return made;
+}
+
+// Nobody sees which blank parts the groups of a number, and other programs leave them out. Cells that stood
+// beside each other are no number: 12 13.
+bool is_written_as(std::u16string_view shown, std::u16string_view written) {
+    if (without_blanks(shown) != without_blanks(written)) return false;
+    const auto groups_of = [](std::u16string_view text) {
+        std::u16string made;
+        for (std::size_t i = 0; i < text.size(); ++i)
+            if (!is_any_blank(text[i]))
+                made += text[i];
+            else if (i && i + 1 < text.size() && shr::is_digit(text[i - 1]) && shr::is_digit(text[i + 1]))
+                made += u' ';
+        return made;
+    };
+    const std::u16string groups = groups_of(written);
+    return groups.find(u' ') == groups.npos || groups == groups_of(shown);
 }
 
 // A number among the signs of its format: 12,5 €.
@@ -21,7 +39,7 @@ std::u16string number_behind(const typed_form& form, std::u16string_view written
     const std::u16string text = without_blanks(written);
     if (const auto mask = gui::make_text_mask(gui::mask_kind::number, form.format, *form.there)) {
         std::u16string plain = mask->value(mask->shown(text));
-        if (!plain.empty() && without_blanks(mask->shown(plain)) == text) return plain;
+        if (!plain.empty() && is_written_as(mask->shown(plain), written)) return plain;
     }
     const auto is_sign = [&form](char16_t unit) {
         return !shr::is_digit(unit) &&

@@ -19,6 +19,15 @@ draw::rectangle dropped_place(const draw::rectangle& field, draw::size wanted, b
     return draw::rectangle::at({left, above ? field.top - wanted.height : field.bottom}, wanted);
 }
 
+void pointer_hold::take(HWND dropped) {
+    pointer_ = {};
+    SetCapture(dropped);
+}
+
+bool pointer_hold::marks(HWND dropped, draw::point place) {
+    return pointer_.moves_to(inner_on_screen(dropped).corner() + place);
+}
+
 bool pointer_hold::press_beside(HWND dropped, draw::point place) {
     const draw::point on_screen = inner_on_screen(dropped).corner() + place;
     for (const int bar : {SB_VERT, SB_HORZ}) {

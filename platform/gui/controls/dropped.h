@@ -2,7 +2,7 @@
 // open, so that a press elsewhere can close it.
 #pragma once
 
-#include "gui/window.h"
+#include "gui/pointers.h"
 
 namespace gui {
 
@@ -11,6 +11,9 @@ draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size
 
 class pointer_hold {
   public:
+    void take(HWND dropped);  // as it opens
+    // At a move over its inner area: whether it marks what is there.
+    bool marks(HWND dropped, draw::point place);
     // At a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
     // false for all else, which closes the window.
     bool press_beside(HWND dropped, draw::point place);
@@ -18,6 +21,7 @@ class pointer_hold {
     bool take_back(HWND dropped, std::intptr_t holder);
 
   private:
+    opened_pointer pointer_;
     bool scrolls_ = false;
 };
 

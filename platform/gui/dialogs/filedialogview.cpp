@@ -45,7 +45,7 @@ void file_dialog::make_controls() {
     name_label_ = add_label(is(file_question::kind::folder) ? u"Fol&der:" : u"&Name:");
     name_ = add_edit(name_field);
     filter_ = add_drop_down(filter_list);
-    hidden_ = add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, u"&Hidden files", hidden);
+    hidden_ = add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, word(u"&Hidden files"), hidden);
     note_ = add_note();
     const char16_t* const verbs[]{u"&Open", u"&Save", u"&Choose"};
     accept_ = add_button(verbs[static_cast<int>(question_.what)], IDOK, true);
@@ -118,7 +118,7 @@ void file_dialog::arrange(draw::size room) {
     list_view::stretch_column(rows_, names, 120);
 
     const int hidden_top = room.height - margin - button_height + 5;
-    place(hidden_, {margin, hidden_top, left + 40, hidden_top + 18});
+    place(hidden_, {margin, hidden_top, left + 120, hidden_top + 18});
     place_buttons({cancel_, accept_});
     show_path();
     InvalidateRect(window(), nullptr, true);

@@ -11,7 +11,7 @@ namespace gui {
 namespace {
 
 constexpr std::uint32_t hover_time = 200, scroll_time = 40;
-constexpr int scroll_step = 22, moves_from = 3;
+constexpr int scroll_step = 22;
 
 const menu_item* item_in(const menu& in, int place) {
     return place >= 0 && place < static_cast<int>(in.items().size())
@@ -38,7 +38,6 @@ std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     mine().pointer_top = under_pointer;
     if (!IsWindow(owner)) return nullptr;
     std::shared_ptr<open_menus> made(new open_menus(owner));
-    made->pointer_ = mine().pointer;
     made->below_ = std::exchange(mine().taker, made);
     mine().menu_key = 0;
     return made;
@@ -227,11 +226,7 @@ void open_menus::take(const input& what) {
 }
 
 void open_menus::point_at(draw::point on_screen) {
-    const draw::point way = on_screen - pointer_;
-    if (!pointer_chooses_ && std::abs(way.x) < moves_from && std::abs(way.y) < moves_from) return;
-    pointer_chooses_ = true;
-    if (way == draw::point{}) return;
-    pointer_ = on_screen;
+    if (!pointer_.moves_to(on_screen)) return;
     const spot over = at(on_screen);
     if (over.level == in_bar) {
         if (over.item != bar_item_) go_to(over.item, !levels_.empty(), false);
@@ -257,8 +252,8 @@ void open_menus::point_at(draw::point on_screen) {
 
 void open_menus::wait_and_settle() {
     stop_timer();
-    open_menu* const in = level(at(pointer_).level);
-    const bool scrolls = in && in->arrow_at(pointer_);
+    open_menu* const in = level(at(pointer_.place()).level);
+    const bool scrolls = in && in->arrow_at(pointer_.place());
     timer_ = SetTimer(nullptr, 0, scrolls ? scroll_time : hover_time,
                       [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
                           if (const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker))
@@ -273,10 +268,10 @@ void open_menus::stop_timer() {
 // The pointer has stayed on an item: its menu opens, and those of others close.
 void open_menus::settle() {
     stop_timer();
-    const spot over = at(pointer_);
+    const spot over = at(pointer_.place());
     open_menu* const in = level(over.level);
     if (!in) return;
-    if (const int way = in->arrow_at(pointer_)) {
+    if (const int way = in->arrow_at(pointer_.place())) {
         in->scroll(way * scroll_step);
         return wait_and_settle();
     }
@@ -289,8 +284,7 @@ void open_menus::settle() {
 
 void open_menus::press(draw::point on_screen) {
     const spot over = at(on_screen);
-    pointer_ = on_screen;
-    pointer_chooses_ = true;
+    pointer_.press(on_screen);
     if (over.level == nowhere) return close();
     if (over.level == in_bar) {
         if (over.item == bar_item_ && !levels_.empty()) return close();
@@ -307,7 +301,7 @@ void open_menus::release(draw::point on_screen) {
     if (over.level == in_bar) {
         const auto shown = bar_->shown();
         if (over.item == bar_item_ && levels_.empty()) take_item(*shown, over.item);
-    } else if (open_menu* const in = pointer_chooses_ ? level(over.level) : nullptr) {
+    } else if (open_menu* const in = pointer_.has_moved() ? level(over.level) : nullptr) {
         const auto shown = in->shown();
         take_item(*shown, over.item);
     }

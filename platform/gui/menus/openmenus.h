@@ -5,6 +5,7 @@
 
 #include "gui/menus/menubar.h"
 #include "gui/menus/openmenu.h"
+#include "gui/pointers.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -68,8 +69,7 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     std::shared_ptr<menu_bar> bar_;
     int bar_item_ = -1;
     std::vector<HWND> levels_;
-    draw::point pointer_;
-    bool pointer_chooses_ = false;  // it has been pressed or moved since the first menu opened
+    opened_pointer pointer_;
     std::uintptr_t timer_ = 0;
     bool over_ = false;
 };

@@ -29,11 +29,26 @@ WNDPROC procedure_of(const char16_t* kind) {
     return found.lpfnWndProc;
 }
 
+// Keys with Alt are for the window, such as the letters of its buttons. Of others it hears first, as from any
+// control; those that end the work with the field, or choose in its open list, are the bar's own.
+bool gives_to_window(HWND bar, std::uint32_t message, WPARAM first, LPARAM second) {
+    constexpr WPARAM own[]{VK_RETURN, VK_ESCAPE, VK_TAB};
+    if (message == WM_KEYDOWN && !std::ranges::count(own, first))
+        return SendMessageW(GetParent(bar), message, first, second) != 0;
+    if (message != WM_SYSCHAR && (message != WM_SYSKEYDOWN || first == VK_UP || first == VK_DOWN))
+        return false;
+    SendMessageW(bar, message, first, second);
+    return true;
+}
+
 // Screen readers find a field by its label. A spin whose text can't be typed still steps.
 template <bool is_spin>
 LRESULT field_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     static const WNDPROC usual = procedure_of(is_spin ? u"editmask" : u"combobox");
-    const auto* const page = control_of<page_window>(GetParent(window));
+    const auto* page = control_of<page_window>(GetParent(window));
+    if (page && gives_to_window(page->its_bar()->window(), message, first, second)) return 1;
+    if (!IsWindow(window)) return 0;
+    page = control_of<page_window>(GetParent(window));
     const item* const which = page ? page->item_of_field(window) : nullptr;
     accessible* const read =
         which && message == WM_GETOBJECT && second == OBJID_CLIENT ? asked_by(first) : nullptr;
@@ -249,7 +264,10 @@ fields::told fields::take_typed(const field& which) {
 void fields::finish(int handle, bool takes_it) {
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
-    if (!takes_it) {
+    // 12.5 is no whole number.
+    const bool is_none =
+        which->shown.kind == kind::spin && text_of(*which).empty() && GetWindowTextLengthW(which->window);
+    if (!takes_it || is_none) {
         const item next = which->shown;
         which->shown.text += u' ';  // so that it is written again, by its row if it has one
         which->shown.selected_position = 0;

@@ -403,7 +403,8 @@ void memory_screen::release_key(std::uint16_t key) {
 void memory_screen::type_letter(char16_t letter) {
     for (std::uint16_t key = 1; key < 0xFF; ++key)
         for (const bool shift : {false, true}) {
-            if (character_of(key, shift ? MK_SHIFT : 0) != letter) continue;
+            const bool is_on_number_pad = key >= VK_NUMPAD0 && key <= VK_DIVIDE;
+            if (is_on_number_pad || character_of(key, shift ? MK_SHIFT : 0) != letter) continue;
             if (shift) press_key(VK_SHIFT);
             press_key(key);
             release_key(key);

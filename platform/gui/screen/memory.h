@@ -65,6 +65,8 @@ class memory_screen final : public screen {
     // What windows have answered last, whoever drags.
     drop_effect drag_answer();
 
+    std::atomic<std::uint32_t> pause{0};  // a test's user looks before he types, unless it says otherwise
+
     // Called when a thread has taken all messages and would wait for more: there a test's user goes on. True
     // when it did something.
     std::atomic<bool (*)()> when_idle{nullptr};
@@ -83,6 +85,7 @@ class memory_screen final : public screen {
     void beep() override {}
     // A test on a slow machine is a slow user.
     std::uint32_t double_click_time() const override { return 60'000; }
+    std::uint32_t typing_pause() const override { return pause; }
     std::uint32_t caret_blink_time() const override { return 0; }
     void offer(std::vector<std::string> kinds) override;
     std::vector<std::string> offered() override;

@@ -80,11 +80,12 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    while (const auto taker = state.taker) taker->close();
+    while (const auto taker = state.taker) taker->leave();
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;
     if (!window) forget_foreground(old);
+    if (old) leave_typing(old);
     if (old) tell_inactive(old, window);
     if (state.active != window) return state.active != nullptr;
     if (!window) {
@@ -98,6 +99,8 @@ bool activate(HWND window, reason why) {
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(window);
+    // A click leads to another place than the one that they were typed for.
+    if (state.active == window && why != reason::click) return_typed(window);
     return state.active == window;
 }
 
@@ -108,12 +111,25 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
-// A window that could not be used for a moment takes back the focus that it had.
-static void return_focus(HWND enabled) {
-    const HWND top = top_of(enabled);
-    const top_part* const its_top = top_part_of(top);
-    if (its_top && mine().active == top && !mine().focus && lies_in(enabled, its_top->last_focus))
-        SetFocus(its_top->last_focus);
+// The focus that stands in for it since then is displaced in vain.
+void displace_focus(HWND window) {
+    const HWND focus = mine().focus;
+    top_part* const top = top_part_of(top_of(window));
+    if (top && !top->displaced && lies_in(window, focus)) top->displaced = focus;
+}
+
+static bool can_have_focus(HWND window) {
+    for (HWND around = window; around; around = GetAncestor(around, GA_PARENT))
+        if ((facts_of(around).style & shown_states) != WS_VISIBLE) return false;
+    return true;
+}
+
+void return_focus(HWND usable_again) {
+    const HWND top = top_of(usable_again);
+    top_part* const its_top = top_part_of(top);
+    if (!its_top || !lies_in(usable_again, its_top->displaced) || !can_have_focus(its_top->displaced)) return;
+    its_top->last_focus = std::exchange(its_top->displaced, nullptr);
+    if (mine().active == top) SetFocus(its_top->last_focus);
 }
 
 void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
@@ -182,10 +198,8 @@ bool EnableWindow(HWND window, bool enable) {
         } else {
             SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
-            if (const HWND focus = gui::mine().focus; gui::lies_in(window, focus)) {
-                if (gui::top_part* const top = gui::top_part_of(gui::top_of(window))) top->last_focus = focus;
-                gui::set_focus(nullptr);
-            }
+            gui::displace_focus(window);
+            if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
         }
         SendMessageW(window, WM_ENABLE, enable, 0);
         if (enable) gui::return_focus(window);

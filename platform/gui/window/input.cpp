@@ -150,6 +150,8 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     }
     if (what.kind == input_kind::button_down) {
         state.menu_key = 0;
+        state.typed_in = nullptr;
+        work_on(to.window);
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
@@ -275,9 +277,11 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
     for (std::size_t place = 0; const auto waiting = queue.input(place, filter.until); ++place) {
         const input& what = static_cast<const waiting_input&>(*waiting).what;
         const bool pointer = is_pointer(what.kind);
+        if (keep_typed(waiting, what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
+            note_key(what);
             take_event(static_cast<const waiting_input&>(*waiting));
             return result::handled;
         }
@@ -301,6 +305,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         queue.drop_input(*waiting);
         mine().told_reader = false;
         if (what.kind != input_kind::pointer_moved && what.kind != looks_again) end_tip();
+        note_key(what);
         if (!pointer) take_key(what);
         if (pointer && !take_pointer(what, to, message)) return result::handled;
         return result::message;
@@ -308,8 +313,13 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
     return result::none;
 }
 
+// A key for a window that has closed is for the next one of its thread.
 void add_input(input&& what) {
-    const auto owner = win::find_thread(win::thread_of(what.window));
+    static std::atomic<std::uint32_t> typed_to;
+    std::uint32_t thread = win::thread_of(what.window);
+    if (is_key(what.kind) && !thread) thread = typed_to;
+    if (is_key(what.kind)) typed_to = thread;
+    const auto owner = win::find_thread(thread);
     if (owner) owner->queue.add_input(std::make_unique<waiting_input>(std::move(what)));
 }
 

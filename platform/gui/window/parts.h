@@ -65,6 +65,8 @@ struct top_part {
     surface_request request;         // as it was opened
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
+    HWND displaced = nullptr;        // its program has disabled or hidden it while people worked there
+    std::vector<std::shared_ptr<win::raw_input>> typed_on;  // for when it is active again
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
@@ -148,6 +150,8 @@ class input_taker {
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
+    // Another window becomes active, or its own one can't be used: people may come back to what they type.
+    virtual void leave() { close(); }
 };
 
 struct thread_state final : win::thread_part {
@@ -166,6 +170,8 @@ struct thread_state final : win::thread_part {
     std::uintptr_t key = 0;
     std::u16string key_text;
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
+    HWND typed_in = nullptr;     // the window that the last key typed a letter in, or went on with it
+    std::uint32_t typed_last = 0;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
     std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h
@@ -285,8 +291,18 @@ bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
 void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
+void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
+void return_focus(HWND usable_again);   // to what was displaced from there
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
+
+// typing.cpp
+void work_on(HWND window);         // by hand: a focus that was displaced before is forgotten
+void note_key(const input& what);  // as the window with the focus gets it
+// Keeps what somebody types on for a window that something has opened over.
+bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what);
+void leave_typing(HWND window);  // another window becomes active
+void return_typed(HWND window);  // it is active again
 
 // paint.cpp
 void paint_pass_for(HWND top);

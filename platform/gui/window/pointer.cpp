@@ -57,6 +57,26 @@ void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point 
     show_everywhere({0, std::move(picture), hot_spot});
 }
 
+opened_pointer::opened_pointer() {
+    POINT now{};
+    GetCursorPos(&now);
+    place_ = {now.x, now.y};
+}
+
+// A hand that rests on it may tremble.
+bool opened_pointer::moves_to(draw::point on_screen) {
+    constexpr int least_way = 3;
+    const draw::point way = on_screen - place_;
+    if (!has_moved_ && std::abs(way.x) < least_way && std::abs(way.y) < least_way) return false;
+    has_moved_ = true;
+    return std::exchange(place_, on_screen) != on_screen;
+}
+
+void opened_pointer::press(draw::point on_screen) {
+    place_ = on_screen;
+    has_moved_ = true;
+}
+
 std::function<void()> keep_pointer(HWND window) {
     const part* const found = is_mine(window) ? part_of(window) : nullptr;
     if (!found) return [] {};

@@ -73,4 +73,9 @@ arrived_arguments::arrived_arguments(cdrStream& message, std::size_t most) : mes
     message_ = &*copy_;
 }
 
+void arrived_arguments::skip_rest() {
+    if (const std::size_t rest = buffer_of::size(*message_))
+        message_->skipInput(static_cast<CORBA::ULong>(rest));
+}
+
 }  // namespace orb

@@ -16,6 +16,7 @@ class arrived_arguments {
     arrived_arguments(cdrStream& message, std::size_t most);
 
     cdrStream& message() { return *message_; }
+    void skip_rest();
 
   private:
     void make_room(std::size_t size);

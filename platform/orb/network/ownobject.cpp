@@ -5,6 +5,7 @@
 #include <omniORB4/callHandle.h>
 
 #include <cstring>
+#include <exception>
 
 #include "orb/network/arrivedarguments.h"
 #include "orb/network/contexts.h"
@@ -53,12 +54,13 @@ thread_local declared_exception declared;
 
 class served_call final : public omniCallDescriptor {
   public:
-    served_call(omniCallHandle& from, std::shared_ptr<incoming_call> call, references& objects,
-                running_calls& calls)
+    served_call(omniCallHandle& from, std::shared_ptr<incoming_call> call, bool is_awaited,
+                references& objects, running_calls& calls)
         : omniCallDescriptor(run, from.operation_name(), std::strlen(from.operation_name()) + 1, false,
                              declared.list, 1, true),
           from_(from),
           call_(std::move(call)),
+          is_awaited_(is_awaited),
           objects_(objects),
           entry_(calls) {}
 
@@ -67,6 +69,7 @@ class served_call final : public omniCallDescriptor {
         if (!entry_.begin()) raise(failure::transient, false);
         message_values from(arrived.message(), objects_);
         call_->read_arguments(from);
+        if (from.leaves_rest()) arrived.skip_rest();
         from.finish_reading(false);
     }
     void marshalReturnedValues(cdrStream& message) override {
@@ -86,9 +89,18 @@ class served_call final : public omniCallDescriptor {
         } catch (...) {
             result.status = failure::unknown;
         }
+        std::exception_ptr unreadable;
+        if (result.status <= failure::user_exception) {
+            try {
+                try_reply();
+            } catch (...) {
+                unreadable = std::current_exception();
+            }
+        }
+        result = call_->settle(unreadable ? outcome{failure::data_conversion} : result);
         entry_.answers();
+        if (unreadable) std::rethrow_exception(unreadable);
         if (result.status > failure::user_exception) raise(result.status, result.may_have_run);
-        try_reply();
         if (result.status == failure::none) return;
         declared.id = result.exception_id;
         declared.list[0] = declared.id.c_str();
@@ -97,7 +109,7 @@ class served_call final : public omniCallDescriptor {
     // What the client's code set lacks, or the servant can't write, would end the connection in the middle of
     // the reply. So it is found before.
     void try_reply() {
-        if (!from_.iop_s()) return;
+        if (!from_.iop_s() || !is_awaited_) return;
         cdrStream& reply = from_.iop_s()->getStream();
         cdrCountingStream counted(reply.TCS_C(), reply.TCS_W());
         marshalReturnedValues(counted);
@@ -105,6 +117,7 @@ class served_call final : public omniCallDescriptor {
 
     omniCallHandle& from_;
     const std::shared_ptr<incoming_call> call_;
+    const bool is_awaited_;
     references& objects_;
     running_calls::entry entry_;
 };
@@ -122,7 +135,7 @@ CORBA::Boolean own_object::_dispatch(omniCallHandle& call) {
         raise(failure::unknown, false);
     }
     if (!begun) return false;
-    served_call served(call, std::move(begun), objects_, calls_);
+    served_call served(call, std::move(begun), from.waits, objects_, calls_);
     call.upcall(this, served);
     return true;
 }

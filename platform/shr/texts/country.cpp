@@ -76,6 +76,9 @@ bool ask_for_signs(const std::string& locale, country& to) {
     if (const std::u16string point = sign(UNUM_DECIMAL_SEPARATOR_SYMBOL); !point.empty()) to.point = point[0];
     if (const std::u16string group = sign(UNUM_GROUPING_SEPARATOR_SYMBOL); !group.empty())
         to.group = group[0] == u'.' || is_any_blank(group[0]) ? hard_space : group[0];
+    // Some have it in amounts alone.
+    to.has_points_in_groups = to.point != u'.' && (sign(UNUM_GROUPING_SEPARATOR_SYMBOL) == u"." ||
+                                                   sign(UNUM_MONETARY_GROUPING_SEPARATOR_SYMBOL) == u".");
     ICU_FUNCTION(unum_close)(numbers);
     return true;
 }
@@ -232,6 +235,7 @@ const country& user_country() {
         both->is_plain = false;
         both->point = numbers->point;
         both->group = numbers->group;
+        both->has_points_in_groups = numbers->has_points_in_groups;
         return both;
     }();
     return its;
@@ -301,7 +305,8 @@ std::u16string number_as_plain(std::u16string_view text, const country& there, w
         take(digits(0));
     }
     const bool is_point_alone = groups == 1 && group == u'.' && !has_point;
-    if (!count || (is_point_alone && by == written::by_programs)) return as_it_is;
+    const bool can_be_group = by == written::by_people && there.has_points_in_groups;
+    if (!count || (is_point_alone && !can_be_group)) return as_it_is;
     if (!rest.empty() && rest[0] != u'e' && rest[0] != u'E') return as_it_is;
     return made.append(rest);
 }
@@ -362,7 +367,7 @@ std::u16string date_in_numbers(std::u16string_view text, const country& there) {
         return behind_day ? made.substr(std::min(made.find_first_of(u"0123456789"), made.size())) : made;
     std::u16string day = take_number(), year = take_number();
     if (day.size() > 2) std::swap(day, year);
-    if (day.empty() || year.empty()) return made;
+    if (day.empty()) return made;
     return day + u'.' + digits(month->number + 1) + u'.' + year + made.substr(end);
 }
 

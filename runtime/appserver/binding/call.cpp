@@ -12,6 +12,7 @@
 #include "nullflags.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
+#include "objmgr/declaredshapes.h"
 #include "objmgr/fields.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
@@ -78,7 +79,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     bool write_argument(value_writer& writer, std::size_t number);
     // False after the runtime error.
     bool refuse(const std::u16string& why);
-    void write_nulls();
+    void write_nulls(const std::vector<bool>& of_parts);
     bool write_simply(const value_record& value, const declared_place& place) {
         return fits_place(session_, place, value) &&
                value_writer(session_, written_->arguments).write(value, place);
@@ -104,6 +105,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     // A posted call may need them for longer.
     const std::shared_ptr<written_call> written_ = std::make_shared<written_call>();
 
+    declared_shapes shapes_{session_, by_call()};
     std::vector<reference> references_;
     declared_place result_place_{nullptr, type_void};
     value_record exception_{};
@@ -155,13 +157,14 @@ bool component_call::write_call() {
     const std::u16string why =
         is_posted_ ? std::u16string() : why_not_answered(session_, by_call(), routine_.group, prototype);
     if (!why.empty()) refusal_ = distrib::fail(distrib::failures::without_form, {why});
+    shapes_.add_answer(routine_.group, prototype);
     value_writer writer(session_, written_->arguments);
     for (std::size_t i = 0; i < arguments_.size(); ++i)
         if (!write_argument(writer, i))
             return refuse(u"the argument " +
                           parameter_name(routine_.group, arguments_of(routine_.group, prototype)[i]) +
                           u" can't be passed");
-    if (has_nulls_) write_nulls();
+    if (has_nulls_) write_nulls(writer.null_parts());
     return true;
 }
 
@@ -171,15 +174,15 @@ bool component_call::refuse(const std::u16string& why) {
     return false;
 }
 
-void component_call::write_nulls() {
+void component_call::write_nulls(const std::vector<bool>& of_parts) {
     null_flags flags(session_, arguments_.size());
     for (std::size_t i = 0; i < arguments_.size(); ++i) {
-        value_record& argument = arguments_[i];
-        value_record* const value =
-            argument.is_packet() ? packet_target(session_, *argument.pointer<ot_refpak>()) : &argument;
-        flags.tell(i + 1, *value, !is_out(routine_, arguments_of(routine_.group, routine_.prototype())[i]));
+        const value_record& argument = arguments_[i];
+        flags.set(i + 1,
+                  (argument.is_packet() ? *packet_target(session_, *argument.pointer<ot_refpak>()) : argument)
+                      .is_null());
     }
-    flags.write(written_->nulls);
+    flags.write(of_parts, written_->nulls);
 }
 
 bool component_call::write_argument(value_writer& writer, std::size_t number) {
@@ -187,6 +190,7 @@ bool component_call::write_argument(value_writer& writer, std::size_t number) {
     const value_record& argument = arguments_[number];
     const declared_place place = declared_place::of_parameter(routine_.group, parameter);
     if (parameter.mode() == pass_variable) return false;
+    shapes_.add(place);
     if (!argument.is_packet()) return fits_place(session_, place, argument) && writer.write(argument, place);
     auto* const packet = argument.pointer<ot_refpak>();
     const value_record* const variable = packet ? packet_target(session_, *packet) : nullptr;
@@ -205,6 +209,7 @@ bool component_call::write_field() {
     if (!fields || slot_ >= count) return false;
     const ob_field_info& field = fields.get()[slot_];
     const declared_place place = place_of_field(session_, field);
+    shapes_.add_attribute(field.name, place);
     const bool is_set = kind_ == request_set_field;
     operation_ = (is_set ? "_set_" : "_get_") + win::to_utf8(field.name);
     if (is_set) return write_simply(arguments_[0], place);
@@ -261,6 +266,8 @@ void component_call::invoke() {
         const collection_pause pause(session_);
         read(outcome, from);
     };
+    std::vector<orb::service_context> contexts = contexts_of(session_, !is_posted_);
+    if (!shapes_.text().empty()) contexts.push_back({shapes_context, shapes_.text()});
     const orb::request call{.operation = operation_,
                             .arguments =
                                 [written = written_, has_nulls = has_nulls_](orb::stream& to) {
@@ -269,7 +276,7 @@ void component_call::invoke() {
                                 },
                             .reply = is_posted_ ? orb::reader() : read_reply,
                             .one_way = is_posted_,
-                            .contexts = contexts_of(session_, !is_posted_)};
+                            .contexts = std::move(contexts)};
     const call_chain* const chain = session_->attached->find<call_chain>();
     const awaited_call::entry waits(chain && !is_posted_ ? chain->awaited : nullptr, called_.get());
     outcome_ = orb::open_adapter()->invoke(called_.get(), call);

@@ -1,6 +1,6 @@
-// What each call carries beside its arguments: the transaction that it belongs to, and the instances of
-// components that wait for it to end, so that one which comes back to such an instance is refused, in place
-// of waiting for ever.
+// What each call carries beside its arguments: the transaction that it belongs to, the caller's declarations
+// (objmgr/declaredshapes.h), and the instances of components that wait for it to end, so that one which comes
+// back to such an instance is refused, in place of waiting for ever.
 #pragma once
 
 #include "objmgr/attachments.h"
@@ -11,7 +11,8 @@ namespace appserver {
 
 class awaited_call;
 
-inline constexpr std::uint32_t transaction_context = 0, chain_context = 0x4F560001;
+inline constexpr std::uint32_t transaction_context = 0, chain_context = 0x4F560001,
+                               shapes_context = 0x4F560002;
 inline constexpr std::size_t instance_id_size = 16;
 
 // Of the call that a component's session serves, or of what a client has begun.

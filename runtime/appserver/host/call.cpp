@@ -6,6 +6,7 @@
 #include "distrib/servedobjects.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
+#include "objmgr/declaredshapes.h"
 #include "objmgr/fields.h"
 #include "objmgr/objectrequests.h"
 #include "objmgr/prototypes.h"
@@ -34,23 +35,30 @@ hosted_call::~hosted_call() {
 
 // ---- the request
 
-bool hosted_call::read(orb::stream& from) {
+bool hosted_call::read(orb::stream& from, std::string_view told_shapes) {
     const collection_pause pause(session_);
     OB_OBJECT* const object = target_->getObject();
     if (!object) return false;
-    if (called_.kind == member::routine) return read_routine(from);
-    result_place_ = declared_place::of_field(object, called_.number);
-    name_ = u"attribute";
+    ob_called_routine routine;
+    if (called_.kind == member::routine) {
+        routine = find_routine(session_, ob_get_obinst_record(object), called_.number);
+        if (!routine) return false;
+    }
+    name_ = routine ? plain_name(routine.group, routine.prototype()) : u"attribute";
+    if (!routine) result_place_ = declared_place::of_field(object, called_.number);
+    if (const std::u16string other = find_other_shape(session_, by_call(), told_shapes, &result_place_);
+        !other.empty()) {
+        from.leave_rest();
+        refuse(declared_otherwise(other));
+        return true;
+    }
+    if (routine) return read_routine(routine, from);
     return called_.kind == member::read ||
            (make_arguments(1) && value_reader(objects_, from).read(arguments_, result_place_));
 }
 
-bool hosted_call::read_routine(orb::stream& from) {
-    const ob_called_routine routine =
-        find_routine(session_, ob_get_obinst_record(target_->getObject()), called_.number);
-    if (!routine) return false;
+bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& from) {
     const ob_prototype& prototype = routine.prototype();
-    name_ = plain_name(routine.group, prototype);
     result_place_ = {routine.group, prototype.return_type,
                      (prototype.flags & ob_prototype::returns_array) != 0};
     if (!make_arguments(prototype.argument_count())) return false;
@@ -67,10 +75,8 @@ bool hosted_call::read_routine(orb::stream& from) {
     }
     if (called_.tells_nulls) read_nulls(from);
     if (const std::u16string why = why_not_answered(session_, by_call(), routine.group, prototype);
-        !why.empty()) {
-        is_refused_ = true;
-        answer(distrib::fail(distrib::failures::without_form, {why}));
-    }
+        !why.empty())
+        refuse(why);
     return from.status() == orb::failure::none;
 }
 
@@ -136,9 +142,9 @@ bool hosted_call::write(value_record* result) {
     // Arguments by value keep what came with the request.
     null_flags flags(session_, count_);
     for (std::size_t i = 1; i <= count_; ++i) flags.set(i, nulls_->is_null(i));
-    if (result && result_place_.type != type_void) flags.tell(0, *result);
-    for (reference& each : references_) flags.tell(each.argument + 1, each.variable);
-    flags.write(reply);
+    if (result && result_place_.type != type_void) flags.set(0, result->is_null());
+    for (const reference& each : references_) flags.set(each.argument + 1, each.variable.is_null());
+    flags.write(writer.null_parts(), reply);
     return true;
 }
 
@@ -166,6 +172,11 @@ ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_resul
 ob_status hosted_call::writeError(const rt_error_record* record) {
     answer(distrib::failure_of(record));
     return status::ok;
+}
+
+void hosted_call::refuse(const std::u16string& why) {
+    is_refused_ = true;
+    answer(distrib::fail(distrib::failures::without_form, {why}));
 }
 
 void hosted_call::answer(const distrib::failure& why) {

@@ -22,7 +22,8 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     ~hosted_call();
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
-    [[nodiscard]] bool read(orb::stream& from);
+    // With the caller's declarations, if he tells them.
+    [[nodiscard]] bool read(orb::stream& from, std::string_view told_shapes);
     // One that could not be answered does not run: its outcome says why.
     bool is_refused() const { return is_refused_; }
     void run();
@@ -43,11 +44,12 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
         ot_refpak* packet = nullptr;
     };
 
-    [[nodiscard]] bool read_routine(orb::stream& from);
+    [[nodiscard]] bool read_routine(const ob_called_routine& routine, orb::stream& from);
     [[nodiscard]] bool read_reference(orb::stream& from, std::size_t number,
                                       const objmgr::declared_place& place, bool comes);
     void read_nulls(orb::stream& from);
     [[nodiscard]] bool write(value_record* result);
+    void refuse(const std::u16string& why);
     void answer(const distrib::failure& why);
 
     component_session& objects_;

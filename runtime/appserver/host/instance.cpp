@@ -195,8 +195,11 @@ std::int32_t hosted_object::ask(question event) {
 
 class instance_call final : public orb::incoming_call {
   public:
-    instance_call(std::shared_ptr<instance> called, std::string_view operation, call_chain chain)
-        : called_(std::move(called)), operation_(operation), chain_(std::move(chain)) {}
+    instance_call(std::shared_ptr<instance> called, std::string_view operation, const orb::caller& from)
+        : called_(std::move(called)),
+          operation_(operation),
+          chain_(chain_in(from)),
+          told_shapes_(context_in(from, shapes_context)) {}
     ~instance_call() override { leave(); }
 
     void read_arguments(orb::stream& from) override {
@@ -214,28 +217,30 @@ class instance_call final : public orb::incoming_call {
                                                           &called_->awaited_};
         call_ = slots::counted<hosted_call>(
             slots::make<hosted_call>(object->objects(), object->reference(), *found, object->its_component));
-        if (!call_ || !call_->read(from)) from.fail(orb::failure::marshal);
+        if (!call_ || !call_->read(from, told_shapes_)) from.fail(orb::failure::marshal);
     }
     orb::outcome run() override {
-        if (call_->is_refused()) {
+        try {
+            if (!call_->is_refused()) {
+                const debugged_work work = called_->object_->told_to_debugger();
+                call_->run();
+            }
             reply_ = std::move(call_->reply);
-            const orb::outcome refused = call_->outcome;
+            return call_->outcome;
+        } catch (...) {
+            COB_THIS* const session = called_->object_->session();
+            server_host::of_hosted(session).is_aborted = transaction_ != nullptr;
+            sql::end_all(session, sql::ending::error);
+            answer_fault();
+            return {orb::failure::internal};
+        }
+    }
+    orb::outcome settle(orb::outcome outcome) override {
+        if (call_->is_refused()) {
             leave();
-            return refused;
+            return outcome;
         }
         server_host::record& host = server_host::of_hosted(called_->object_->session());
-        orb::outcome outcome;
-        try {
-            const debugged_work work = called_->object_->told_to_debugger();
-            call_->run();
-            outcome = call_->outcome;
-            reply_ = std::move(call_->reply);
-        } catch (...) {
-            host.is_aborted = transaction_ != nullptr;
-            sql::end_all(called_->object_->session(), sql::ending::error);
-            answer_fault();
-            outcome = {orb::failure::internal};
-        }
         const bool has_failed =
             outcome.status > orb::failure::user_exception || outcome.exception_id == script_error_id;
         log_step(u"invoke", !has_failed, called_->component_.class_name + u"." + win::from_utf8(operation_),
@@ -283,6 +288,7 @@ class instance_call final : public orb::incoming_call {
     const std::shared_ptr<instance> called_;
     const std::string operation_;
     const call_chain chain_;
+    const std::string told_shapes_;
     std::unique_lock<std::timed_mutex> lock_;
     std::shared_ptr<transaction> transaction_;
     std::optional<thread_use> use_;
@@ -344,7 +350,7 @@ std::unique_ptr<orb::incoming_call> instance::begin(std::string_view operation, 
             std::shared_ptr<const awaited_call>(shared_from_this(), &awaited_));
     if (operation == ending_operation)
         return std::make_unique<ending_call>(owner_, shared_from_this(), chain_in(from));
-    return std::make_unique<instance_call>(shared_from_this(), operation, chain_in(from));
+    return std::make_unique<instance_call>(shared_from_this(), operation, from);
 }
 
 std::unique_lock<std::timed_mutex> instance::take_turn(const call_chain& chain) {

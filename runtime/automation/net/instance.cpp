@@ -72,7 +72,7 @@ class held_object final : public com::object<instance> {
         COB_THIS* const session = *session_;
         if (!session) return E_UNEXPECTED;
         component_objects objects;
-        const conversion convert(session, objects, decimals::kept);
+        const conversion convert(session, objects, decimals::kept, letters::as_texts);
         std::deque<received_argument> arguments;
         std::vector<value_record> passed;
         for (std::uint32_t i = given->cArgs; i-- > 0;) {
@@ -102,13 +102,9 @@ class held_object final : public com::object<instance> {
         return home_.call(object_, place, {}).status == dotnet::done;
     }
 
-    // A letter would be a number there.
     static HRESULT give(const conversion& convert, const own_value& answer, VARIANT& result) {
-        const VARTYPE type =
-            answer.record().type == type_char && !answer.record().is_array() ? VT_BSTR : VT_VARIANT;
         com::variant value;
-        if (is_failure(convert.to_variant(answer.record(), type, misfit::refused, value)))
-            return DISP_E_BADVARTYPE;
+        if (is_failure(convert.to_variant(answer.record(), value))) return DISP_E_BADVARTYPE;
         result = value.release();
         return S_OK;
     }

@@ -69,16 +69,24 @@ enum class surplus { refused, left_out };
 // Most components expect a double where they take anything. .NET has decimals of its own.
 enum class decimals { as_doubles, kept };
 
+// So it is with the code of a letter. To the bus, to .NET and to those who call classes of ours it is a text.
+enum class letters { as_numbers, as_texts };
+
 // A script that changes an array declares it with the same bounds, or with none.
 enum class rows { bounded, open };
 
 class conversion {
   public:
-    conversion(COB_THIS* session, object_gate& objects, decimals undeclared = decimals::as_doubles)
-        : session_(session), objects_(objects), keeps_decimals_(undeclared == decimals::kept) {}
+    conversion(COB_THIS* session, object_gate& objects, decimals undeclared = decimals::as_doubles,
+               letters undeclared_letters = letters::as_numbers)
+        : session_(session),
+          objects_(objects),
+          keeps_decimals_(undeclared == decimals::kept),
+          keeps_letters_(undeclared_letters == letters::as_texts) {}
 
     COB_THIS* session() const { return session_; }
     bool keeps_decimals() const { return keeps_decimals_; }
+    bool keeps_letters() const { return keeps_letters_; }
 
     // Of a reference the value behind it.
     outcome to_variant(const value_record& value, com::variant& result) const;
@@ -97,7 +105,7 @@ class conversion {
   private:
     COB_THIS* session_;
     object_gate& objects_;
-    bool keeps_decimals_;
+    bool keeps_decimals_, keeps_letters_;
 };
 
 // An argument for a component, which may change it. It stays where it is until the call is over.

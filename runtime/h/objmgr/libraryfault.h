@@ -18,4 +18,8 @@ bool has_uncompared_classes(COB_THIS* session, ob_group* group);
 // Loads them. False after an error.
 [[nodiscard]] bool compare_classes(COB_THIS* session, ob_group* group);
 
+// How many fields the group's code knows of a class of another library, which may have got more since. The
+// class is named as the group does. 0 for all others.
+std::size_t known_fields(COB_THIS* session, ob_group* group, std::uint16_t class_id);
+
 }  // namespace objmgr

@@ -25,21 +25,45 @@ class digest {
     std::uint64_t value = 1;
 };
 
-void add_prototype(digest& all, COB_THIS* session, ob_group* group, const ob_prototype& prototype) {
-    all.add(plain_name(group, prototype));
-    all.add(prototype.is_event() | (prototype.flags & ob_prototype::returns_array) << 1);
-    all.add_type(session, group, prototype.return_type);
-    const ob_prototype_argument* arguments = arguments_of(group, prototype);
-    for (unsigned i = 0; i < prototype.argument_count(); ++i) {
-        all.add_type(session, group, arguments[i].type);
-        all.add(arguments[i].flags);
+// Of one thing after the other.
+struct digest_writer {
+    void add_bounds(const ob_arraydef* declared) {
+        if (!declared || !declared->kind()) return bounds.add(std::uint64_t{0});
+        bounds.add(declared->dimensions());
+        for (unsigned i = 0; i < declared->dimensions(); ++i) {
+            bounds.add(static_cast<std::uint32_t>(declared->bounds[i].lower));
+            bounds.add(static_cast<std::uint32_t>(declared->bounds[i].upper));
+        }
     }
-}
 
-void add_variable(digest& all, COB_THIS* session, ob_group* group, const value_record& declared) {
-    all.add(declared.is_array());
-    all.add_type(session, group, declared.type);
-}
+    void add_prototype(COB_THIS* session, ob_group* group, const ob_prototype& prototype) {
+        members.add(plain_name(group, prototype));
+        members.add(prototype.is_event() | (prototype.flags & ob_prototype::returns_array) << 1);
+        members.add_type(session, group, prototype.return_type);
+        for (const ob_prototype_argument& each :
+             std::span(arguments_of(group, prototype), prototype.argument_count())) {
+            members.add_type(session, group, each.type);
+            members.add(each.flags);
+            if (each.is_array()) add_bounds(bounds_of(group, each));
+        }
+    }
+
+    void add_variable(COB_THIS* session, ob_group* group, const ob_looksym& table,
+                      const ob_lookup_entry& variable) {
+        members.add(variable.value.is_array());
+        members.add_type(session, group, variable.value.type);
+        if (variable.value.is_array())
+            add_bounds(variable.data_offset == no_offset
+                           ? nullptr
+                           : reinterpret_cast<const ob_arraydef*>(table.pool->item(variable.data_offset)));
+    }
+
+    digests written() const {
+        return {members.value, kind.value, static_cast<std::uint32_t>(bounds.value >> 32) | 1};
+    }
+
+    digest members, kind, bounds;
+};
 
 std::span<const ob_enum_item> items_of(const class_place& enumeration) {
     const ob_class_entry& record = *enumeration.record();
@@ -65,14 +89,10 @@ std::vector<const ob_lookup_entry*> numbered_fields(const class_place& place) {
     return found;
 }
 
-void add_fields(digest& all, COB_THIS* session, const class_place& place, std::size_t& left) {
-    std::vector<const ob_lookup_entry*> fields = numbered_fields(place);
-    if (fields.size() > left) fields.resize(left);
-    left -= fields.size();
-    for (const ob_lookup_entry* entry : fields) {
-        all.add(place.record()->fields.name(*entry));
-        add_variable(all, session, place.group, entry->value);
-    }
+void add_kind(digest& all, const class_place& place) {
+    const ob_type_header& header = *place.record()->header;
+    all.add(header.kind());
+    all.add(header.is_autoinstantiated());
 }
 
 }  // namespace
@@ -93,21 +113,33 @@ std::size_t ancestry::field_count() const {
     return count;
 }
 
+class_place foreign_ancestor(COB_THIS* session, const class_place& place) {
+    const class_place found = find_ancestor(
+        session, place, [&place](const class_place& each) { return each.group != place.group; });
+    return !is_of_system(found) && has_tables(found) ? found : no_place;
+}
+
 std::size_t count_fields(const class_place& place) { return numbered_fields(place).size(); }
 
-std::uint64_t digest_of(COB_THIS* session, const ancestry& ancestry, std::uint32_t slots,
-                        std::size_t fields) {
+digests digests_of(COB_THIS* session, const ancestry& ancestry, std::uint32_t slots, std::size_t fields) {
     std::uint32_t slot = ancestry.first_slot;
-    digest all;
+    digest_writer all;
+    add_kind(all.kind, ancestry.line.front());
+    all.kind.add(ancestry.system_class);
     for (auto at = ancestry.line.rbegin(); at != ancestry.line.rend(); ++at) {
         const class_place& each = *at;
         const std::uint32_t own_end = std::min<std::uint32_t>(each.record()->ext->vtable_count, slots);
         for (; slot < own_end; ++slot)
             if (const slot_routine routine = routine_at(session, each, static_cast<std::uint16_t>(slot)))
-                add_prototype(all, session, routine.place.group, routine.prototype());
-        add_fields(all, session, each, fields);
+                all.add_prototype(session, routine.place.group, routine.prototype());
+        for (const ob_lookup_entry* field : numbered_fields(each)) {
+            if (!fields || !fields--) break;
+            all.members.add(each.record()->fields.name(*field));
+            all.add_variable(session, each.group, each.record()->fields, *field);
+            all.kind.add(places_of(field->value));
+        }
     }
-    return all.value;
+    return all.written();
 }
 
 std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members) {
@@ -117,53 +149,38 @@ std::uint64_t digest_of_type(const ancestry& type, std::uint64_t members) {
     return all.value;
 }
 
-std::uint64_t digest_of_items(const class_place& enumeration, std::int32_t end) {
-    digest all;
+digests digests_of_items(const class_place& enumeration, std::uint16_t count) {
+    digest_writer all;
     for (const ob_enum_item& each : items_of(enumeration))
-        if (each.value < end) add_item(all, enumeration, each);
-    return all.value;
+        if (each.value < count) add_item(all.members, enumeration, each);
+    add_kind(all.kind, enumeration);
+    std::vector<ob_enum_item> items(items_of(enumeration).begin(), items_of(enumeration).end());
+    std::ranges::sort(items, {}, &ob_enum_item::value);
+    if (items.size() > count) items.resize(count);
+    for (const ob_enum_item& each : items) add_item(all.kind, enumeration, each);
+    return all.written();
 }
 
-std::uint64_t digest_of_kind(COB_THIS* session, const class_place& place, std::size_t fields) {
-    const ob_type_header& header = *place.record()->header;
-    digest all;
-    all.add(header.kind());
-    all.add(header.is_autoinstantiated());
-    if (is_enumeration(place)) {
-        std::vector<ob_enum_item> items(items_of(place).begin(), items_of(place).end());
-        std::ranges::sort(items, {}, &ob_enum_item::value);
-        for (const ob_enum_item& each : items)
-            if (fields && fields--) add_item(all, place, each);
-    }
-    if (!has_tables(place)) return all.value;
-    const ancestry whole(session, place);
-    all.add(whole.system_class);
-    for (auto each = whole.line.rbegin(); each != whole.line.rend(); ++each)
-        for (const ob_lookup_entry* field : numbered_fields(*each))
-            if (fields && fields--) all.add(places_of(field->value));
-    return all.value;
-}
-
-std::uint64_t digest_of_symbol(COB_THIS* session, const ob_glbsym_entry& found, const char16_t* name) {
+digests digests_of_symbol(COB_THIS* session, const ob_glbsym_entry& found, const char16_t* name) {
     ob_group* const group = find_group(session, found.group_id);
-    if (!group) return 0;
-    digest all;
+    if (!group) return {};
+    digest_writer all;
     if (found.kind() == glbsym_variable) {
         const ob_lookup_entry* variable = group->shared_variables.entry(found.symbol_id);
-        if (!variable) return 0;
-        add_variable(all, session, group, variable->value);
-        all.add(places_of(variable->value));
-        all.add(variable->attributes & field_attribute::constant);
-        return all.value;
+        if (!variable) return {};
+        all.add_variable(session, group, group->shared_variables, *variable);
+        all.members.add(places_of(variable->value));
+        all.members.add(variable->attributes & field_attribute::constant);
+        return all.written();
     }
     const class_place holder{group, found.type};
-    if (!has_tables(holder)) return 0;
+    if (!has_tables(holder)) return {};
     name = without_namespace(name).data();
     for (const ob_prototype& each :
          std::span(holder.record()->prototypes, holder.record()->ext->prototype_count))
         if (!each.is_event() && same_name(plain_name(group, each), name))
-            add_prototype(all, session, group, each);
-    return all.value;
+            all.add_prototype(session, group, each);
+    return all.written();
 }
 
 }  // namespace objmgr

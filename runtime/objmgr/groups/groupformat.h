@@ -41,17 +41,20 @@ struct class_inheritance {
     std::uint16_t slots, own_slots;
     std::uint16_t used_fields;  // from 1, of a main class only its own ones; 0 for an ancestor
 
-    bool is_of_type() const { return is_group_class(class_id); }
+    bool is_of_ancestor() const { return !used_fields; }
+    bool is_of_main() const { return used_fields && !is_group_class(class_id); }
+    bool is_of_type() const { return used_fields && is_group_class(class_id); }
 };
 static_assert(sizeof(class_inheritance) == 16);
 
 // What something of another entry was declared as, beside what an inheritance tells: of a class what it is
-// (digest_of_kind), of a global function its arguments and result, of a global variable its type.
+// (digests::kind), of a global function its arguments and result, of a global variable its type.
 struct foreign_declaration {
     std::uint64_t digest;
     // As class_inheritance has it. Functions and variables have their global symbol here, too.
     std::uint16_t id;
-    std::uint16_t spare[3];
+    std::uint16_t spare;
+    std::uint32_t bounds;  // digests::bounds; 0 in older entries
 };
 static_assert(sizeof(foreign_declaration) == sizeof(class_inheritance));
 

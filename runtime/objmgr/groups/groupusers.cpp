@@ -26,15 +26,15 @@ void group_users::has_left(std::uint16_t id) {
     if (!is_kept_) return;
     ++state_of(id).load;
     state_of(id).known_symbols = 0;
-    state_of(id).digests.clear();
+    state_of(id).known_classes.clear();
 }
 
-std::uint64_t* group_users::digest_of(const ob_group* group, ob_class_id class_id) {
+digests* group_users::digests_of(const ob_group* group, ob_class_id class_id) {
     if (!is_kept_ || group->id == no_index) return nullptr;
-    auto& known = state_of(group->id).digests;
-    for (auto& [id, digest] : known)
-        if (id == class_id) return &digest;
-    return &known.emplace_back(class_id, 0).second;
+    auto& known = state_of(group->id).known_classes;
+    for (auto& [id, its_digests] : known)
+        if (id == class_id) return &its_digests;
+    return &known.emplace_back(class_id, digests()).second;
 }
 
 std::vector<group_users::user>& group_users::users_of(std::u16string_view name) {

@@ -4,6 +4,7 @@
 // Groups refer to each other by names. One that leaves is not looked for: its load counts no more.
 #pragma once
 
+#include "digests.h"
 #include "objmgr/group.h"
 #include "objmgr/names.h"
 
@@ -20,9 +21,9 @@ class group_users {
     void has_changed(std::uint16_t id);
     void has_left(std::uint16_t id);
 
-    // What a class is like (inheritances.cpp), as long as its group stays: its users go when an ancestor
-    // does. 0 until somebody has worked it out; null while nothing is kept.
-    std::uint64_t* digest_of(const ob_group* group, ob_class_id class_id);
+    // What a class is like, as long as its group stays: its users go when an ancestor does. Without bounds
+    // until somebody has worked it out; null while nothing is kept.
+    digests* digests_of(const ob_group* group, ob_class_id class_id);
 
   private:
     struct user {
@@ -32,7 +33,7 @@ class group_users {
     struct state {
         std::uint32_t load = 0, known_symbols = 0;
         bool has_changed = false;
-        std::vector<std::pair<ob_class_id, std::uint64_t>> digests;
+        std::vector<std::pair<ob_class_id, digests>> known_classes;
     };
     state& state_of(std::uint16_t id);
     void look_at(COB_THIS* session, std::uint16_t id);

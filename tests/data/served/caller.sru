@@ -12,6 +12,7 @@ end event
 public subroutine test_values ()
     string texts[]
     decimal prices[]
+    char letter = "x"
     order.echo_byte(200)                        // => byte 200
     order.echo_boolean(true)                    // => boolean true
     order.echo_int(-3)                          // => integer -3
@@ -30,6 +31,7 @@ public subroutine test_values ()
     order.echo_blob(Blob("bytes", encodingutf8)) = Blob("bytes", encodingutf8)  // => boolean true
     order.echo_any("some")                      // => string some
     order.echo_any(70000)                       // => long 70000
+    order.echo_any(letter)                      // => string x
     texts = order.echo_strings({"a", "b"})
     texts[2]                                    // => b
     prices = order.echo_decimals({1.5, 12.25})

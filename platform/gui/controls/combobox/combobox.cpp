@@ -175,7 +175,7 @@ void combo_control::open() {
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
     if (gone() || !rows()) return;
     rows()->look_at(rows()->chosen());
-    SetCapture(list_);
+    rows()->take_pointer();
     if (!gone()) invalidate();
 }
 

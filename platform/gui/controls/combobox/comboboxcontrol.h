@@ -22,6 +22,7 @@ class combo_list final : public list_box_control {
     void belong_to(HWND box);
     int chosen() const { return current(); }
     void look_at(int row);  // chooses it without telling
+    void take_pointer() { hold_.take(window()); }
     using list_box_control::end_search;
     using list_box_control::moved_by;
     using list_box_control::row_of_letter;
@@ -36,7 +37,6 @@ class combo_list final : public list_box_control {
 
     HWND owner_ = nullptr;
     pointer_hold hold_;
-    draw::point pointer_{-1, -1};
 };
 
 class combo_control final : public control {

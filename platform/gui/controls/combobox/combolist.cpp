@@ -41,8 +41,7 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
     const draw::point place = place_in(second);
     switch (number) {
         case WM_MOUSEMOVE:
-            // It may have opened under a pointer that rests.
-            if (std::exchange(pointer_, place) != place && row_at(place) != none) choose_only(row_at(place));
+            if (hold_.marks(window(), place) && row_at(place) != none) choose_only(row_at(place));
             return 0;
         case WM_LBUTTONDOWN:
         case WM_LBUTTONDBLCLK:

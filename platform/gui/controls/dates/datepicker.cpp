@@ -3,6 +3,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/dates/days.h"
 #include "gui/controls/dates/pickercontrol.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/labeledit.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
@@ -43,7 +44,10 @@ bool picker_control::allowed(const shr_datetime& value) const {
 
 bool picker_control::set(const shr_datetime& value) {
     if (!allowed(value)) return false;
-    if (shr_datetime_compare(&value, &value_)) row_ = {};
+    if (shr_datetime_compare(&value, &value_)) {
+        row_ = {};
+        refused_.clear();
+    }
     value_ = value;
     invalidate();
     return true;
@@ -237,6 +241,14 @@ bool picker_control::press_key(std::uintptr_t key) {
         case VK_HOME: go_to(next(-1, 1)); return true;
         case VK_END: go_to(next(static_cast<int>(fields_.size()), -1)); return true;
         case VK_BACK: erase(); return true;
+        case 'V':
+            if (GetKeyState(VK_CONTROL) >= 0) return false;
+            paste();
+            return true;
+        case VK_INSERT:
+            if (GetKeyState(VK_SHIFT) >= 0) return false;
+            paste();
+            return true;
         case VK_F4:
             if (!is(DTS_UPDOWN)) open();
             return true;
@@ -255,7 +267,10 @@ void picker_control::paint(draw::painter& on) {
     options.down = draw::level::middle;
     options.single = true;
     draw::rectangle place = text_place();
-    {
+    if (!refused_.empty()) {
+        if (focused()) theme::paint(on, theme::part::focus, state::normal, place);
+        on.write(place, refused_, font(), theme::colours().close, options);
+    } else {
         const auto inside = on.clip(place);
         for (int field = 0; has(field); ++field) {
             const std::u16string shown = text_at(field);
@@ -351,9 +366,16 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             if (!press_key(first)) return std::nullopt;
             return 0;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
+        case WM_PASTE: paste(); return 0;
+        case EM_SETSEL:
+            // Who comes by key writes a date from its beginning.
+            if (!row_.letters.empty()) end_typed();
+            current_ = next(-1, 1);
+            if (!gone()) invalidate();
+            return 0;
         case WM_KILLFOCUS:
             stop();
-            if (!gone()) has_gone_on(window()) ? end_typed() : take_typed();
+            if (!gone() && !row_.letters.empty()) has_gone_on(window()) ? end_typed() : take_typed();
             if (!gone() && calendar_) calendar::close(calendar_);
             return std::nullopt;
         default: return std::nullopt;
@@ -372,7 +394,7 @@ std::intptr_t picker_control::handle(std::uint32_t number, std::uintptr_t first,
             if (first && second == OBJID_CLIENT) {
                 auto& what = *reinterpret_cast<accessible*>(first);
                 if (what.role == accessible_role::unknown) what.role = accessible_role::drop_list;
-                what.text = text();
+                what.text = refused_.empty() ? text() : refused_;
                 what.expandable = !is(DTS_UPDOWN);
                 what.expanded = calendar_;
             }

@@ -1,4 +1,5 @@
 // What people type into a date picker.
+#include "gui/clipboard.h"
 #include "gui/controls/dates/pickercontrol.h"
 #include "shr/textview.h"
 
@@ -18,18 +19,19 @@ int picker_control::open_field() const {
 void picker_control::type(char16_t letter) {
     constexpr char16_t ctrl_a = 1;
     if (letter == ctrl_a) return go_to(next(-1, 1));
-    if (letter < u' ' || !can_enter(current_)) return;
+    if (letter < u' ' || !can_enter(current_) || !typing_->takes(letter)) return;
     const bool is_digit = shr::is_digit(letter);
     if (row_.letters.empty()) {
-        if (!is_digit && at(current_).what != date_field::half) return;
+        if (!is_digit && letter < u'A') return;  // signs only part what has begun
         row_ = {{}, current_, value_, {}};
+        refused_.clear();
     }
     const masked_text before = row_.read.made;
     row_.letters += letter;
     read_row();
-    // Behind a whole date another one begins.
-    if (is_digit && row_.letters.size() > 8 && row_.read.made.caret == before.caret &&
-        row_.read.made.text == before.text) {
+    // Behind a whole date another one begins, but not behind its time.
+    if (is_digit && row_.letters.size() > 8 && row_.letters.find(u' ') == row_.letters.npos &&
+        row_.read.made.caret == before.caret && row_.read.made.text == before.text) {
         row_.letters.pop_back();
         end_typed();
         if (gone()) return;
@@ -58,27 +60,45 @@ void picker_control::follow_row() {
     tell(old);
 }
 
-// Digits that make no number leave their field as it was; those that make no date leave all as it was.
 void picker_control::take_typed() {
-    if (row_.letters.empty()) return;
-    const std::u16string& text = row_.read.made.text;
-    std::optional<shr_datetime> value;
-    if (row_.read.fits) value = typing_->over(row_.before, text, none);
-    if (row_.read.fits && !value) value = typing_->over(row_.before, text, open_field());
+    if (!row_.letters.empty()) take_row();
+}
+
+// False when it is no date, or none that can be chosen: all stays as it was.
+bool picker_control::take_row() {
+    const auto value = row_.read.fits ? typing_->over(row_.before, row_.read.made.text, none) : std::nullopt;
     const bool is_odd = value && !is_usual_year(value->year + 1900) && row_.letters.size() > 4 &&
                         std::ranges::none_of(row_.letters, parts_dates);
-    shr_datetime now = value && !is_odd ? *value : row_.before;
+    const bool is_read = value && !is_odd;
+    shr_datetime now = is_read ? *value : row_.before;
     keep_in_limits(now);
-    if (!allowed(now)) return;
+    if (!allowed(now)) return false;
     const shr_datetime old = std::exchange(value_, now);
     tell(old);
+    return is_read;
 }
 
 void picker_control::end_typed() {
-    take_typed();
+    refused_.clear();
+    if (row_.letters.empty()) return;
+    std::u16string typed = row_.letters;
+    const bool is_taken = take_row();
     if (gone()) return;
     row_ = {};
+    if (!is_taken) refused_ = std::move(typed);
     invalidate();
+}
+
+void picker_control::paste() {
+    end_typed();
+    if (gone()) return;
+    std::u16string text(shr::trimmed(text_on_clipboard()));
+    text.resize(std::min(text.find_first_of(u"\r\n\t"), text.size()));
+    const int first = next(-1, 1);
+    if (text.empty() || first == none) return;
+    row_ = {std::move(text), first, value_, {}};
+    read_row();
+    end_typed();
 }
 
 }  // namespace gui

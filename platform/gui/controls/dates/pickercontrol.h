@@ -58,7 +58,9 @@ class picker_control final : public control, public typed_field {
     void read_row();
     void follow_row();
     int open_field() const;  // which has some of its digits
-    void end_typed();        // it counts, and the next letter begins anew
+    bool take_row();
+    void end_typed();  // it counts, and the next letter begins anew
+    void paste();
 
     void step(int by);
 
@@ -95,6 +97,7 @@ class picker_control final : public control, public typed_field {
         shr_datetime before{};
         date_mask::typed_row read;  // where nothing was typed, its places are empty
     } row_;                         // what has been typed without anything else in between
+    std::u16string refused_;        // it is no date, and stands there until the user goes on
     int pressed_ = 0;               // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;

@@ -3,6 +3,7 @@
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
 #include "gui/controls/edit/editcontrol.h"
+#include "gui/typing.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -20,6 +21,20 @@ std::size_t whole_letters(std::u16string_view text, std::size_t units) {
     if (units >= text.size()) return text.size();
     const std::size_t last = draw::previous_letter(text, units);
     return draw::next_letter(text, last) == units ? units : last;
+}
+
+// Where a place of the old text is in the new one. Who writes at the end goes on there. What has changed lies
+// between the first and the last letters that both have; a place within it stays where both parts are equally
+// long, else it is behind.
+std::size_t place_in_new_text(std::u16string_view old, std::u16string_view now, std::size_t place) {
+    if (old.size() == now.size()) return place;
+    if (place == old.size()) return now.size();
+    const auto first = static_cast<std::size_t>(std::ranges::mismatch(old, now).in1 - old.begin());
+    if (place <= first) return place;
+    std::size_t last = 0;
+    const std::size_t least = std::min(old.size(), now.size()) - first;
+    while (last < least && old[old.size() - 1 - last] == now[now.size() - 1 - last]) ++last;
+    return now.size() - std::min(last, old.size() - place);
 }
 
 }  // namespace
@@ -44,9 +59,13 @@ void edit_control::set_case(std::u16string& text) const {
     if (is(ES_LOWERCASE)) shr::make_lower(text);
 }
 
-void edit_control::set_text(std::u16string_view text) {
-    const std::u16string before = std::exchange(text_, std::u16string(text));
-    set_case(text_);
+// For whoever types in it the caret stays among the same letters, and what he has typed is still told.
+void edit_control::set_text(std::u16string text) {
+    if (is_in_use_ && text == text_) return;
+    anchor_ = is_in_use_ ? place_in_new_text(text_, text, anchor_) : 0;
+    caret_ = is_in_use_ ? place_in_new_text(text_, text, caret_) : 0;
+    modified_ = is_in_use_ && modified_ && !text.empty();
+    const std::u16string before = std::exchange(text_, std::move(text));
     update_shown();
     // Of a log that has grown only the new lines are measured.
     if (!before.empty() && drawn_.empty() && text_.starts_with(before))
@@ -54,15 +73,25 @@ void edit_control::set_text(std::u16string_view text) {
     else
         lines_.rebuild(shown());
     history_.clear();
-    anchor_ = caret_ = 0;
-    modified_ = went_back_ = false;
+    went_back_ = false;
     wished_x_ = -1;
-    first_line_ = 0;
-    across_ = 0;
     forget_half_letter();
+    if (is_in_use_)
+        show_caret();
+    else
+        first_line_ = 0, across_ = 0;
     update_bars();
     update_caret();
     invalidate();
+}
+
+// An event of the text that assigns the same one again is not told of that.
+void edit_control::take_text(std::u16string_view given) {
+    std::u16string text(given);
+    set_case(text);
+    const bool is_told = is_telling_ && text == text_;
+    set_text(std::move(text));
+    if (!several_lines() && !is_told) tell_change();
 }
 
 // The buffer's first unit tells how many it takes. No 0 follows.
@@ -86,7 +115,7 @@ std::size_t edit_control::length_of_line(std::int64_t position) const {
 static std::u16string joined_lines(std::u16string_view text) {
     std::u16string joined;
     for (const char16_t letter : text)
-        if (letter != u'\r' && letter != u'\n')
+        if (letter != u'\r' && letter != u'\n' && letter != u'\t')
             joined += letter;
         else if (!joined.empty() && joined.back() != u' ')
             joined += u' ';
@@ -94,7 +123,7 @@ static std::u16string joined_lines(std::u16string_view text) {
     return joined;
 }
 
-// What of a new text may go in. Several lines that people put into an edit of one become one.
+// What of a new text may go in. Several lines or cells that people put into an edit of one line become one.
 std::u16string edit_control::allowed(std::u16string_view text, by how) const {
     std::u16string result = several_lines() || how == by::program ? std::u16string(text) : joined_lines(text);
     set_case(result);
@@ -176,9 +205,11 @@ void edit_control::change(const std::u16string& text, std::size_t caret) {
 void edit_control::tell_change() {
     update_bars();
     update_caret();
+    const bool was_telling = std::exchange(is_telling_, true);
     tell_parent(EN_UPDATE);
     told_.reset();
     if (!gone()) tell_parent(EN_CHANGE);
+    is_telling_ = was_telling;
 }
 
 bool edit_control::change_back(bool forth) {
@@ -314,12 +345,15 @@ std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std
 
 void edit_control::start() {
     changed();
-    set_text(kept_text(window()));
+    std::u16string text = kept_text(window());
+    set_case(text);
+    set_text(std::move(text));
     DefWindowProcW(window(), WM_SETTEXT, 0, 0);  // from now on it stands here alone
     set_pointer(window(), IDC_IBEAM);
 }
 
 void edit_control::take_focus(bool is_here) {
+    is_in_use_ = is_here || !has_gone_on(window());
     if (is_here) {
         update_caret();
     } else {
@@ -343,8 +377,7 @@ std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, s
         }
         case WM_SETTEXT: {
             const auto* const text = reinterpret_cast<const char16_t*>(second);
-            set_text(text ? std::u16string_view(text) : std::u16string_view());
-            if (!several_lines()) tell_change();
+            take_text(text ? std::u16string_view(text) : std::u16string_view());
             return 1;
         }
         case WM_GETTEXT: return give_text(text_, first, second);

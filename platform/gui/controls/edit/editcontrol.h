@@ -59,7 +59,8 @@ class edit_control : public text_control<std::size_t> {
     bool can_write() const override { return !is(ES_READONLY); }
     bool several_lines() const override { return is(ES_MULTILINE); }
     bool is_secret() const override { return is(ES_PASSWORD); }
-    void set_text(std::u16string_view text);
+    void take_text(std::u16string_view given);  // of the program
+    void set_text(std::u16string text);
     void set_case(std::u16string& text) const;
     std::intptr_t get_line(std::size_t line, char16_t* to) const;
     std::size_t length_of_line(std::int64_t position) const;
@@ -130,6 +131,8 @@ class edit_control : public text_control<std::size_t> {
     std::size_t limit_ = no_limit;
     std::optional<edit::replacement> told_;  // while the parent hears of it
     bool modified_ = false, went_back_ = false;
+    bool is_in_use_ = false;  // somebody types here, or comes back to it
+    bool is_telling_ = false;
 
     std::size_t first_line_ = 0;
     int across_ = 0;  // pixels that are scrolled out at the left

@@ -1,14 +1,15 @@
 // Masks of dates and times: what people type there, letter by letter or in one piece.
 //
 // Fields have two digits, those of years up to four. Any sign between fields does for another, and a whole
-// date may be written in another order than that of the fields, or without signs.
+// date may be written in another order than that of the fields, with the name of a month, or without signs.
 //
 // What is typed is read from its first letter on, each time: `read` gets all letters that came without
 // anything else in between, and keeps nothing. So a date may begin in any field, and later letters tell what
-// the first ones meant. Date pickers read by the same function.
+// the first ones meant. Date pickers read by the same function. What is no date or time stands there as it
+// was typed, without a value.
 #pragma once
 
-#include <array>
+#include <algorithm>
 #include <optional>
 
 #include "gui/controls/dates/datefields.h"
@@ -25,17 +26,18 @@ class date_mask final : public place_mask {
     // last one a digit begins that anew.
     static std::unique_ptr<date_mask> of_picker(std::vector<date_field> fields, const shr::country& by);
 
+    bool takes(char16_t letter) const override;
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
-    masked_text typed(const std::u16string& before, std::size_t from, std::size_t to,
-                      std::u16string_view letters) const override;
     masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
                        std::u16string_view with) const override {
-        return typed(text, from, to, shr::date_in_numbers(with, by_));
+        return replaced(text, from, to, with);
     }
     std::u16string shown(std::u16string_view value) const override;
-    std::u16string value(const std::u16string& text) const override;
-    std::u16string begun_value(const std::u16string& text) const override;
+    std::u16string value(const std::u16string& text) const override { return plain(whole(text)); }
+    std::u16string begun_value(const std::u16string& text) const override {
+        return plain(whole(text, day_of_month::exact, kind_ != shr_kind_datetime));
+    }
     masked_text stepped(const std::u16string& text, std::size_t caret, int by, double) const override;
     std::u16string finished(const std::u16string& text) const override;
 
@@ -64,37 +66,62 @@ class date_mask final : public place_mask {
                                      day_of_month which = day_of_month::exact) const;
 
   protected:
-    std::size_t put(std::u16string& text, std::size_t at, char16_t letter) const override;
     bool is_sign(char16_t typed, char16_t fixed) const override {
         return typed == fixed || (parts_dates(typed) && parts_dates(fixed));
     }
-    void end_field(std::u16string& text, std::size_t sign) const override;
 
   private:
     static bool is_typed(const date_field& each) { return each.what != date_field::fixed; }
     static std::vector<mask_place> places_of(const std::vector<date_field>& fields);
-    span places_of(date_field::kind what) const;
+    int number_of(date_field::kind what) const {  // -1 for none
+        const auto found = std::ranges::find(fields_, what, &date_field::what);
+        return found == fields_.end() ? -1 : static_cast<int>(found - fields_.begin());
+    }
+    span places_of(date_field::kind what) const {
+        const int field = number_of(what);
+        return field < 0 ? span{0, 0} : places_of(field);
+    }
     std::size_t length_of(date_field::kind what) const { return places_of(what).end - places_of(what).begin; }
     bool has_day() const {
         return length_of(date_field::year) && length_of(date_field::month) && length_of(date_field::day);
     }
     // A whole year may be typed where two digits stand, unless an hour follows.
     bool has_short_year() const { return kind_ == shr_kind_date && length_of(date_field::year) == 2; }
-    // Whether the letters are a whole date, whatever field they began in.
-    bool write_day(std::u16string_view letters, std::size_t from, const typed_row& by_fields) const;
-    typed_row read_fields(const std::u16string& before, std::size_t from, std::u16string_view letters) const;
     std::optional<int> year_in(const std::u16string& text) const;
-    std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;
-    // The fields of a date in the order in which somebody has written it; none without signs.
-    std::array<date_field::kind, 3> written_order(std::u16string_view typed) const;
-    // Of digits alone eight are a day, which may begin with the year, and fewer go on from field to field.
-    // What makes no date that people mean stands there as it was typed, and has no value.
-    std::optional<masked_text> without_signs(std::u16string_view typed) const;
-    void take_part(masked_text& made, date_field::kind part, std::u16string_view& with) const;
     std::u16string text_with(const shr_datetime& value) const;
-    // Nothing while a field is empty.
-    std::optional<shr_datetime> whole(const std::u16string& text,
-                                      day_of_month which = day_of_month::exact) const;
+    std::u16string plain(const std::optional<shr_datetime>& date) const;
+    // Nothing while a field is empty; one of the time may be, if need be.
+    std::optional<shr_datetime> whole(const std::u16string& text, day_of_month which = day_of_month::exact,
+                                      bool has_time = true) const;
+
+    // datereading.cpp
+    struct written_number {
+        std::u16string digits;
+        char16_t sign = 0;  // behind them; 0 at the end
+    };
+    struct written {
+        std::vector<written_number> numbers;
+        std::u16string month;     // alone, by its name
+        char16_t half = 0;        // A or P
+        bool is_readable = true;  // no word that says nothing
+    };
+    static std::vector<written_number> numbers_in(std::u16string_view text);
+    written written_in(std::u16string_view letters, int first) const;
+    std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;
+    std::optional<date_field::kind> first_of_day(const std::vector<written_number>& numbers,
+                                                 bool is_from_first) const;
+    std::vector<int> order_from(date_field::kind first) const;
+    std::vector<int> order_from(int field) const;
+    std::size_t digits_for(int field, std::u16string_view digits, bool is_alone,
+                           std::size_t places_left) const;
+    void write(masked_text& made, int field, std::u16string_view digits, bool is_ended) const;
+    // The numbers go into these fields, one after the other.
+    typed_row put_in(const std::u16string& before, const std::vector<int>& order,
+                     std::vector<written_number> numbers) const;
+    typed_row read_digits(const std::u16string& before, int first, bool is_from_first,
+                          const std::vector<written_number>& numbers, typed_row by_fields) const;
+    masked_text as_it_stands(std::u16string_view digits) const;
+    void put_half(masked_text& made, char16_t half) const;
 
     int kind_;
     std::vector<date_field> fields_;

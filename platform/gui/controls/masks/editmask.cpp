@@ -9,6 +9,7 @@
 #include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window/parts.h"
+#include "shr/textview.h"
 
 namespace gui {
 
@@ -52,11 +53,13 @@ class masked_edit final : public edit_control {
         changed();
         invalidate();
     }
+    std::size_t digits_before(std::size_t caret) const {
+        return static_cast<std::size_t>(std::ranges::count_if(
+            own_text().substr(0, caret), [](char16_t each) { return shr::is_digit(each); }));
+    }
     masked_text erased() const;
     masked_text typed(std::u16string_view letters);
-    bool has_fields() const {
-        return kind_ == mask_kind::date || kind_ == mask_kind::time || kind_ == mask_kind::datetime;
-    }
+    bool is_for_numbers() const { return kind_ == mask_kind::number || kind_ == mask_kind::number_too; }
     bool is_in_a_row() const {
         return !in_a_row_.letters.empty() && begin() == end() && own_text() == in_a_row_.made.text &&
                begin() == in_a_row_.made.caret;
@@ -75,7 +78,9 @@ class masked_edit final : public edit_control {
     void leave_empty_places();
 
     mask_kind kind_ = mask_kind::text;
-    // Of a date or time: what was typed without a step elsewhere.
+    std::u16string its_mask_;
+    const shr::country* by_ = &shr::plain_country;
+    // What was typed without a step elsewhere.
     struct {
         std::u16string letters, before;
         std::size_t from = 0, to = 0;  // the place that they take there
@@ -90,12 +95,21 @@ class masked_edit final : public edit_control {
 };
 
 bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by) {
+    if (kind == kind_ && mask == its_mask_ && by_ == &by) return true;
     std::unique_ptr<text_mask> made = make_text_mask(kind, mask, by);
     if (!made) return false;
     const std::u16string kept = value();
+    const std::size_t digits = digits_before(end());
     kind_ = kind;
+    its_mask_ = mask;
+    by_ = &by;
     mask_ = std::move(made);
+    in_a_row_ = {};
     SendMessageW(window(), WM_SETTEXT, 0, reinterpret_cast<LPARAM>(kept.c_str()));
+    if (gone() || !focused()) return true;
+    std::size_t caret = 0;
+    while (caret < own_text().size() && digits_before(caret) < digits) ++caret;
+    SendMessageW(window(), EM_SETSEL, caret, static_cast<LPARAM>(caret));
     return true;
 }
 
@@ -114,7 +128,6 @@ masked_text masked_edit::erased() const {
 
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
-    if (!has_fields()) return mask_->replaced(text, begin(), end(), letters);
     if (!is_in_a_row()) in_a_row_ = {{}, text, begin(), end(), {}};
     in_a_row_.letters += letters;
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
@@ -234,7 +247,10 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         const auto* const given = reinterpret_cast<const char16_t*>(second);
         const std::u16string shown = mask_->shown(given ? given : u"");
         // A program that puts back what it has read doesn't disturb who types it.
-        if (is_in_a_row() && !begun_value().empty() && shown == mask_->shown(begun_value())) return 1;
+        const auto would_show = [&](const std::u16string& read) {
+            return !read.empty() && shown == mask_->shown(read);
+        };
+        if (is_in_a_row() && (would_show(begun_value()) || would_show(mask_->seen(own_text())))) return 1;
         return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
     }
     if (number != WM_GETTEXT && number != WM_GETTEXTLENGTH) return std::nullopt;
@@ -269,6 +285,9 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
             calendar_ ? calendar::close(calendar_) : open();
             return true;
         case WM_KEYDOWN: return press_key(first);
+        case WM_CHAR:
+            if (is_for_numbers()) type(edit_mask::letter_of_number(static_cast<char16_t>(first), *by_));
+            return is_for_numbers();
         case WM_KILLFOCUS:
             let_go();
             if (!gone() && calendar_) calendar::close(calendar_);
@@ -337,6 +356,10 @@ void set_calendar(HWND window, const std::optional<calendar_colours>& colours) {
 bool has_open_calendar(HWND window) {
     const auto* const own = control_of<masked_edit>(window);
     return own && own->has_open_calendar();
+}
+
+char16_t letter_of_number(char16_t typed, const shr::country& by) {
+    return (typed == u'.' || typed == u',') && GetKeyState(VK_DECIMAL) < 0 ? by.point : typed;
 }
 
 }  // namespace edit_mask

@@ -34,6 +34,10 @@ using calendar_colours = std::array<std::optional<std::uint32_t>, 6>;
 void set_calendar(HWND window, const std::optional<calendar_colours>& colours);
 bool has_open_calendar(HWND window);
 
+// The sign of the number pad begins the places, whatever the keyboard's layout has there. While its WM_CHAR
+// is handled.
+char16_t letter_of_number(char16_t typed, const shr::country& by);
+
 }  // namespace edit_mask
 
 }  // namespace gui

@@ -1,8 +1,10 @@
-// Masks of numbers. What is typed is a number at any moment: groups are made, places filled up and rounded as
-// it grows, and the caret stays with its digit. The signs are those of the country; the one that begins the
-// places elsewhere is passed over.
+// Masks of numbers. What is typed becomes a number at any moment: groups are made, places filled up as it
+// grows, and the caret stays with its digit. All letters that came in a row are read each time, as everywhere
+// in the country: after 1.2 and 1.25 people may go on to 1.250. What is no number stands there as it was
+// written, and has no value.
 #include <algorithm>
 #include <array>
+#include <optional>
 #include <vector>
 
 #include "gui/controls/masks/textmask.h"
@@ -96,24 +98,42 @@ class number_mask final : public text_mask {
     }
 
     bool takes(char16_t letter) const override {
-        return shr::is_digit(letter) || letter == u'-' || letter == u'.' || letter == u',' ||
-               letter == by_.group;
+        return shr::is_digit(letter) || shr::is_blank(letter) || letter == by_.group ||
+               std::u16string_view(u"-.,'").find(letter) != std::u16string_view::npos;
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
+    masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
+                       std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override;
     masked_text stepped(const std::u16string& text, std::size_t caret, int by,
                         double increment) const override;
-    std::u16string finished(const std::u16string& text) const override { return shown(value(text)); }
+    std::u16string finished(const std::u16string& text) const override {
+        const std::u16string number = value(text);
+        return number.empty() && text != u"-" ? text : shown(number);
+    }
 
   private:
     struct span {
         std::size_t begin, end;
     };
     const section& form(bool negative) const { return negative ? below_ : above_; }
+    static bool fits(const std::u16string& text, const section& its) {
+        return text.size() > its.before.size() + its.behind.size() && text.starts_with(its.before) &&
+               text.ends_with(its.behind);
+    }
+    std::optional<std::u16string> digits_of(std::u16string_view written) const;
+    // Where there are places, further ones are left out.
+    bool has_room_for(std::u16string_view digits) const {
+        const std::size_t point = std::min(digits.find(u'.'), digits.size());
+        return digits.size() <= most_digits + 1 &&
+               (above_.most_places || digits.find_first_not_of(u".0", point) == digits.npos);
+    }
     bool is_negative(const std::u16string& text) const;
     span digits_in(const std::u16string& text) const;
+    std::optional<masked_text> joined(const std::u16string& left, const std::u16string& begun,
+                                      std::u16string right, bool negative) const;
     std::u16string text_of(const typed_number& number) const;
     std::size_t caret_in(const std::u16string& text, bool in_places, std::size_t digits) const;
 
@@ -122,18 +142,37 @@ class number_mask final : public text_mask {
 };
 
 bool number_mask::is_negative(const std::u16string& text) const {
-    const auto fits = [&](const section& each) {
-        return text.size() >= each.before.size() + each.behind.size() && text.starts_with(each.before) &&
-               text.ends_with(each.behind);
-    };
-    return text == u"-" || (fits(below_) && (!fits(above_) || below_.before.size() > above_.before.size()));
+    return text.starts_with(u'-') ||
+           (fits(text, below_) && (!fits(text, above_) || below_.before.size() > above_.before.size()));
 }
 
 // Without what the mask puts around them.
 number_mask::span number_mask::digits_in(const std::u16string& text) const {
-    if (text.empty() || text == u"-") return {text.size(), text.size()};
     const section& its = form(is_negative(text));
+    if (!fits(text, its)) return {text.starts_with(u'-'), text.size()};
     return {its.before.size(), text.size() - its.behind.size()};
+}
+
+// Digits, with a point before the places. A sign at the end may be followed by anything.
+std::optional<std::u16string> number_mask::digits_of(std::u16string_view written) const {
+    const auto plain = [&] { return shr::number_as_plain(written, by_, shr::written::by_people); };
+    std::u16string number = plain();
+    const char16_t last = written.empty() ? u'0' : written.back();
+    if (!shr_is_number(number.c_str()) && !shr::is_digit(last)) {
+        written.remove_suffix(1);
+        number = plain();
+        if (shr::trimmed(number).empty()) return last == u'.' || last == by_.point ? u"." : u"";
+    }
+    if (number.empty()) return number;
+    if (!shr_is_number(number.c_str())) return std::nullopt;
+    if (number.find_first_of(u"eE") != number.npos) {
+        shr_dec exact;
+        std::array<char16_t, shr_dec_text_size> usual;
+        if (!shr_dec_from_string(&exact, number.c_str())) return std::nullopt;
+        number.assign(usual.data(), shr_dec_to_string(usual.data(), &exact));
+    }
+    std::erase_if(number, [](char16_t each) { return !shr::is_digit(each) && each != u'.'; });
+    return number;
 }
 
 std::u16string number_mask::text_of(const typed_number& number) const {
@@ -165,61 +204,97 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
-    // What comes in one piece may be written in another way.
-    const std::u16string plain = shr::number_as_plain(with, by_, shr::written::by_people),
-                         pasted = shr::number_as_shown(plain, by_);
-    if (with.size() > 1 && shr_is_number(plain.c_str())) with = pasted;
+    if (!with.empty() && with.find(u'-') == with.npos && digits_of(with) == u"")
+        return {text, to};  // nothing of a number yet
     const span all = digits_in(text);
+    const bool is_number = digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
     const auto digits_between = [&](std::size_t begin, std::size_t end) {
         std::u16string digits;
         for (std::size_t at = std::max(begin, all.begin); at < std::min(end, all.end); ++at)
-            if (text[at] != by_.group) digits += text[at];
+            if (!is_number || text[at] != by_.group) digits += text[at];
         return digits;
     };
-    std::u16string left = digits_between(0, from), right = digits_between(to, text.size());
-    typed_number number;
-    number.negative = is_negative(text) && !(left.empty() && right.empty() && from < to);
-    bool typed = false;
-    for (const char16_t letter : with) {
-        if (letter == u'-') number.negative = !number.negative;
-        if (shr::is_digit(letter)) left += letter, typed = true;
-        if (letter != by_.point || !above_.most_places || left.find(by_.point) != left.npos) continue;
-        const std::size_t point = right.find(by_.point);
-        left += right.substr(0, point) + by_.point;
-        right.erase(0, point == right.npos ? point : point + 1);
+    const std::u16string left = digits_between(0, from);
+    std::u16string right = digits_between(to, text.size());
+    bool negative = is_negative(text) && !(left.empty() && right.empty() && from < to);
+    for (; with.starts_with(u'-'); with.remove_prefix(1)) negative = !negative;
+    for (; with.ends_with(u'-'); with.remove_suffix(1)) negative = !negative;
+
+    std::optional<std::u16string> begun = left;
+    if (const std::u16string typed(with); !typed.empty()) {
+        begun = digits_of(left + typed);
+        // Groups may go on behind those that stand there.
+        if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
+        if (begun) std::ranges::replace(*begun, u'.', by_.point);
+    } else if (const std::size_t point = text.find(by_.point, all.begin);
+               point >= from && point < to && !right.empty()) {
+        right.insert(0, 1, by_.point);  // it goes only with all that stands behind it
     }
-    // The point goes only with all that stands behind it.
-    const std::size_t old_point = text.find(by_.point, all.begin);
-    if (old_point >= from && old_point < to && !right.empty()) right.insert(0, 1, by_.point);
-    const std::size_t point = left.find(by_.point), point_behind = right.find(by_.point);
-    const bool in_places = point != left.npos;
+    const bool is_empty = with.empty() && left.empty() && right.empty();
+    if (begun && (is_number || is_empty || (!with.empty() && digits_of(*begun + right))))
+        if (const auto made = joined(left, *begun, right, negative)) return *made;
+    const section& its = form(negative);
+    const std::u16string written = its.before + left + std::u16string(with);
+    return {written + right + its.behind, written.size()};
+}
+
+// What was left of the caret has become `begun`. Nothing when the mask has no room for it.
+std::optional<masked_text> number_mask::joined(const std::u16string& left, const std::u16string& begun,
+                                               std::u16string right, bool negative) const {
+    const std::size_t point = begun.find(by_.point), point_behind = right.find(by_.point);
+    const bool in_places = point != begun.npos, had_point = left.find(by_.point) != left.npos,
+               is_typed = begun.size() > left.size();
+    typed_number number;
+    number.negative = negative;
     std::size_t digits;
     if (in_places) {
-        number.whole = left.substr(0, point);
-        if (typed) drop_last_zeros(right);  // they only stood there for the mask
-        number.places = left.substr(point + 1) + right;
-        number.point = with.find(by_.point) != with.npos || !number.places.empty();
-        digits = left.size() - point - 1;
+        // A point typed before the one that stands there leads to it.
+        const std::size_t whole = had_point || point_behind == right.npos ? 0 : point_behind;
+        number.whole = begun.substr(0, point) + right.substr(0, whole);
+        right.erase(0, whole + (point_behind == whole));
+        if (is_typed) drop_last_zeros(right);  // they only stood there for the mask
+        number.places = begun.substr(point + 1) + right;
+        number.point = !had_point || !number.places.empty();
+        digits = begun.size() - point - 1;
     } else {
         std::u16string rest = right.substr(0, point_behind);
-        if (typed && rest == u"0") rest.clear();
-        number.whole = left + rest;
+        if (is_typed && rest == u"0") rest.clear();
+        number.whole = begun + rest;
         if (point_behind != right.npos) number.places = right.substr(point_behind + 1);
         digits = rest.size();
     }
-    if (number.whole.size() + number.places.size() > most_digits && typed) return {text, from};
+    if (!has_room_for(number.whole + u'.' + number.places)) return std::nullopt;
     const std::u16string made = text_of(number);
-    return {made, caret_in(made, in_places, digits)};
+    return masked_text{made, caret_in(made, in_places, digits)};
+}
+
+// Other programs may put a currency beside it. A number that replaces all is rounded, as
+// those of programs are.
+masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
+                                std::u16string_view with) const {
+    while (!with.empty() && !takes(with.front())) with.remove_prefix(1);
+    while (!with.empty() && !takes(with.back())) with.remove_suffix(1);
+    std::u16string line(shr::trimmed(with));
+    std::ranges::replace_if(
+        line, [](char16_t each) { return each < u' '; }, u' ');
+    const std::u16string plain = shr::number_as_plain(line, by_, shr::written::by_people);
+    if (from || to < text.size() || above_.in_hundredths || !above_.most_places ||
+        !shr_is_number(plain.c_str()))
+        return replaced(text, from, to, line);
+    const std::u16string made = shown(plain);
+    return {made, digits_in(made).end};
 }
 
 std::u16string number_mask::value(const std::u16string& text) const {
     const span all = digits_in(text);
-    std::u16string digits = text.substr(all.begin, all.end - all.begin);
-    std::erase(digits, by_.group);
-    std::ranges::replace(digits, by_.point, u'.');
-    if (digits.find(u'.') != digits.npos) drop_last_zeros(digits);
+    std::optional<std::u16string> digits = digits_of(text.substr(all.begin, all.end - all.begin));
+    if (!digits) return {};
+    if (digits->find(u'.') != digits->npos) drop_last_zeros(*digits);
     shr_dec number;
-    if (digits.empty() || !shr_dec_from_string(&number, digits.c_str())) return {};
+    if (!has_room_for(*digits) || !shr_dec_from_string(&number, digits->c_str())) return {};
+    const std::size_t point = std::min(digits->find(u'.'), digits->size());
+    if (digits->size() > point + 1 + static_cast<std::size_t>(above_.most_places))
+        shr_dec_round(&number, &number, above_.most_places);
     if (is_negative(text)) shr_dec_negate(&number, &number);
     if (above_.in_hundredths) {
         shr_dec hundred;
@@ -233,7 +308,10 @@ std::u16string number_mask::value(const std::u16string& text) const {
 std::u16string number_mask::shown(std::u16string_view value) const {
     shr_dec number;
     const std::u16string plain = shr::number_as_plain(value, by_, shr::written::by_programs);
-    if (!shr_dec_from_string(&number, plain.c_str())) return replaced({}, 0, 0, value).text;
+    if (!shr_dec_from_string(&number, plain.c_str())) {
+        const std::u16string own = this->value(std::u16string(value));
+        return own.empty() ? pasted({}, 0, 0, value).text : shown(own);
+    }
     if (above_.in_hundredths) {
         shr_dec hundred;
         shr_dec_from_int(&hundred, 100);

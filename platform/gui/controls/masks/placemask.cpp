@@ -8,29 +8,46 @@ std::u16string place_mask::empty() const {
     return text;
 }
 
-masked_text place_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
-                                 std::u16string_view with) const {
-    masked_text made{before.size() == places_.size() ? before : empty(), std::min(from, places_.size())};
-    for (std::size_t at = from; at < std::min(to, places_.size()); ++at) made.text[at] = places_[at].shown();
+std::size_t place_mask::fill(masked_text& made, std::u16string_view letters) const {
     std::size_t& at = made.caret;
-    for (const char16_t letter : with) {
+    for (std::size_t taken = 0; taken < letters.size(); ++taken) {
+        const char16_t letter = letters[taken];
         if (has_passed(at, letter)) continue;
         const std::size_t next = skip_fixed(at);
         if (const std::size_t sign = sign_between(at, next, letter); sign < next) {
             at = sign + 1;
             continue;
         }
-        if (next >= places_.size()) break;
-        if (const char16_t taken = places_[next].take(letter)) {
-            if (const std::size_t behind = put(made.text, next, taken)) at = behind;
+        if (next >= places_.size()) return taken;
+        if (const char16_t fitting = places_[next].take(letter)) {
+            made.text[next] = fitting;
+            at = next + 1;
         } else if (const std::size_t sign = sign_between(next, places_.size(), letter);
-                   sign < places_.size()) {
-            end_field(made.text, sign);
-            at = sign + 1;
+                   sign < places_.size() && made.text.find(empty_place, next) >= sign) {
+            at = sign + 1;  // not over empty places: people write phone numbers with blanks anywhere
         }
     }
-    if (!with.empty()) at = skip_fixed(at);
+    return letters.size();
+}
+
+masked_text place_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
+                                 std::u16string_view with) const {
+    masked_text made{before.size() == places_.size() ? before : empty(), std::min(from, places_.size())};
+    for (std::size_t at = from; at < std::min(to, places_.size()); ++at) made.text[at] = places_[at].shown();
+    fill(made, with);
+    if (!with.empty()) made.caret = skip_fixed(made.caret);
     return made;
+}
+
+masked_text place_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
+                               std::u16string_view with) const {
+    masked_text made = replaced(text, from, to, {});
+    const std::u16string_view rest = with.substr(fill(made, with));
+    const bool has_room = std::ranges::none_of(rest, [this](char16_t each) {
+        return std::ranges::any_of(places_,
+                                   [each](const mask_place& place) { return place.take(each) != 0; });
+    });
+    return has_room ? masked_text{made.text, skip_fixed(made.caret)} : masked_text{text, from};
 }
 
 std::u16string place_mask::value(const std::u16string& text) const {

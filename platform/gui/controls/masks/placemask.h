@@ -41,6 +41,9 @@ class place_mask : public text_mask {
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
+    // Nothing when a part of it had no room: the rest would be another number.
+    masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
+                       std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override { return replaced({}, 0, 0, value).text; }
     std::u16string value(const std::u16string& text) const override;
     std::u16string seen(const std::u16string& text) const override;
@@ -52,6 +55,8 @@ class place_mask : public text_mask {
     }
 
   protected:
+    // From the caret on. Answers how many letters had a place or none to ask for.
+    std::size_t fill(masked_text& made, std::u16string_view letters) const;
     std::u16string empty() const;
     bool is_fixed(std::size_t at) const {
         return at < places_.size() && places_[at].what == mask_place::fixed;
@@ -59,11 +64,6 @@ class place_mask : public text_mask {
     std::size_t skip_fixed(std::size_t at) const {
         while (is_fixed(at)) ++at;
         return at;
-    }
-    // Answers where the next letter goes; 0 when this one would make it no value.
-    virtual std::size_t put(std::u16string& text, std::size_t at, char16_t letter) const {
-        text[at] = letter;
-        return at + 1;
     }
     virtual bool is_sign(char16_t typed, char16_t fixed) const { return typed == fixed; }
     // The first place between them that has the sign, or `end`.
@@ -77,9 +77,6 @@ class place_mask : public text_mask {
         while (run && is_fixed(run - 1)) --run;
         return sign_between(run, caret, sign) < caret;
     }
-    // A sign typed before its time: what has been typed of the field before it becomes all of it.
-    virtual void end_field(std::u16string&, std::size_t) const {}
-
     std::vector<mask_place> places_;
 };
 

@@ -195,6 +195,10 @@ public subroutine test_half_done_work_is_taken_back ()
     one.how_many() // => 7
     other.open(1)
     other.leave_to_others()
+    other.book_in_euros(11) // fails 94
+    one.how_many() // => 7
+    other.open(1)
+    other.leave_to_others()
     other.book(12) // => ""
     other.fail() // fails 1
     destroy other

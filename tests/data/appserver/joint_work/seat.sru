@@ -114,6 +114,13 @@ public subroutine book_and_fail (long number)
     fail()
 end subroutine
 
+// No single byte holds the answer.
+public function char book_in_euros (long number)
+    vote("complete")
+    book(number)
+    return "€"
+end function
+
 public subroutine book_and_abort (long number)
     book(number)
     vote("abort")

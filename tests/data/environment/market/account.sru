@@ -15,6 +15,7 @@ global type account from nonvisualobject
     string owner = "Ada"
     decimal{2} balance
     address home
+    long pieces[3] = {7, 8, 9}
 end type
 
 public function string told (long times)
@@ -27,4 +28,8 @@ end function
 
 public function boolean weighs (size it)
     return it = size.huge
+end function
+
+public function long corner (long grid[2, 2])
+    return grid[2, 1]
 end function

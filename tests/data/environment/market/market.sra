@@ -6,6 +6,7 @@ end type
 global long stock = 11, sizes[] = {4, 5}
 global string motto = "fresh"
 global decimal{2} price = 1.25
+global long board[2, 2] = {1, 2, 3, 4}
 global account house
 
 // What the next entry of the added library says.

@@ -121,3 +121,15 @@ event clicked
     end for
     parent.is("full disk", PrintClose(job), -1)
 end event
+
+type asked from commandbutton within form
+    x = 1500, y = 40
+    text = "Asked"
+end type
+
+event clicked
+    long job
+    job = PrintOpen("Asked", true)
+    parent.is("corner", PrintText(job, "Corner", 0, 0), PrintWidth(job, "Corner"))
+    parent.is("close", PrintClose(job), 1)
+end event

@@ -3,11 +3,18 @@ global type form from window
     width = 3400, height = 2200
     menuname = "m_form"
     string saved
-    boolean inserts, rounds
+    boolean inserts, rounds, closes
+    string keys
 end type
+
+event keydown
+    if key = keyf8 then keys += "F8 "
+end event
 
 event open
     gridletchild owners
+    rows.SetTransObject(sqlca)
+    others.SetTransObject(sqlca)
     rows.GetChild("owner", owners)
     owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
     rows.ShareData(others)
@@ -16,14 +23,14 @@ event open
 end event
 
 public subroutine begin ()
+    delete from goods;
+    insert into goods values (1, 50, 6, 7, '10:00:00', '2026-01-05', '2026-01-05 10:00:00', 'note', 'AB1234', 'first', 'o', 17);
+    insert into goods values (2, 7, 8, 9, '11:00:00', '2026-02-05', '2026-02-05 11:00:00', 'other', 'CD5678', 'second', 'd', 18);
+    insert into goods values (3, 90, 1, 2, '12:00:00', '2026-03-05', '2026-03-05 12:00:00', 'last', 'EF9012', 'third', 'o', 17);
     rows.Reset()
-    string given
-    given += "1~t50~t6~t7~t10:00:00~t2026-01-05~t2026-01-05 10:00:00~tnote~tAB1234~tfirst~to~t17~r~n"
-    given += "2~t7~t8~t9~t11:00:00~t2026-02-05~t2026-02-05 11:00:00~tother~tCD5678~tsecond~td~t18~r~n"
-    given += "3~t90~t1~t2~t12:00:00~t2026-03-05~t2026-03-05 12:00:00~tlast~tEF9012~tthird~to~t18~r~n"
-    rows.ImportString(given)
+    rows.SetFilter("")
     rows.SetSort("id asc")
-    rows.Sort()
+    rows.Retrieve()
     rows.SetRow(2)
 end subroutine
 
@@ -53,6 +60,10 @@ type rows from gridlet within form
 end type
 
 event itemchange
+    if closes then
+        Close(parent)
+        return
+    end if
     if inserts then InsertRow(1)
     if rounds then
         SetItem(row, "price", Round(Dec(data), 0))
@@ -66,6 +77,7 @@ end type
 
 event change
     blob report
+    long row
     case this.text
         when "begin"
             parent.begin()
@@ -73,6 +85,48 @@ event change
             rows.AcceptText()
         when "save"
             rows.Update()
+        when "refresh"                             // as a timer does it
+            rows.Update()
+            row = rows.GetRow()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "loads twice"                         // as the rows of another order, then of this one
+            rows.Update()
+            update goods set id = id + 100;
+            rows.Retrieve()
+            update goods set id = id - 100;
+            rows.Retrieve()
+        when "shifts"                              // others have added a row
+            delete from goods where id = 0;
+            insert into goods (id) values (0);
+            rows.Update()
+            row = rows.GetRow()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "state"                               // as from a server
+            rows.GetFullState(report)
+            rows.SetFullState(report)
+        when "hides, message"
+            rows.SetFilter("id <> 2")
+            rows.Filter()
+            MessageBox("Well", "Well?")
+        when "loses"
+            delete from goods where id = 2;
+            rows.Retrieve()
+            rows.ScrollToRow(2)
+        when "other loads"
+            rows.AcceptText()
+            others.Update()
+            others.Retrieve()
+        when "hides it"
+            rows.SetFilter("id <> 2")
+            rows.Filter()
+        when "disable it"
+            rows.enabled = false
+            rows.enabled = true
+        when "hide it"
+            rows.Hide()
+            rows.Show()
         when "sort"
             rows.SetSort("price desc")
             rows.Sort()
@@ -102,6 +156,14 @@ event change
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
         when "itemchange inserts"
             inserts = not inserts
+        when "itemchange closes"
+            closes = true
+        when "keys"
+            log.text = keys
+        when "count"
+            log.text = String(rows.ModifiedCount()) + String(others.ModifiedCount())
+        when "other saves"
+            log.text = String(others.Update()) + rows.GetColumnName()
         when "other hides"
             others.SetFilter("id <> 2")
             others.Filter()
@@ -127,6 +189,15 @@ end event
 type log from statictext within form
     x = 40, y = 720, width = 3000, height = 90
 end type
+
+type button from statictext within form
+    x = 3050, y = 720, width = 200, height = 90
+    text = "Press"
+end type
+
+event clicked
+    log.text = parent.stored()
+end event
 
 type others from gridlet within form
     x = 40, y = 900, width = 3200, height = 500

@@ -1,0 +1,309 @@
+// What people type into a date mask. All of it is read each time, as numbers and the signs between them:
+// signs tell where a number ends, and three numbers with signs are a whole date, in whatever order people
+// write it. Digits alone go on from field to field.
+#include <algorithm>
+
+#include "gui/controls/masks/datemask.h"
+#include "shr/text.h"
+
+namespace gui {
+
+namespace {
+
+bool is_letter(char16_t each) { return each >= u'A' && each != 0xA0; }
+
+// What two places can hold of a whole year. One of another century would become a wrong one: it stays begun.
+std::u16string_view short_year(std::u16string_view digits) {
+    if (digits.size() < 3) return digits;
+    const bool is_held = digits.size() == 4 && digits >= u"1950" && digits < u"2050";
+    return is_held ? digits.substr(2) : digits.substr(0, 1);
+}
+
+// AM or PM at the end, which is taken away; 0 for none.
+char16_t take_half(std::u16string& text) {
+    const std::size_t end = text.find_last_not_of(u"mM. ") + 1;
+    const char16_t half = end > 1 && !is_letter(text[end - 2]) ? shr_fold_case(text[end - 1]) : u'\0';
+    if (half != u'a' && half != u'p') return 0;
+    text.resize(end - 1);
+    return half == u'a' ? u'A' : u'P';
+}
+
+template <std::size_t count>
+bool is_in(char16_t letter, const std::array<std::u16string_view, count>& names) {
+    return std::ranges::any_of(names, [letter](std::u16string_view name) {
+        return shr::folded(name).find(shr_fold_case(letter)) != name.npos;
+    });
+}
+
+}  // namespace
+
+bool date_mask::takes(char16_t letter) const {
+    constexpr std::u16string_view signs = u"./-:, ", of_times = u"apmhAPMH";
+    if (place_mask::takes(letter) || signs.find(letter) != signs.npos) return true;
+    if (!is_letter(letter)) return false;
+    if (has_day() && (is_in(letter, by_.months) || is_in(letter, shr::plain_country.months))) return true;
+    return length_of(date_field::hour) && of_times.find(letter) != of_times.npos;
+}
+
+date_mask::written date_mask::written_in(std::u16string_view letters, int first) const {
+    written made;
+    std::u16string text = has_day() ? shr::date_in_numbers(letters, by_) : std::u16string(letters);
+    const std::size_t digit = text.find_first_of(u"0123456789");
+    if (digit == text.npos) {
+        // A month alone, or something that may still become one.
+        text = has_day() ? shr::date_in_numbers(u"1 " + text, by_) : text;
+        if (text.starts_with(u"1.")) made.month = text.substr(2, text.find(u'.', 2) - 2);
+        made.is_readable = !made.month.empty() ||
+                           fields_[static_cast<std::size_t>(first)].what == date_field::half ||
+                           std::ranges::none_of(text, is_letter);
+        return made;
+    }
+    text.erase(0, digit);
+    const auto count = std::ranges::count_if(text, [](char16_t each) { return shr::is_digit(each); });
+    if (length_of(date_field::hour)) {
+        std::ranges::replace(text, u'h', u':');
+        if (count > 2 || !is_part_of_day(fields_[static_cast<std::size_t>(first)]))
+            made.half = take_half(text);
+    }
+    const auto word = std::ranges::find_if(text, is_letter);
+    made.is_readable = word == text.end();
+    made.numbers = numbers_in({text.begin(), word});
+    return made;
+}
+
+std::vector<date_mask::written_number> date_mask::numbers_in(std::u16string_view text) {
+    std::vector<written_number> all;
+    for (const char16_t each : text)
+        if (shr::is_digit(each)) {
+            if (all.empty() || all.back().sign) all.emplace_back();
+            all.back().digits += each;
+        } else if (!all.empty() && (!all.back().sign || shr::is_blank(all.back().sign))) {
+            all.back().sign = each;
+        }
+    return all;
+}
+
+// How many of a number's digits belong to the field.
+std::size_t date_mask::digits_for(int field, std::u16string_view digits, bool is_alone,
+                                  std::size_t places_left) const {
+    const date_field& its = fields_[static_cast<std::size_t>(field)];
+    if (its.what == date_field::year) {
+        const bool is_whole =
+            length_of(its.what) == 4 || has_short_year() || (is_alone && digits.size() == 4);
+        return std::min<std::size_t>(digits.size(), is_whole ? 4 : 2);
+    }
+    if (digits.size() < 2) return digits.size();
+    // As many digits as places: each stands in its own. Only pickers take more.
+    const bool are_all = is_of_picker_ ? digits.size() == places_left : digits.size() >= places_left;
+    const bool are_pairs = its.what > date_field::day && digits.size() % 2 == 0;
+    if (are_all || are_pairs || (is_alone && digits.size() == 2)) return 2;
+    const int two = 10 * (digits[0] - u'0') + (digits[1] - u'0');
+    return two <= range_of(its, halves_).most ? 2 : 1;
+}
+
+void date_mask::write(masked_text& made, int field, std::u16string_view digits, bool is_ended) const {
+    const date_field& its = fields_[static_cast<std::size_t>(field)];
+    const span place = places_of(field);
+    const std::size_t length = place.end - place.begin;
+    std::u16string typed(digits);
+    if (its.what == date_field::year) {
+        if (length == 2) typed = short_year(digits);
+        if (length == 4 && is_ended && typed.size() == 2) typed.insert(0, typed[0] < u'5' ? u"20" : u"19");
+    } else if (typed.size() == 1 && (is_ended || 10 * (typed[0] - u'0') > range_of(its, halves_).most)) {
+        typed.insert(0, 1, u'0');
+    }
+    made.caret = place.begin + typed.size();
+    typed.resize(length, empty_place);
+    made.text.replace(place.begin, length, typed);
+}
+
+date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::vector<int>& order,
+                                       std::vector<written_number> numbers) const {
+    typed_row row{{before, 0}};
+    if (order.empty()) return row;
+    std::size_t next = 0, end = 0, places_left = 0;
+    char16_t sign = 0;
+    const auto length = [this](int field) {
+        return has_short_year() && field == number_of(date_field::year)
+                   ? 4
+                   : places_of(field).end - places_of(field).begin;
+    };
+    for (const int each : order) {
+        end = std::max(end, places_of(each).end);
+        places_left += length(each);
+    }
+    for (written_number& each : numbers) {
+        const bool is_alone = each.sign || &each != &numbers.front();
+        for (bool is_new = true; !each.digits.empty(); is_new = false) {
+            if (next == order.size()) {
+                const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
+                if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // the seconds
+                row.fits = false;
+                if (!is_of_picker_) return row;
+                // A picker's last field is written anew.
+                const std::optional<int> year = year_in(row.made.text);
+                row.fits = !year || is_near_year(*year);
+                row.repeats = true;
+                places_left = length(order[--next]);
+            }
+            const std::size_t count = digits_for(order[next], each.digits, is_alone, places_left);
+            const bool is_ended = each.sign || count < each.digits.size();
+            write(row.made, order[next], std::u16string_view(each.digits).substr(0, count), is_ended);
+            each.digits.erase(0, count);
+            if (!is_ended && row.made.caret < places_of(order[next]).end) continue;
+            places_left -= length(order[next++]);
+            row.made.caret = next < order.size() ? places_of(order[next]).begin : skip_fixed(end);
+        }
+        sign = each.sign;
+    }
+    return row;
+}
+
+// 21:05 is 9:05 PM where hours count to 12, and the other way round.
+void date_mask::put_half(masked_text& made, char16_t half) const {
+    const span hours = places_of(date_field::hour), halves = places_of(date_field::half);
+    const std::u16string typed = made.text.substr(hours.begin, hours.end - hours.begin);
+    if (typed.empty() || typed.find(empty_place) != typed.npos) return;
+    int hour = 10 * (typed[0] - u'0') + (typed[1] - u'0');
+    if (halves_ && (!hour || (hour > 12 && hour < 24))) {
+        half = hour ? u'P' : u'A';
+        hour = hour ? hour - 12 : 12;
+    } else if (!halves_ && half && hour && hour <= 12) {
+        hour = hour % 12 + (half == u'P' ? 12 : 0);
+    }
+    made.text[hours.begin] = static_cast<char16_t>(u'0' + hour / 10);
+    made.text[hours.begin + 1] = static_cast<char16_t>(u'0' + hour % 10);
+    if (!half || !halves_) return;
+    made.text[halves.begin] = half;
+    if (made.caret == halves.begin) made.caret = skip_fixed(halves.begin + 1);
+}
+
+// 17:45 typed into the minute is a whole time, too: its sign has no place behind that field.
+std::size_t date_mask::begin_of_time(std::size_t from, std::u16string_view letters) const {
+    const std::size_t digits = letters.find_last_of(u"0123456789") + 1;
+    const auto signs = std::ranges::count(letters.substr(0, digits), u':');
+    const auto behind =
+        std::count_if(places_.begin() + static_cast<std::ptrdiff_t>(std::min(from, places_.size())),
+                      places_.end(), [](const mask_place& each) { return each.letter == u':'; });
+    return signs > behind && length_of(date_field::hour) ? std::min(from, places_of(date_field::hour).begin)
+                                                         : from;
+}
+
+// The time follows the day, wherever it stands.
+std::vector<int> date_mask::order_from(date_field::kind first) const {
+    using enum date_field::kind;
+    std::vector<int> order;
+    for (const date_field::kind each : first == year  ? std::array{year, month, day}
+                                       : first == day ? std::array{day, month, year}
+                                                      : std::array{month, day, year})
+        order.push_back(number_of(each));
+    for (int field = 0; field < static_cast<int>(fields_.size()); ++field)
+        if (fields_[static_cast<std::size_t>(field)].what > day) order.push_back(field);
+    std::erase(order, number_of(half));
+    return order;
+}
+
+std::vector<int> date_mask::order_from(int field) const {
+    std::vector<int> order;
+    for (; field < static_cast<int>(fields_.size()); ++field)
+        if (is_typed(fields_[static_cast<std::size_t>(field)]) && field != number_of(date_field::half))
+            order.push_back(field);
+    return order;
+}
+
+// What the day begins with that three numbers with signs tell, or two from the first field on.
+std::optional<date_field::kind> date_mask::first_of_day(const std::vector<written_number>& numbers,
+                                                        bool is_from_first) const {
+    if (!has_day() || numbers.empty() || !parts_dates(numbers[0].sign)) return std::nullopt;
+    std::u16string text;
+    for (const written_number& each : numbers) (text += each.digits) += each.sign ? each.sign : u' ';
+    const date_field::kind first = first_written(text, fields_, by_);
+    const std::size_t digits = numbers[0].digits.size();
+    const bool is_whole = numbers.size() > 1 && parts_dates(numbers[1].sign);
+    const bool is_day = digits == 4 ? first == date_field::year : digits < 3 && (is_from_first || is_whole);
+    return is_day ? std::optional(first) : std::nullopt;
+}
+
+// Six digits without signs or more, which may be a day in another order. Eight are one wherever somebody
+// began them.
+date_mask::typed_row date_mask::read_digits(const std::u16string& before, int first, bool is_from_first,
+                                            const std::vector<written_number>& numbers,
+                                            typed_row by_fields) const {
+    const std::u16string& digits = numbers[0].digits;
+    const bool has_room = length_of(date_field::year) == 4 || has_short_year(),
+               is_later = !is_from_first || (by_fields.repeats && by_fields.fits);
+    if (!has_room || digits.size() < (is_later ? 8 : 6)) return by_fields;
+    const int year = year_in(by_fields.made.text).value_or(2000);
+    if (const auto day = digits.size() < 8 ? std::nullopt : day_of_digits(digits.substr(0, 8), fields_)) {
+        // A year and a time as well: nobody can tell.
+        if (is_later && !by_fields.repeats && by_fields.fits && is_near_year(year))
+            return {put_in(empty(), order_from(first), numbers).made, false};
+        std::array<char16_t, shr_datetime_text_size> usual;
+        const std::u16string plain(usual.data(), shr_datetime_format(usual.data(), &*day, shr_kind_date));
+        std::vector<written_number> all = numbers_in(plain + u' ' + digits.substr(8) + numbers[0].sign);
+        all.insert(all.end(), numbers.begin() + 1, numbers.end());
+        return put_in(before, order_from(date_field::year), std::move(all));
+    }
+    const bool is_told = is_later ? is_near_year(year) || is_of_picker_
+                                  : is_usual_year(year) && digits.size() < 8 &&
+                                        (digits.size() != 7 || tell_one_day(digits, fields_));
+    return is_told ? by_fields : typed_row{as_it_stands(digits), false};
+}
+
+// Digits that are no date.
+masked_text date_mask::as_it_stands(std::u16string_view digits) const {
+    masked_text made{empty(), 0};
+    for (const char16_t digit : digits)
+        if (const std::size_t next = skip_fixed(made.caret);
+            next < places_.size() && places_[next].take(digit))
+            made.text[next] = digit, made.caret = next + 1;
+    if (const span place = places_of(date_field::year); has_short_year())
+        std::fill_n(made.text.begin() + static_cast<std::ptrdiff_t>(place.begin), 2, empty_place);
+    return made;
+}
+
+date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
+                                     std::u16string_view letters) const {
+    from = begin_of_time(from, letters);
+    const int first = field_at(from);
+    const written its = written_in(letters, first);
+    const std::u16string& under = its.is_readable ? before : empty();
+    const auto own = std::ranges::find_if(fields_, is_part_of_day);
+    const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
+    if (!its.month.empty()) return put_in(before, {number_of(date_field::month)}, {{its.month, u' '}});
+    typed_row row;
+    if (const auto day = first_of_day(its.numbers, is_from_first)) {
+        row = put_in(under, order_from(*day), its.numbers);
+    } else {
+        // Behind a digit that stands there its number goes on.
+        std::vector<written_number> numbers = its.numbers;
+        const std::size_t begin = places_of(first).begin;
+        std::u16string begun = before.substr(std::min(begin, from), from - std::min(begin, from));
+        std::erase_if(begun, [](char16_t each) { return !shr::is_digit(each); });
+        if (!begun.empty() && shr::is_digit(letters[0]))
+            numbers[0].digits.insert(0, begun);
+        else if (!begun.empty() && !is_letter(letters[0]))
+            numbers.insert(numbers.begin(), {begun, letters[0]});
+        if (numbers.empty()) return {place_mask::replaced(before, from, from, letters), its.is_readable};
+        row = put_in(under, order_from(first), std::move(numbers));
+        const bool begins_with_day = is_part_of_day(*std::ranges::find_if(fields_, is_typed));
+        if (begins_with_day && has_day() && !its.numbers.empty() && !parts_dates(its.numbers[0].sign))
+            row = read_digits(under, first, is_from_first, its.numbers, std::move(row));
+    }
+    put_half(row.made, its.half);
+    row.fits = row.fits && its.is_readable;
+    return row;
+}
+
+masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
+                                std::u16string_view with) const {
+    const std::u16string kept = place_mask::replaced(before, from, to, {}).text;
+    if (with.empty()) return {kept, from};
+    const masked_text made = read(kept, seen(kept).empty() ? 0 : from, with).made;
+    // Letters may become the name of a month.
+    const bool is_begun =
+        made.text == kept && std::ranges::none_of(with, [](char16_t each) { return shr::is_digit(each); });
+    return is_begun && before.size() == places_.size() ? masked_text{before, made.caret} : made;
+}
+
+}  // namespace gui

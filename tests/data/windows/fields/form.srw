@@ -1,0 +1,206 @@
+global type form from window
+    title = "Fields"
+    width = 3400, height = 2400
+    saving box
+    long placehandle, counthandle
+end type
+
+event keydown
+    if key = keyf8 then told.text += "F8 "
+end event
+
+// Each of these leaves the fields as they were.
+public subroutine assign ()
+    line.text = line.text
+    lines.text = lines.text
+    town.text = town.text
+    price.text = price.text
+    code.text = code.text
+    due.value = due.value
+    began.text = began.text
+    bar.offer(true, true)
+end subroutine
+
+public subroutine enable (boolean enabled)
+    line.enabled = enabled
+    lines.enabled = enabled
+    town.enabled = enabled
+    price.enabled = enabled
+    code.enabled = enabled
+    due.enabled = enabled
+    began.enabled = enabled
+    letter.enabled = enabled
+    bar.offer(enabled, true)
+end subroutine
+
+public subroutine show (boolean visible)
+    line.visible = visible
+    lines.visible = visible
+    town.visible = visible
+    price.visible = visible
+    code.visible = visible
+    due.visible = visible
+    began.visible = visible
+    letter.visible = visible
+    bar.offer(true, visible)
+end subroutine
+
+type order from singlelineedit within form
+    x = 40, y = 40, width = 1000, height = 90
+end type
+
+event change
+    case this.text
+        when "assigned"
+            parent.assign()
+        when "disabled"
+            parent.enable(false)
+            parent.assign()
+            parent.enable(true)
+        when "hidden"
+            parent.show(false)
+            parent.show(true)
+        when "in capitals"
+            line.text = Upper(line.text)
+            lines.text = Upper(lines.text)
+            town.text = Upper(town.text)
+        when "saving"
+            Open(box)
+        when "saved"
+            Close(box)
+        when "question"
+            told.text += "question:" + String(MessageBox("Orders", "Delete all?", iconquestion, buttonsyesno)) + " "
+        when "begin"
+            told.text = ""
+    end case
+end event
+
+type told from statictext within form
+    x = 1100, y = 40, width = 2000, height = 90
+end type
+
+type line from singlelineedit within form
+    x = 40, y = 200, width = 1200, height = 90
+end type
+
+event modified
+    told.text += "line=" + text + " "
+end event
+
+type lines from multilineedit within form
+    x = 40, y = 420, width = 1200, height = 200
+end type
+
+event modified
+    told.text += "lines=" + text + " "
+end event
+
+type town from dropdownlistbox within form
+    x = 40, y = 640, width = 1200, height = 300
+    allowediting = true
+    item = {"Oslo", "Rome"}
+end type
+
+event modified
+    told.text += "town=" + text + " "
+end event
+
+type price from editmask within form
+    x = 40, y = 860, width = 1200, height = 90
+    mask = "#,##0.00"
+    maskdatatype = masknumeric
+end type
+
+event modified
+    told.text += "price=" + text + " "
+end event
+
+type code from editmask within form
+    x = 40, y = 1080, width = 1200, height = 90
+    mask = "!!-####"
+end type
+
+event modified
+    told.text += "code=" + text + " "
+end event
+
+type due from datepicker within form
+    x = 40, y = 1300, width = 1200, height = 90
+end type
+
+type began from editmask within form
+    x = 40, y = 1520, width = 1200, height = 90
+    mask = "hh:mm"
+    maskdatatype = masktime
+end type
+
+event modified
+    told.text += "began=" + text + " "
+end event
+
+type letter from richtextedit within form
+    x = 40, y = 1740, width = 1200, height = 300
+end type
+
+type large from singlelineedit within form
+    x = 1700, y = 200, width = 1200, height = 90
+end type
+
+event change
+    text = Upper(text)
+end event
+
+type bar from ribbonbar within form
+    y = 2000, width = 3300
+end type
+
+event constructor
+    long panel
+    ribboncomboboxitem place
+    ribbonspinitem number
+    panel = insertpanellast(insertcategorylast("Home"), "Order")
+    place = create ribboncomboboxitem
+    place.label = "Place"
+    place.allowedit = true
+    place.modified = "ue_place"
+    place.additem("Oslo")
+    placehandle = insertcomboboxlast(panel, place)
+    number = create ribbonspinitem
+    number.label = "Count"
+    number.allowedit = true
+    number.changed = "ue_count"
+    counthandle = insertspinlast(panel, number)
+end event
+
+event ue_place (long handle)
+    ribboncomboboxitem place
+    getcombobox(handle, place)
+    told.text += "place=" + place.text + " "
+end event
+
+event ue_count (long handle, long number)
+    told.text += "count=" + String(number) + " "
+end event
+
+// Its fields, as they are.
+public subroutine offer (boolean enabled, boolean visible)
+    ribboncomboboxitem place
+    ribbonspinitem number
+    getcombobox(placehandle, place)
+    place.enabled = enabled
+    place.visible = visible
+    setcombobox(place)
+    number = create ribbonspinitem
+    getspin(counthandle, number)
+    number.enabled = enabled
+    number.visible = visible
+    setspin(number)
+end subroutine
+
+type save from commandbutton within form
+    x = 1700, y = 400, width = 500, height = 100, text = "&Save"
+end type
+
+event clicked
+    told.text += "save "
+end event
