@@ -22,6 +22,7 @@ packages=(
     ca-certificates
     nlohmann-json3-dev
     libarchive-dev
+    zlib1g-dev
     pkg-config
     libcairo2-dev
     libpango1.0-dev

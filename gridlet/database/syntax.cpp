@@ -27,12 +27,6 @@ bool is_plain(std::u16string_view name) {
            !name.empty() && !(name[0] >= u'0' && name[0] <= u'9');
 }
 
-std::u16string in_quotes(std::u16string_view name) {
-    std::u16string made = u"\"";
-    for (const char16_t unit : name) made += unit == u'"' ? std::u16string(u"\"\"") : std::u16string(1, unit);
-    return made + u'"';
-}
-
 }  // namespace
 
 // What is in quotes already stays so.
@@ -41,7 +35,8 @@ std::u16string sql_name(std::u16string_view name) {
                            name.substr(1, name.size() - 2).find(u'"') == name.npos;
     const bool is_reserved =
         std::ranges::any_of(reserved, [&](std::u16string_view each) { return same_name(each, name); });
-    return is_quoted || (is_plain(name) && !is_reserved) ? std::u16string(name) : in_quotes(name);
+    return is_quoted || (is_plain(name) && !is_reserved) ? std::u16string(name)
+                                                         : shr::db::name_in_quotes(name);
 }
 
 std::u16string sql_name(const element& column) {
@@ -94,7 +89,7 @@ std::u16string definition_from_select(shr::db::connection& over, std::u16string_
                                       return unit >= u'A' && unit <= u'Z';
                                   });
         if (has_capitals || column.name != source)
-            column.set[property::source] = has_capitals ? in_quotes(source) : source;
+            column.set[property::source] = has_capitals ? shr::db::name_in_quotes(source) : source;
         const auto key = std::ranges::find(keys, source, &shr::db::key_column::name);
         if (key != keys.end()) column.set[property::key] = u"yes";
         if (key != keys.end() && key->is_generated) column.set[property::generated] = u"yes";

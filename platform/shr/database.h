@@ -268,4 +268,7 @@ class statement {
     std::unique_ptr<cursor> cursor_;
 };
 
+// As SQL texts write a name that may hold anything.
+std::u16string name_in_quotes(std::u16string_view name);
+
 }  // namespace shr::db

@@ -64,11 +64,11 @@ std::uint16_t kind_of_constant(std::uint16_t type) {
     switch (type) {
         case type_string:
         case type_blob: return conpool_text;
-        case type_double: return 4;
-        case type_decimal: return 5;
+        case type_double: return conpool_double;
+        case type_decimal: return conpool_decimal;
         case type_date:
         case type_time:
-        case type_datetime: return 6;
+        case type_datetime: return conpool_moment;
         case type_longlong: return conpool_value64;
         default: return no_index;
     }

@@ -75,12 +75,6 @@ void append_listed(std::u16string& list, std::u16string_view item) {
     list.append(list.empty() ? u"" : u", ") += item;
 }
 
-std::u16string in_quotes(std::u16string_view name) {
-    std::u16string made = u"\"";
-    for (char16_t unit : name) made.append(unit == u'"' ? 2 : 1, unit);
-    return made + u'"';
-}
-
 std::u16string call_escape(const written_call& called, bool has_result) {
     std::u16string list;
     for (const written_argument& each : called.arguments)
@@ -185,7 +179,7 @@ class call_writer {
     }
 
     void add(const declared_parameter& declared, const written_argument* argument) {
-        const std::u16string name = has_gap_ && !declared.name.empty() ? in_quotes(declared.name) : u"";
+        const std::u16string name = has_gap_ && !declared.name.empty() ? name_in_quotes(declared.name) : u"";
         if (!declared.takes()) {
             if (target_.is_procedure) add_text(name, u"null", {});
         } else if (!argument) {
@@ -216,8 +210,8 @@ outcome read_named_cursor(cursor& into, std::size_t place) {
     if (outcome got = into.results.back().read(place, name); !got || name.is_null) return got;
     result& rows = *into.results.emplace(std::prev(into.results.end()), *into.over);
     rows.let_scroll();
-    outcome fetched = rows.execute({u"fetch all from " + in_quotes(name.text), into.over->spoken}, {});
-    return fetched ? into.over->run(u"close " + in_quotes(name.text)) : fetched;
+    outcome fetched = rows.execute({u"fetch all from " + name_in_quotes(name.text), into.over->spoken}, {});
+    return fetched ? into.over->run(u"close " + name_in_quotes(name.text)) : fetched;
 }
 
 // The result is rows of cursors, or one row that has other outputs as well; these stay.

@@ -179,6 +179,12 @@ std::u16string_view text_of(std::span<const token> tokens) {
     return {tokens.front().text.begin(), tokens.back().text.end()};
 }
 
+std::u16string name_in_quotes(std::u16string_view name) {
+    std::u16string made = u"\"";
+    for (const char16_t unit : name) made.append(unit == u'"' ? 2 : 1, unit);
+    return made + u'"';
+}
+
 void mend_halves(std::span<char16_t> text) {
     for (std::size_t at = 0; at < text.size(); ++at) {
         if (!U16_IS_SURROGATE(text[at])) continue;

@@ -15,14 +15,9 @@ inline constexpr std::uint32_t group_pool_reference = 0x80000000;
 inline constexpr std::uint32_t no_offset = 0xFFFF;
 
 enum conpool_kind : std::uint16_t {
-    conpool_text = 0,  // texts and blobs
-    conpool_array_bounds = 8,
-    conpool_argument = 7,
-    conpool_stored_value = 15,
-    conpool_attribute_functions = 17,
-    conpool_array = 19,
-    conpool_throws = 22,
-    conpool_value64 = 23
+#define POOL_ITEM(name, alignment, size, told) conpool_##name,
+#include "objmgr/poolitems.def"
+#undef POOL_ITEM
 };
 
 // What lies where, except for texts.
@@ -104,7 +99,7 @@ std::uint32_t add_text(COB_THIS* session, ob_conpool* pool, const char16_t* text
 void ob_del_conpool(COB_THIS* session, ob_conpool* pool);
 std::uint32_t ob_const_write(COB_THIS* session, ob_conpool* pool);
 // Without conversion the mapping stays as stored and is not looked at.
-ob_conpool* ob_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool, bool convert);
+ob_conpool* ob_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool, bool checks);
 // Older forms: with mapping entries in another order, and without any.
 ob_conpool* ob_const_read_chg(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
 ob_conpool* ob_old_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);

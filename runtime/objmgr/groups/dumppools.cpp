@@ -13,31 +13,11 @@ struct item_kind {
     const char* name;
     std::uint32_t size;
 };
-constexpr item_kind item_kinds[] = {{"string", 0},
-                                    {"short", 2},
-                                    {"long", 4},
-                                    {"float", 4},
-                                    {"double", 8},
-                                    {"decimal", 16},
-                                    {"time", 12},
-                                    {"function argument", 12},
-                                    {"array definition", 0},
-                                    {"DB statement", 64},
-                                    {"DB out variable", 2},
-                                    {"pcode", 6},
-                                    {"field named id", 8},
-                                    {"routine named id", 8},
-                                    {"OBINFO", 0},
-                                    {"OBDATA", 0},
-                                    {"function template argument", 8},
-                                    {"function template", 16},
-                                    {"class named id", 8},
-                                    {"array data", 0},
-                                    {"DB variables", 4},
-                                    {"indirect DB statement", 8},
-                                    {"ClassID", 2},
-                                    {"longlong", 8}};
-enum : std::uint16_t { kind_short = 1, kind_long, kind_float, kind_double, kind_decimal, kind_time };
+constexpr item_kind item_kinds[] = {
+#define POOL_ITEM(name, alignment, size, told) {told, size},
+#include "objmgr/poolitems.def"
+#undef POOL_ITEM
+};
 
 template <typename T>
 T value_at(const ob_conpool& pool, std::uint32_t offset) {
@@ -59,26 +39,26 @@ std::uint32_t size_of(const ob_conpool& pool, std::uint16_t kind, std::uint32_t 
 void dump_item(const dump_output& output, const ob_conpool& pool, const ob_conpool* names, std::uint16_t kind,
                std::uint32_t offset, std::uint32_t size) {
     switch (kind) {
-        case kind_short:
+        case conpool_value16:
         case conpool_throws:
             return output.write("offset: %d value: %d\n", offset,
                                 std::int32_t{value_at<std::int16_t>(pool, offset)});
-        case kind_long:
+        case conpool_value32:
             return output.write("offset: %d value: %ld\n", offset, value_at<std::int32_t>(pool, offset));
-        case kind_float:
+        case conpool_real:
             return output.write("offset: %d value: %f\n", offset, double{value_at<float>(pool, offset)});
-        case kind_double:
+        case conpool_double:
             return output.write("offset: %d value: %f\n", offset, value_at<double>(pool, offset));
         case conpool_value64:
             return output.write("offset: %d value: %lld\n", offset,
                                 static_cast<long long>(value_at<std::int64_t>(pool, offset)));
-        case kind_decimal: {
+        case conpool_decimal: {
             const auto number = value_at<shr_dec>(pool, offset);
             char16_t text[shr_dec_text_size] = {};
             shr_dec_to_string(text, &number);
             return output.write("offset: %d, size: %d, value: %s\n", offset, size, text);
         }
-        case kind_time: {
+        case conpool_moment: {
             const auto time = value_at<shr_datetime>(pool, offset);
             return output.write("offset: %d, size: %d, time: %d-%d-%d-%d-%d-%d\n", offset, size,
                                 time.year + 1900, int{time.month}, int{time.day}, int{time.hour},

@@ -14,8 +14,11 @@ constexpr std::uint32_t largest_pool = group_pool_reference - 1;
 // without a value refer to at offset 0.
 constexpr std::uint32_t tail = 4, smallest_block = 64;
 
-constexpr std::uint8_t kind_alignments[] = {2, 2, 4, 4, 8, 4, 4, 4, 4, 4, 2, 2,
-                                            4, 4, 2, 4, 4, 4, 4, 4, 4, 4, 2, 8};
+constexpr std::uint8_t kind_alignments[] = {
+#define POOL_ITEM(name, alignment, size, told) alignment,
+#include "objmgr/poolitems.def"
+#undef POOL_ITEM
+};
 
 std::uint32_t hash_bytes(const void* data, std::uint32_t size) {
     auto* at = static_cast<const std::byte*>(data);
@@ -231,9 +234,9 @@ std::uint32_t ob_const_write(COB_THIS* session, ob_conpool* pool) {
     return failure;
 }
 
-ob_conpool* ob_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool, bool convert) {
+ob_conpool* ob_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool, bool checks) {
     shr::trace_scope trace(session->trace, trace::io, "ob_const_read");
-    return read_pool(session, grow_by, subpool, convert ? pool_form::current : pool_form::current_unchecked);
+    return read_pool(session, grow_by, subpool, checks ? pool_form::current : pool_form::current_unchecked);
 }
 
 ob_conpool* ob_const_read_chg(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool) {
