@@ -36,7 +36,8 @@ struct model {
             if (has_failed) open = 0;
             if (is_done) end(may_commit);
             if (is_done) may_commit = true, is_done = false;
-        } else if (has_failed && !was_left_open && host != "shared" && (host != "script" || how == ended::broken_off)) {
+        } else if (has_failed && !was_left_open && host != "shared" &&
+                   (host != "script" || how == ended::broken_off)) {
             open = 0;  // nobody takes it up
         }
     }
