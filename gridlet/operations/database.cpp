@@ -6,7 +6,7 @@ namespace gridlet {
 
 std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (!is_movable()) return answer::failed;
-    const std::vector<typed_record> typed = typed_records();
+    note_typed_records();
     std::int32_t answer;
     {
         const row_lock lock(data_);
@@ -17,7 +17,7 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (has_ended()) return answer;
     if (answer >= 0) {
         selected_.clear();
-        return show_retrieved(typed);
+        return show_retrieved();
     }
     // A script may have gone to one of the rows that did not stay.
     keep_current_row();
@@ -30,10 +30,10 @@ std::int32_t object::retrieve_json(std::u16string_view json, std::u16string& mis
     for (std::size_t in = 0; in < before.size(); ++in) before[in] = rows().count(static_cast<buffer>(in));
     const std::int32_t answer = read_json(definition_, rows(), json, {.are_retrieved = true}, true, mistake);
     if (answer < 0) return answer;
-    const std::vector<typed_record> typed = typed_records();
+    note_typed_records();
     for (std::size_t in = 0; in < before.size(); ++in) rows().discard(static_cast<buffer>(in), 0, before[in]);
     selected_.clear();
-    return show_retrieved(typed);
+    return show_retrieved();
 }
 
 // Whoever gives the rows may run scripts meanwhile, so they wait aside until all are there.
@@ -53,7 +53,7 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
     if (answer < 0 || has_ended() || !is_movable() || into().columns().size() != column_count)
         return answer::failed;
     selected_.clear();
-    const std::vector<typed_record> typed = typed_records();
+    note_typed_records();
     into().clear();
     for (const rows::row each : taken.list(buffer::main)) {
         const rows::row added = into().insert(buffer::main, into().count(buffer::main), status::unchanged);
@@ -61,22 +61,19 @@ std::int32_t object::retrieve_result(std::size_t column_count, const next_row& n
             if (!into().fill(added, i, taken.get(each, i))) return answer::failed;
     }
     if (crosstab_ && show_crosstab() < 0) return answer::failed;
-    return show_retrieved(typed);
+    return show_retrieved();
 }
 
 // In the order and with the filter of the definition. Gives their number.
-std::int32_t object::show_retrieved(std::span<const typed_record> typed) {
-    const std::uint32_t before = current_;
-    const std::int32_t row = row_;
+std::int32_t object::show_retrieved() {
     take_saved_documents();
-    for (const typed_record& each : typed) recognise(each);
+    find_typed_records();
     if (!definition_.whole[property::filter].empty()) apply_filter();
     if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
     const std::int32_t count = row_count();
     row_ = 0;
     current_ = 0;
     keep_current_row();
-    if (rows().find(before) != rows::none) taken_away_ = {before, row};
     notify(event::retrieveend, {number_value(count)});
     return tell_row(count);
 }

@@ -186,7 +186,10 @@ std::int32_t edited_text::accept() {
     const column_place column{edited_->column};
     const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(id), 0);
     const element* its_column = of_.find_column(column);
-    if (!its_column || !is_kept(id)) edited_.reset();  // there is no such item any more
+    if (!its_column || !is_kept(id)) {  // there is no such item any more, unless it comes again
+        taken_ = {id, column.number, edited_->text, edited_->text};
+        edited_.reset();
+    }
     if (!edited_ || !row) return answer::done;
     is_accepting_ = true;
     const std::u16string typed = edited_->text, name = its_column->name;

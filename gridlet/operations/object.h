@@ -106,23 +106,14 @@ class object final : public contents {
     void mark_current_row(const row_mark& mark) override;
 
   private:
-    // In which somebody types while all rows come anew: the key tells it from others.
-    struct typed_record {
-        struct part {
-            std::size_t column;
-            value item;
-            std::u16string text = {};
-        };
-        std::shared_ptr<object> in;
-        std::uint32_t id;
-        std::vector<part> key = {};
-    };
-
     template <typename Work>
     std::int32_t arrange(const Work& work);
-    std::int32_t show_retrieved(std::span<const typed_record> typed);
-    std::vector<typed_record> typed_records();
-    void recognise(const typed_record& typed);
+    std::int32_t show_retrieved();
+    // Around whatever makes all rows anew, for each Gridlet that shows them.
+    void note_typed_records();
+    void find_typed_records();
+    void note_typed_record();
+    void find_typed_record();
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
@@ -181,6 +172,16 @@ class object final : public contents {
         std::uint32_t record = 0;
         std::int32_t row = 0;  // its number before
     } taken_away_;
+    // In which somebody types, with its key, or with all that it has.
+    struct {
+        std::uint32_t id = 0;
+        struct part {
+            std::size_t column;
+            value item;
+            std::u16string text = {};
+        };
+        std::vector<part> key = {};
+    } typed_;
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 

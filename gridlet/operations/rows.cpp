@@ -91,6 +91,7 @@ std::int32_t object::delete_row(std::int32_t row) {
 std::int32_t object::reset() {
     if (!is_movable()) return answer::failed;
     rows().clear();
+    for (const auto& each : users()) each->typed_ = {};  // it is given up
     selected_.clear();
     keep_current_row();
     return answer::done;

@@ -22,46 +22,54 @@ void object::bring_back(std::uint32_t record) {
     tell_row(answer::done);
 }
 
-// Without a key all that was retrieved tells a row from others.
-std::vector<object::typed_record> object::typed_records() {
-    std::vector<typed_record> found;
-    for (const auto& each : users()) {
-        typed_record typed{each, 0};
-        each->with_view([&](view_control& view) { typed.id = view.typed_row(); });
-        const rows::row row = rows().find(typed.id);
-        if (row == rows::none || crosstab_) continue;
-        const bool is_new = rows().status_of(row) >= status::new_;
-        const auto is_key = [&](std::size_t column) {
-            return definition_.elements[columns_[column]].is(property::key);
-        };
-        bool has_key = false;
-        for (std::size_t i = 0; i < stored_; ++i) has_key |= is_key(i);
-        for (std::size_t i = 0; i < stored_; ++i) {
-            if (has_key && !is_key(i)) continue;
-            const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
-            typed.key.push_back({i, item, std::u16string(item.text)});
-        }
-        found.push_back(std::move(typed));
+void object::note_typed_records() {
+    for (const auto& each : users()) each->note_typed_record();
+}
+
+void object::find_typed_records() {
+    for (const auto& each : users()) each->find_typed_record();
+}
+
+void object::note_typed_record() {
+    std::uint32_t id = 0;
+    with_view([&](view_control& view) { id = view.typed_row(); });
+    const rows::row row = rows().find(id);
+    // One retrieval may leave out what the next one brings again.
+    if (id && id == typed_.id && row == rows::none) return;
+    typed_ = {};
+    if (row == rows::none || crosstab_) return;
+    typed_.id = id;
+    const bool is_new = rows().status_of(row) >= status::new_;
+    const auto is_key = [&](std::size_t column) {
+        return definition_.elements[columns_[column]].is(property::key);
+    };
+    bool has_key = false;
+    for (std::size_t i = 0; i < stored_; ++i) has_key |= is_key(i);
+    for (std::size_t i = 0; i < stored_; ++i) {
+        if (has_key && !is_key(i)) continue;
+        const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
+        typed_.key.push_back({i, item, std::u16string(item.text)});
     }
-    return found;
 }
 
 // It keeps its id, and so whatever goes by that.
-void object::recognise(const typed_record& typed) {
-    const auto is_equal_to = [&](rows::row row) {
-        return std::ranges::all_of(typed.key, [&](const typed_record::part& each) {
+void object::find_typed_record() {
+    if (!typed_.id) return;
+    if (!is_taken_away(typed_.id)) taken_away_ = {typed_.id, row_};
+    const auto is_it = [&](rows::row row) {
+        return std::ranges::all_of(typed_.key, [&](const auto& each) {
             value item = each.item;
             item.text = each.text;
             return is_equal(item, rows().get(row, each.column));
         });
     };
     for (const buffer in : {buffer::main, buffer::filtered}) {
-        if (rows().find(typed.id) != rows::none) break;
+        if (rows().find(typed_.id) != rows::none) break;
         const std::span<const rows::row> all = rows().list(in);
-        const auto found = std::ranges::find_if(all, is_equal_to);
-        if (found != all.end()) rows().keep_id(*found, typed.id);
+        const auto found = std::ranges::find_if(all, is_it);
+        if (found != all.end()) rows().keep_id(*found, typed_.id);
     }
-    typed.in->edited_.go_on(typed.id);
+    edited_.go_on(typed_.id);
 }
 
 }  // namespace gridlet

@@ -268,6 +268,9 @@ void view_control::look_again() {
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
+    // Somebody may be about to type there.
+    if (new_row_ && !editor_ && has_focus()) lost_row_ |= has_lost(new_row_);
+    new_row_ = is_new(row) ? static_cast<std::uint32_t>(of_->get_row_id(row, 0)) : 0;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_) return;
     if (of_->is_taken_away(edited_row_)) return place_editor();  // until he can type again
@@ -290,8 +293,9 @@ void view_control::return_to_row() {
 }
 
 std::u16string view_control::notice() {
-    return lost_row_ ? u"The row that you were typing in has gone. Choose another one to go on."
-                     : of_->edited().refusal();
+    return lost_row_ && !has_commanded_
+               ? u"The row that you were typing in has gone. Choose another one to go on."
+               : of_->edited().refusal();
 }
 
 // A new row that nobody has worked on may take what follows.
@@ -299,9 +303,16 @@ bool view_control::edits_current_item() {
     const auto id = static_cast<std::int32_t>(edited_row_);
     const std::int32_t row = of_->get_row();
     if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
-    lost_row_ = !gui::has_gone_on(window()) && !of_->get_row_from_id(id, 0) &&
-                of_->get_item_status(row, {0}, buffer::main) != static_cast<std::int32_t>(status::new_);
+    lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
     return false;
+}
+
+bool view_control::has_lost(std::uint32_t row) {
+    return !of_->get_row_from_id(static_cast<std::int32_t>(row), 0) && !is_new(of_->get_row());
+}
+
+bool view_control::is_new(std::int32_t row) {
+    return of_->get_item_status(row, {0}, buffer::main) == static_cast<std::int32_t>(status::new_);
 }
 
 void view_control::take_typed() {
@@ -313,6 +324,7 @@ void view_control::take_typed() {
     if (is_lost()) return;
     (void)of_->accept_text();  // what is refused stays there, with the reason
     of_->edited().command_follows();
+    has_commanded_ = true;
     if (!is_lost()) look_again();
 }
 
@@ -369,6 +381,7 @@ void view_control::place_editor() {
 }
 
 void view_control::typed() {
+    has_commanded_ = false;
     return_to_row();
     if (is_lost()) return;
     if (!edits_current_item()) return look_again();

@@ -110,6 +110,8 @@ class view_control : public gui::control, public gui::typed_field, private scree
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
+    bool has_lost(std::uint32_t row);  // by its id
+    bool is_new(std::int32_t row);     // and nobody has worked on it
     void return_to_row();
     std::u16string notice();  // about the text that was refused, or that went nowhere
     void place_editor();
@@ -121,6 +123,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     void press_cell(std::int32_t part);
 
     // viewkeys.cpp
+    void note_key(bool is_command);
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
     bool leave_by_tab(bool backwards);
@@ -178,8 +181,12 @@ class view_control : public gui::control, public gui::typed_field, private scree
     item_editor editor_;
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
-    std::u16string text_;    // of the editor, as the object has it
-    bool lost_row_ = false;  // while somebody typed there: what follows is for no other row
+    std::u16string text_;  // of the editor, as the object has it
+
+    std::uint32_t new_row_ = 0;   // the id of the current one, while it is new and empty
+    bool lost_row_ = false;       // in which somebody typed: what follows is for no other row
+    bool has_commanded_ = false;  // since the last letter that he typed
+    std::uint32_t pressed_at_ = 0;
 
     held_part held_;
     draw::point clicked_;

@@ -1,6 +1,7 @@
 // What keys do in a view.
 #include "gui/keys.h"
 #include "viewcontrol.h"
+#include "win/sync.h"
 
 namespace gridlet {
 
@@ -158,7 +159,11 @@ bool view_control::press_kind(const element_place& item, std::optional<draw::poi
 }
 
 void view_control::type_letter(char16_t letter) {
-    if (letter < u' ' || is_down(VK_CONTROL) || editor_ || lost_row_) return;
+    if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
+    if (lost_row_) {
+        has_commanded_ = false;
+        return look_again();
+    }
     const auto item = item_of(of_->get_column());
     if (!item || !of_->get_row() || !can_edit(*item)) return;
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
@@ -167,11 +172,20 @@ void view_control::type_letter(char16_t letter) {
         SendMessageW(editor_.window(), WM_CHAR, letter, 0);
 }
 
+// Whose own command has taken his row away knows of it, unless he types on without a pause.
+void view_control::note_key(bool is_command) {
+    constexpr std::uint32_t pause = 500;
+    const std::uint32_t now = GetTickCount(), since = now - std::exchange(pressed_at_, now);
+    if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
+    has_commanded_ |= is_command;
+}
+
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     return_to_row();
     if (is_lost()) return 1;
+    note_key(control || key >= VK_F1);
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
         is_lost())

@@ -129,6 +129,8 @@ class connection {
     bool has_autocommit() const;
     // While autocommit is off a transaction is always open. To switch it on, end the transaction first.
     outcome set_autocommit(bool on);
+    // Whether only these end the transaction, and no statement can.
+    void reserve_end(bool is_reserved);
     // Both close the results of all statements. What can't be committed is rolled back.
     outcome commit();
     outcome rollback();

@@ -1,28 +1,245 @@
 #include "shr/schemawork.h"
 
+#include <algorithm>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
 #include "shr/xmlreader.h"
 
 namespace shr::xml {
 
-std::int64_t work_of_schema(std::string_view bytes) {
-    std::int64_t work = 0, parts = 0, optional = 0;
-    int depth = 0, type = 0;  // the depth of the type or group that is being read
-    reader from(bytes, type_name::passed_over);
-    for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
-        if (each == piece::element) {
-            ++depth;
-            const std::string& name = from.name();
-            if (depth == 1 && name != "schema") return 0;
-            if (!type && (name == "complexType" || name == "group")) type = depth;
-            parts += name == "element" || name == "any" || name == "group";
-            optional += from.attribute("minOccurs") == "0";
-        } else if (each == piece::element_end && depth-- == type) {
-            work += optional * optional * optional + 2 * parts * parts;
-            type = 0;
-            parts = optional = 0;
+namespace {
+
+std::string without_prefix(std::string_view name) { return std::string(name.substr(name.rfind(':') + 1)); }
+
+// What an automaton is made of.
+struct counted {
+    static constexpr std::int64_t most = 1'000'000;  // more than anybody has time for
+    std::int64_t parts = 0, optional = 0;
+
+    counted& operator+=(const counted& other) {
+        parts = std::min(parts + other.parts, most);
+        optional = std::min(optional + other.optional, most);
+        return *this;
+    }
+};
+
+// Types, groups and elements may stand for others, which stand for others in turn: a few lines make millions.
+class grammar {
+  public:
+    explicit grammar(std::string_view schema) {
+        reader from(schema, type_name::passed_over);
+        int depth = 0;
+        for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
+            if (each == piece::element_end) {
+                if (!open_.empty() && open_.back().depth == depth) open_.pop_back();
+                --depth;
+            } else if (each == piece::element) {
+                ++depth;
+                if (depth == 1 && from.name() != "schema") return;
+                begin(from, depth);
+            }
         }
     }
-    return work;
+
+    // As measured. An automaton has a step from each part to all that may follow, and compares these.
+    std::int64_t work() {
+        constexpr std::int64_t for_member = 80;
+        std::int64_t sum = patterns_;
+        for (std::size_t i = 0; i < all_.size() && sum < INT64_MAX / 2; ++i) {
+            const auto [parts, optional] = count(i, 0);
+            sum += all_[i].is_union ? parts * for_member : parts * parts * (10 + optional) / 5;
+        }
+        return sum;
+    }
+
+  private:
+    struct definition {
+        bool is_union = false;
+        counted own = {};
+        std::vector<std::string> others = {};  // that stand in it
+        enum { unknown, asked, known } state = unknown;
+        counted all = {};
+    };
+    struct opened {
+        std::size_t place;
+        int depth;
+    };
+
+    std::size_t place_of(const std::string& name) {
+        const auto [found, is_new] = places_.try_emplace(name, all_.size());
+        if (is_new) all_.emplace_back();
+        return found->second;
+    }
+    void open(std::size_t place, int depth) { open_.push_back({place, depth}); }
+
+    void begin(const reader& from, int depth) {
+        const std::string &kind = from.name(), name = from.attribute("name"), other = from.attribute("ref");
+        const bool is_optional = from.attribute("minOccurs") == "0";
+        if (kind == "pattern") patterns_ += work_of_pattern(from.attribute("value"));
+        if (kind == "complexType" || (kind == "group" && !name.empty())) {
+            open(name.empty() ? all_.size() : place_of(kind + name), depth);
+            if (name.empty()) all_.emplace_back();
+        } else if (kind == "simpleType" && !name.empty()) {
+            open(place_of(kind + name), depth);
+        } else if (kind == "element" && depth == 2) {
+            const std::string head = without_prefix(from.attribute("substitutionGroup"));
+            if (head.empty()) return;
+            definition& first = all_[place_of("element" + head)];
+            first.own += {1, 0};
+            first.others.push_back("element" + name);
+        } else if (!open_.empty()) {
+            definition& in = all_[open_.back().place];
+            const bool is_part = kind == "element" || kind == "any" || kind == "group";
+            in.own += {is_part, is_optional};
+            if (is_part && !other.empty()) in.others.push_back(kind + without_prefix(other));
+            if (kind == "union") add_members(in, from.attribute("memberTypes"));
+        }
+    }
+
+    static void add_members(definition& to, const std::string& types) {
+        to.is_union = true;
+        for (std::size_t begin = 0; begin < types.size();) {
+            const std::size_t end = std::min(types.find(' ', begin), types.size());
+            if (end > begin)
+                to.others.push_back("simpleType" + without_prefix(types.substr(begin, end - begin)));
+            begin = end + 1;
+        }
+        to.own += {1, 0};
+    }
+
+    // The cube of what may be missing, too.
+    static std::int64_t work_of_pattern(std::string_view text) {
+        constexpr std::int64_t most = 100'000;
+        const auto may_be_missing = [](char each) { return each == '?' || each == '*' || each == '{'; };
+        const std::int64_t optional =
+            std::min<std::int64_t>(std::ranges::count_if(text, may_be_missing), most);
+        return optional * optional * optional / 8;
+    }
+
+    counted count(std::size_t place, int depth) {
+        constexpr int deepest = 500;
+        definition& its = all_[place];
+        if (its.state == definition::known) return its.all;
+        if (its.state == definition::asked) return {};  // in a circle
+        if (depth > deepest) return {counted::most, counted::most};
+        its.state = definition::asked;
+        its.all = its.own;
+        for (const std::string& each : its.others)
+            if (const auto found = places_.find(each); found != places_.end())
+                its.all += count(found->second, depth + 1);
+        its.state = definition::known;
+        return its.all;
+    }
+
+    std::vector<definition> all_;
+    std::unordered_map<std::string, std::size_t> places_;
+    std::vector<opened> open_;
+    std::int64_t patterns_ = 0;
+};
+
+}  // namespace
+
+std::int64_t work_of_schema(std::string_view bytes) { return grammar(bytes).work(); }
+
+namespace {
+
+// An `xs:unique`, `xs:key` or `xs:keyref`. Names have no prefixes.
+struct key_rule {
+    std::string within;  // the element that it belongs to
+    std::string name, refers_to;
+    std::vector<std::string> items;  // the elements that have the keys; "*" for any
+    bool is_gathered = false;        // an element around refers to the keys of all such elements
+    std::int64_t all = 0;
+    std::vector<std::int64_t> here = {};  // in each open element of this kind
+};
+
+// The last names of paths such as "p:order/p:item | .//note".
+std::vector<std::string> last_names(std::string_view paths) {
+    std::vector<std::string> names;
+    for (std::size_t begin = 0; begin <= paths.size();) {
+        const std::size_t end = std::min(paths.find('|', begin), paths.size());
+        std::string_view path = paths.substr(begin, end - begin);
+        path = path.substr(0, path.find_last_not_of(" \t\r\n") + 1);
+        names.push_back(without_prefix(path.substr(path.find_last_of("/ \t\r\n") + 1)));
+        begin = end + 1;
+    }
+    return names;
+}
+
+std::vector<key_rule> key_rules(std::string_view schema) {
+    std::vector<key_rule> rules;
+    std::vector<std::string> elements;  // that are open; "" for others than declarations of elements
+    reader from(schema, type_name::passed_over);
+    for (piece each; (each = from.next()) != piece::end && each != piece::mistake;) {
+        if (each == piece::element_end) elements.pop_back();
+        if (each != piece::element) continue;
+        const std::string& kind = from.name();
+        if (kind == "unique" || kind == "key" || kind == "keyref")
+            rules.push_back({elements.empty() ? "" : elements.back(),
+                             from.attribute("name"),
+                             without_prefix(from.attribute("refer")),
+                             {}});
+        if (kind == "selector" && !rules.empty()) rules.back().items = last_names(from.attribute("xpath"));
+        elements.push_back(kind == "element" ? from.attribute("name") : "");
+    }
+    for (const key_rule& reference : rules)
+        for (key_rule& each : rules)
+            each.is_gathered |= !reference.refers_to.empty() && reference.refers_to == each.name &&
+                                reference.within != each.within;
+    return rules;
+}
+
+class key_counter {
+  public:
+    key_counter(std::vector<key_rule>& rules, std::int64_t most) : most_(most) {
+        for (key_rule& each : rules) {
+            within_.emplace(each.within, &each);
+            for (const std::string& name : each.items) items_.emplace(name, &each);
+        }
+    }
+
+    // The parser has limited their depth.
+    void count(const xmlNode* element) {
+        const std::string name = reinterpret_cast<const char*>(element->name);
+        add(name);
+        add("*");
+        const auto [begin, end] = within_.equal_range(name);
+        for (auto each = begin; each != end; ++each) each->second->here.push_back(0);
+        for (const xmlNode* child = element->children; child && work_ <= most_; child = child->next)
+            if (child->type == XML_ELEMENT_NODE) count(child);
+        for (auto each = begin; each != end; ++each) {
+            work_ += square(each->second->here.back());
+            each->second->here.pop_back();
+        }
+    }
+    std::int64_t work() const { return work_; }
+
+  private:
+    static std::int64_t square(std::int64_t number) { return number * number; }
+
+    void add(const std::string& name) {
+        const auto [begin, end] = items_.equal_range(name);
+        for (auto each = begin; each != end; ++each) {
+            key_rule& rule = *each->second;
+            if (rule.is_gathered) work_ += 2 * rule.all++;
+            for (std::int64_t& keys : rule.here) ++keys, ++work_;
+        }
+    }
+
+    std::unordered_multimap<std::string, key_rule*> within_, items_;
+    std::int64_t most_, work_ = 0;
+};
+
+}  // namespace
+
+std::int64_t work_of_keys(std::string_view schema, const xmlNode* root, std::int64_t most) {
+    std::vector<key_rule> rules = key_rules(schema);
+    if (rules.empty() || !root) return 0;
+    key_counter counter(rules, most);
+    counter.count(root);
+    return counter.work();
 }
 
 }  // namespace shr::xml

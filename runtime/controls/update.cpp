@@ -16,10 +16,12 @@
 
 namespace {
 
-// A control that can't have the focus any more gives it to another one of its window.
+// A control that can't have the focus any more gives it to another one of its window. A window keeps it for
+// when it is back.
 void change_tab_order(const kept_control& control, bool had_focus) {
     if (!control) return;
     controls::forget_tab_order(*control);
+    if (control->as_window) return;
     if (had_focus && (!IsWindowVisible(control->window) || !IsWindowEnabled(control->window)))
         if (HWND next = controls::next_in_tab_order(*control, false)) SetFocus(next);
 }

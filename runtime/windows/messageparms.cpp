@@ -1,8 +1,6 @@
 // What windows hand each other in the global variable "message".
 
-#include <optional>
 #include "app/records/events.h"
-#include "objmgr/callscopes.h"
 #include "opening.h"
 #include "systemtypes/base.h"
 #include "values/convert.h"
@@ -39,15 +37,6 @@ OB_OBJECT* object_in(const value_record& value) {
     return holds_object(value) ? value.pointer<OB_OBJECT>() : nullptr;
 }
 
-// What a window has answered. Scripts that run until its opener goes on, such as that of "systemerror", may
-// hand each other something, too.
-struct kept_answer {
-    bool is_null = false;
-    std::u16string text;
-    double number = 0;
-    std::optional<objmgr::object_in_use> object;
-};
-
 }  // namespace
 
 void FN_ClearMessageParms(COB_THIS* session) {
@@ -62,22 +51,29 @@ void windows::set_message_parameters(COB_THIS* session, const value_record& valu
     set(session, message, text_in(session, value), number_in(session, value), object_in(value));
 }
 
-void windows::keep_answer(const kept_control& window, const value_record& value) {
-    auto& kept = window->attached.get<kept_answer>();
-    kept.is_null = value.is_null();
-    if (kept.is_null) return;
-    kept.text = text_in(window->session, value);
-    kept.number = number_in(window->session, value);
-    kept.object.emplace(window->session, object_in(value));
+windows::answer::answer(COB_THIS* session, const value_record& value)
+    : session_(session), is_null_(value.is_null()) {
+    if (is_null_) return;
+    text_ = text_in(session, value);
+    number_ = number_in(session, value);
+    object_.emplace(session, object_in(value));
+}
+
+void windows::answer::tell() const {
+    const objmgr::object_in_use message(session_, app::message_object(session_));
+    if (message && is_null_)
+        set_null(session_, message);
+    else if (message)
+        set(session_, message, text_, number_, *object_);
+}
+
+void windows::keep_answer(const kept_control& window, std::unique_ptr<answer> given) {
+    window->attached.get<std::unique_ptr<answer>>() = std::move(given);
 }
 
 void windows::give_answer(const kept_control& window) {
-    auto* const kept = window->attached.find<kept_answer>();
-    if (!kept) return;
-    const objmgr::object_in_use message(window->session, app::message_object(window->session));
-    if (message && kept->is_null)
-        set_null(window->session, message);
-    else if (message)
-        set(window->session, message, kept->text, kept->number, *kept->object);
-    kept->object.reset();
+    auto* const kept = window->attached.find<std::unique_ptr<answer>>();
+    if (!kept || !*kept) return;
+    (*kept)->tell();
+    kept->reset();
 }

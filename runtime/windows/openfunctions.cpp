@@ -1,4 +1,6 @@
 // Functions of scripts that open and close windows.
+#include <memory>
+
 #include "engine/errornumbers.h"
 #include "gui/window.h"
 #include "newobject.h"
@@ -100,13 +102,14 @@ OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count
                            !is_around(window->window, windows_of(session)->current);
     bool is_closed = false;
     if (argument && !window_is_null && can_close) {
-        const HWND handle = window->window;
-        windows::set_message_parameters(session, *argument);
-        is_closed = windows::ask_to_close(handle);
+        // The argument may be a text of the window, which ends with it.
+        auto answer = std::make_unique<windows::answer>(session, *argument);
+        answer->tell();
+        is_closed = windows::ask_to_close(window->window);
         // Scripts that have run meanwhile may have handed each other something, too.
         if (is_closed) {
-            windows::set_message_parameters(session, *argument);
-            windows::keep_answer(window, *argument);
+            answer->tell();
+            windows::keep_answer(window, std::move(answer));
         }
     }
     return give_number<type_int>(session, is_closed ? 1 : -1, given.has_null());

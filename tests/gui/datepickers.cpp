@@ -91,6 +91,7 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
     form form;
     user user;
     const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 200, 32});
+    const HWND next = form.add(u"edit", 0, u"", {10, 60, 200, 32});
     const shr_datetime value = moment(2026, 1, 31);
     ask(picker, DTM_SETFORMATW, 0, u"dd.mm.yyyy");
     const std::pair<const char16_t*, const char16_t*> rows[]{{u"5 May 2026", u"05.05.2026"},
@@ -117,7 +118,7 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
                 put_text_on_clipboard(text), user.press("Ctrl+V");
             else
                 user.type(text);
-            SetFocus(form.window);
+            SetFocus(next);
             EXPECT_EQ(text_of(picker), expected ? expected : u"31.01.2026") << testing::PrintToString(text);
             EXPECT_EQ(ask_window(picker).text, expected ? expected : text);
         }

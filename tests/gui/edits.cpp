@@ -69,6 +69,10 @@ TEST(Edits, LeaveTheCaretAmongItsLettersWhenAProgramWrites) {
         EXPECT_EQ(edit::selected(edit).end, wanted) << win::to_utf8(before) << " -> " << win::to_utf8(after);
         EXPECT_EQ(edit::selected(edit).begin, wanted);
     }
+    SetWindowTextW(edit, u"");
+    SetWindowTextW(edit, u"loaded late");
+    user.type(u"x");
+    EXPECT_EQ(text_of(edit), u"x");
     SetFocus(other);
     SetWindowTextW(edit, u"anew");
     EXPECT_EQ(edit::selected(edit).end, 0u) << "nobody is there";

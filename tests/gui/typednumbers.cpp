@@ -125,6 +125,38 @@ TEST(TypedNumbers, AreThoseThatPeopleMean) {
     }
 }
 
+// What one field shows means the same in another one, and in what other programs write.
+TEST(TypedNumbers, KeepTheirSignsWhenTheyAreCopied) {
+    form form;
+    user user;
+    const HWND from = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    const HWND to = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 50, 300, 32});
+    for (const habit& its : habits)
+        for (const char16_t* const mask : {u"#,##0.00", u"$#,##0.00", u"#,##0.00 €;(#,##0.00 €)",
+                                           u"$#,##0.00;($#,##0.00)", u"0.00 kg;0.00- kg"}) {
+            const shr::country& by = *shr::find_country(its.country);
+            for (const HWND each : {from, to}) edit_mask::set_mask(each, mask_kind::number, mask, by);
+            for (const char16_t* const value : {u"-1234.5", u"1234.5"}) {
+                SetWindowTextW(from, value);
+                SetFocus(from);
+                user.press("Ctrl+A Ctrl+C");
+                SetFocus(to);
+                user.press("Ctrl+A Ctrl+V");
+                EXPECT_EQ(edit_mask::value(to), value)
+                    << testing::PrintToString(text_of(from)) << " in " << its.country;
+            }
+        }
+    for (const char16_t* const written : {u"(12.50)", u"-$12.50", u"($12.50)", u"\u221212.50", u"12.50-"}) {
+        put_text_on_clipboard(written);
+        user.press("Ctrl+A Ctrl+V");
+        EXPECT_EQ(edit_mask::value(to), u"-12.5") << testing::PrintToString(written);
+    }
+    edit_mask::set_mask(to, mask_kind::number, u"0.00;(0.00)", *shr::find_country("C"));
+    user.press("Ctrl+A Delete");
+    user.type(u"(12.5)");
+    EXPECT_EQ(edit_mask::value(to), u"-12.5");
+}
+
 // A program may do any of it between two letters.
 TEST(TypedNumbers, GoOnAfterWhatAProgramDoes) {
     form form, other;

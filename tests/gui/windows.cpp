@@ -200,6 +200,14 @@ TEST_F(ShownWindows, FocusGoesToWhoeverCanHaveIt) {
         EnableWindow(each, true);
         EXPECT_EQ(GetFocus(), two) << "it could not be used for a moment";
     }
+    EnableWindow(one, true);
+    ShowWindow(two, SW_HIDE);
+    SetFocus(one);
+    EnableWindow(top, false);
+    EnableWindow(top, true);
+    EXPECT_EQ(GetFocus(), one) << "it stands in for the hidden one";
+    ShowWindow(two, SW_SHOW);
+    SetFocus(two);
     const HWND other = form(u"other");
     EXPECT_EQ(GetFocus(), other);
     EXPECT_EQ(GetForegroundWindow(), other);

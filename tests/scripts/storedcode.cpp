@@ -28,8 +28,12 @@ constexpr std::pair<const char*, const char*> uses[] = {
      "account a = create account\n long grid[2, 2]\n grid[2, 1] = 21\n return String(a.corner(grid))"},
     {"nonvisualobject", "return String(board[1, 2])"},
     {"nonvisualobject", "point a\n a = {3, 4}\n return String(a.y)"},
+    {"nonvisualobject", "account a = create account\n a.owner = 'Eve'\n return a.told(1)"},
+    {"nonvisualobject", "account a = create account\n return String(a.paid(1.25))"},
+    {"nonvisualobject", "account a = create account\n a.places[2].city = 'Oslo'\n return a.places[2].city"},
+    {"nonvisualobject", "account a = create account\n return String(a.most)"},
     {"account", "home.city = 'Rome'\n return told(2) + home.city"},
-    {"user20", "return super::run()"},
+    {"user24", "return super::run()"},
     {"nonvisualobject", "ticker made = create ticker\n made.interval = 5\n return String(made.interval)"},
     {"ticker", "interval = 5\n return String(interval)"}};
 
@@ -66,9 +70,9 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
     const std::vector<std::string> right = run_uses(library, {});
     std::string all;
     for (const std::string& each : right) all += each.substr(each.find(' '));
-    EXPECT_EQ(
-        all,
-        " 11 11 5 2.57 red true true fresh! 5 1 a1 3 AdaAda Main 2.57 8 21 3 4 AdaAdaRome AdaAdaRome 5 5");
+    EXPECT_EQ(all,
+              " 11 11 5 2.57 red true true fresh! 5 1 a1 3 AdaAda Main 2.57 8 21 3 4 Eve 1.25 Oslo 9 "
+              "AdaAdaRome AdaAdaRome 5 5");
 
     const script_program::replacements harmless[] = {
         {{"global long stock", "global long first\nglobal long stock"}},
@@ -85,6 +89,11 @@ TEST(StoredCode, FitsWhatItUsesOrIsRefusedByName) {
         {{"global long stock = 11, sizes[]", "global decimal{2} stock = 11\nglobal long sizes[]"}},
         {{"global long stock = 11, sizes[]", "global string stock = \"11\"\nglobal long sizes[]"}},
         {{"sizes[] = {4, 5}", "sizes"}},
+        {{"string owner = \"Ada\"", "constant string owner = \"Ada\""}},
+        {{"paid (decimal{2}", "paid (decimal{0}"}},
+        {{"places[]", "places[1 to 3]"}},
+        {{"constant long most = 9", "long most = 9"}},
+        {{"global type ticker from timing", "global type ticker from account"}},
         {{"pieces[3]", "pieces[0 to 2]"}},
         {{"pieces[3]", "pieces[]"}},
         {{"grid[2, 2]", "grid[0 to 2, 2]"}},

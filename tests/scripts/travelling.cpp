@@ -332,6 +332,7 @@ TEST(TravellingThreads, ByCorba) {
 }
 
 constexpr char teller[] = R"(global type teller from nonvisualobject
+    long count = 7
 end type
 public function point made ()
     point place
@@ -339,6 +340,11 @@ public function point made ()
 end function
 public function string told (point place, tone how)
     if how = tone.high then return String(place) + " high"
+    return String(place)
+end function
+public function string drawn (route way)
+    point place
+    place = way.points[1]
     return String(place)
 end function
 public function string told_any (any given)
@@ -366,8 +372,10 @@ public function string ask ()
     connection link = create connection
     teller far
     point place
+    route way
     long i
     place = {1, 2}
+    way.points[1] = place
     link.drivernameset("DRIVER")
     link.locationnameset("LOCATION")
     link.applicationnameset("NAME")
@@ -394,10 +402,12 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
         std::filesystem::create_directories(made);
         write_file(made / (name + (name == "open" ? ".sra" : ".sru")), main);
         write_file(made / "teller.sru",
-                   replaced(teller, {{"String(place)",
+                   replaced(teller, {{"long count", name == "asker" ? "real count" : "long count"},
+                                     {"String(place)",
                                       name == "asker" ? "\"\"" : "String(place.x) + String(place.y)"}}));
         write_file(made / "point.srs",
                    std::string("global type point from structure\n    ") + fields + "\nend type\n");
+        write_file(made / "route.srs", "global type route from structure\n    point points[]\nend type\n");
         write_file(made / "tone.sru",
                    std::string("global type tone from enumeration\n    ") + items + "\nend type\n");
         return made;
@@ -416,23 +426,28 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
 
     constexpr struct {
         const char *fields, *items, *call, *answer;
+        bool goes_by_corba = true;
     } cases[] = {{"long x, y", "low, high", "told(place, tone.high)", "12 high"},
                  {"long left, top", "low, high, higher", "told(place, tone.high)", "12 high"},
                  {"long y, x", "low, high", "told(place, tone.high)", "point"},
-                 {"long y, x", "low, high", "told_any(place)", "point"},
+                 {"long y, x", "low, high", "told_any(place)", "point", false},
+                 {"long y, x", "low, high", "dynamic told(place, tone.high)", "point", false},
+                 {"long x, y", "low, high", "drawn(way)", "12"},
+                 {"long y, x", "low, high", "drawn(way)", "point"},
                  {"long y, x", "low, high", "made().x", "point"},
                  {"int x, y", "low, high", "told(place, tone.high)", "point"},
+                 {"long x, y", "low, high", "count", "count"},
                  {"long x, y", "high, low", "told(place, tone.high)", "tone"}};
     for (const auto& each : cases)
         for (const bool by_corba : {false, true}) {
-            if (by_corba && std::string_view(each.call).starts_with("told_any")) continue;  // never goes
+            if (by_corba && !each.goes_by_corba) continue;
             SCOPED_TRACE(std::string(each.fields) + "; " + each.items + "; " + each.call);
-            const std::string asks =
+            const std::string source =
                 replaced(asker, {{"DRIVER", by_corba ? "AppServer" : "Winsock"},
                                  {"LOCATION", by_corba ? address : ""},
                                  {"NAME", by_corba ? "open" : port},
                                  {"far.ASK", std::string("String(far.") + each.call + ")"}});
-            const script_program program(write("asker", asks, each.fields, each.items));
+            const script_program program(write("asker", source, each.fields, each.items));
             script_run run(program);
             EXPECT_NE(run.call("ask").find(each.answer), std::string::npos) << run.call("ask");
         }

@@ -106,6 +106,8 @@ TEST(Endings, OfWindowsThatWaitForEachOther) {
 // No message comes for the first window any more.
 TEST(Endings, AnOpenerGoesOnAfterWindowsOfAnError) { EXPECT_EQ(tests::run("windows/answered"), 5); }
 
+TEST(Endings, WindowsAnswerWithTheirOwnTexts) { EXPECT_EQ(tests::run("windows/town"), 0); }
+
 TEST(Endings, WindowsMayCloseTheirOpener) {
     for (const char* type : {"windowchild", "windowpopup", "windowresponse"})
         EXPECT_EQ(tests::run("windows/openers", {{"@TYPE@", type}}), 2) << type;

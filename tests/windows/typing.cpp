@@ -4,6 +4,7 @@
 #include "gui/clipboard.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
 
@@ -42,11 +43,11 @@ constexpr column columns[] = {{1, u"12.50"},
                               {10, u"ope"},
                               {11, u"Bea"}};
 constexpr const char16_t* happenings[] = {
-    u"accept",       u"save",        u"sort",          u"filter",       u"export",        u"other sort",
-    u"other filter", u"other item",  u"insert above",  u"delete above", u"other inserts", u"other deletes",
-    u"move",         u"other moves", u"message",       u"window",       u"disable",       u"menu",
-    u"refresh",      u"other loads", u"hides it",      u"other hides",  u"disable it",    u"hide it",
-    u"shifts",       u"state",       u"hides, message"};
+    u"accept",       u"save",        u"sort",         u"filter",       u"export",         u"other sort",
+    u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts",  u"other deletes",
+    u"move",         u"other moves", u"message",      u"window",       u"disable",        u"menu",
+    u"hide",         u"focus",       u"refresh",      u"other loads",  u"hides it",       u"other hides",
+    u"disable it",   u"hide it",     u"shifts",       u"state",        u"hides, message", u"loads twice"};
 
 class typist {
   public:
@@ -199,6 +200,28 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         user.press("Enter");
         at.happens(u"prices");
         EXPECT_EQ(tests::text_of(at.at(log_text)), u"3.00 90.00 ");
+
+        // Who deletes it himself knows of it, unless he types on without a pause.
+        for (const auto& [pause, result] : {std::pair{600, u"50.00 4.00 "}, std::pair{0, u"50.00 90.00 "}}) {
+            at.begin(columns[0]);
+            user.type(u"1");
+            user.press("Ctrl+D");
+            win::set_tick_count(GetTickCount() + static_cast<std::uint32_t>(pause));
+            user.type(u"4");
+            user.press("Enter");
+            at.happens(u"prices");
+            EXPECT_EQ(tests::text_of(at.at(log_text)), result);
+        }
+
+        // A new row that nobody has filled in does not outlast a retrieval.
+        at.happens(u"begin");
+        at.happens(u"insert above");
+        user.press("Ctrl+Home Home Right");
+        at.happens(u"refresh");
+        user.type(u"4");
+        user.press("Enter");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 7.00 90.00 ");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -339,7 +362,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
                 return tests::text_of(at.at(each.id));
             };
             const std::u16string undisturbed = store(0, u"");
-            for (const char16_t* what : {u"message", u"window", u"disable", u"menu"})
+            for (const char16_t* what : {u"message", u"window", u"disable", u"hide", u"focus", u"menu"})
                 for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
         }

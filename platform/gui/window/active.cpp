@@ -41,12 +41,6 @@ void activate_sheet_around(HWND focus) {
             return keep_control(area->window(), [&] { area->activate(each); });
 }
 
-// People come back to it. One that stood in for another since then doesn't count.
-void note_displaced(HWND focus) {
-    top_part* const top = top_part_of(top_of(focus));
-    if (top && !IsWindow(top->displaced)) top->displaced = focus;
-}
-
 void tell_inactive(HWND old, HWND next) {
     if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus))
         top->last_focus = mine().focus;
@@ -86,7 +80,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    while (const auto taker = state.taker) taker->close();
+    while (const auto taker = state.taker) taker->leave();
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;
@@ -105,8 +99,11 @@ bool activate(HWND window, reason why) {
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(window);
-    // A click leads to another place than the one that they were typed for.
-    if (state.active == window && why != reason::click) return_typed(window);
+    if (state.active == window) {
+        // A click leads to another place than the one that they were typed for.
+        if (top_part* const top = top_part_of(window); top && why == reason::click) top->typed_on.clear();
+        return_typed(window);
+    }
     return state.active == window;
 }
 
@@ -115,6 +112,15 @@ void take_default_focus(HWND window) {
     top_part* const top = top_part_of(window);
     const HWND last = top ? top->last_focus : nullptr;
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
+}
+
+// The first one counts: all others only stand in for it.
+void displace_focus(HWND window) {
+    const HWND focus = mine().focus;
+    top_part* const top = top_part_of(top_of(window));
+    if (!top || !lies_in(window, focus)) return;
+    top->last_focus = focus;
+    if (!top->displaced) top->displaced = focus;
 }
 
 static bool can_have_focus(HWND window) {
@@ -126,9 +132,13 @@ static bool can_have_focus(HWND window) {
 void return_focus(HWND usable_again) {
     const HWND top = top_of(usable_again);
     top_part* const its_top = top_part_of(top);
-    if (!its_top || !lies_in(usable_again, its_top->displaced) || !can_have_focus(its_top->displaced)) return;
-    its_top->last_focus = std::exchange(its_top->displaced, nullptr);
-    if (mine().active == top) SetFocus(its_top->last_focus);
+    if (!its_top) return;
+    if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
+        its_top->last_focus = std::exchange(its_top->displaced, nullptr);
+        if (mine().active == top) SetFocus(its_top->last_focus);
+    } else if (mine().active == top && !mine().focus) {
+        take_default_focus(top);  // to the one that stood in for it
+    }
 }
 
 void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
@@ -142,7 +152,6 @@ void leave_active(HWND window) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);
         while (around && !IsWindowEnabled(around)) around = GetAncestor(around, GA_PARENT);
-        note_displaced(state.focus);
         set_focus(around);
     }
 }
@@ -198,10 +207,8 @@ bool EnableWindow(HWND window, bool enable) {
         } else {
             SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
-            if (const HWND focus = gui::mine().focus; gui::lies_in(window, focus)) {
-                gui::note_displaced(focus);
-                gui::set_focus(nullptr);
-            }
+            gui::displace_focus(window);
+            if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
         }
         SendMessageW(window, WM_ENABLE, enable, 0);
         if (enable) gui::return_focus(window);

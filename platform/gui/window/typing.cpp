@@ -104,10 +104,11 @@ void choose_focus(HWND window) {
 }
 
 bool has_gone_on(HWND from) {
-    const HWND now = GetFocus();
+    const HWND now = GetFocus(), around = window_around(from);
     const top_part* const top = top_part_of(top_of(from));
     if (top && lies_in(from, top->displaced)) return false;
-    return now && !lies_in(from, now) && window_around(now) == window_around(from);
+    // A window that gets the focus itself gives it back.
+    return now && now != around && !lies_in(from, now) && window_around(now) == around;
 }
 
 }  // namespace gui

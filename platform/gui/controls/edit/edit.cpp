@@ -59,10 +59,12 @@ void edit_control::set_case(std::u16string& text) const {
     if (is(ES_LOWERCASE)) shr::make_lower(text);
 }
 
-// For whoever types in it the caret stays among the same letters, and what he has typed is still told.
+// For whoever types in it the caret stays among the same letters, and what he has typed is still told. What
+// comes into a line where he has not begun is there to be written anew, as after the Tab key.
 void edit_control::set_text(std::u16string text) {
     if (is_in_use_ && text == text_) return;
-    anchor_ = is_in_use_ ? place_in_new_text(text_, text, anchor_) : 0;
+    const bool is_new = text_.empty() && !modified_ && !several_lines();
+    anchor_ = is_in_use_ && !is_new ? place_in_new_text(text_, text, anchor_) : 0;
     caret_ = is_in_use_ ? place_in_new_text(text_, text, caret_) : 0;
     modified_ = is_in_use_ && modified_ && !text.empty();
     const std::u16string before = std::exchange(text_, std::move(text));

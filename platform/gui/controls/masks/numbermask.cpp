@@ -24,6 +24,8 @@ struct section {
     std::u16string before, behind;
     int least_whole = 0, least_places = 0, most_places = 0;
     bool grouped = false, in_hundredths = false, has_digits = false;
+
+    std::size_t around() const { return before.size() + behind.size(); }
 };
 
 // Empty for a mask that is none, or has an exponent.
@@ -99,7 +101,8 @@ class number_mask final : public text_mask {
 
     bool takes(char16_t letter) const override {
         return shr::is_digit(letter) || shr::is_blank(letter) || letter == by_.group ||
-               std::u16string_view(u"-.,'").find(letter) != std::u16string_view::npos;
+               std::u16string_view(u"-.,'").find(letter) != std::u16string_view::npos ||
+               (letter == u'(' && below_.before.find(letter) != below_.before.npos);
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
@@ -120,8 +123,7 @@ class number_mask final : public text_mask {
     };
     const section& form(bool negative) const { return negative ? below_ : above_; }
     static bool fits(const std::u16string& text, const section& its) {
-        return text.size() > its.before.size() + its.behind.size() && text.starts_with(its.before) &&
-               text.ends_with(its.behind);
+        return text.size() > its.around() && text.starts_with(its.before) && text.ends_with(its.behind);
     }
     std::optional<std::u16string> digits_of(std::u16string_view written) const;
     // Where there are places, further ones are left out.
@@ -141,9 +143,10 @@ class number_mask final : public text_mask {
     section above_, below_;
 };
 
+// Where both forms fit, the one with more around the digits has been written.
 bool number_mask::is_negative(const std::u16string& text) const {
     return text.starts_with(u'-') ||
-           (fits(text, below_) && (!fits(text, above_) || below_.before.size() > above_.before.size()));
+           (fits(text, below_) && (!fits(text, above_) || below_.around() > above_.around()));
 }
 
 // Without what the mask puts around them.
@@ -204,7 +207,8 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
-    if (!with.empty() && with.find(u'-') == with.npos && digits_of(with) == u"")
+    constexpr std::u16string_view signs = u"-(";  // masks may write brackets
+    if (!with.empty() && with.find_first_of(signs) == with.npos && digits_of(with) == u"")
         return {text, to};  // nothing of a number yet
     const span all = digits_in(text);
     const bool is_number = digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
@@ -217,7 +221,8 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     const std::u16string left = digits_between(0, from);
     std::u16string right = digits_between(to, text.size());
     bool negative = is_negative(text) && !(left.empty() && right.empty() && from < to);
-    for (; with.starts_with(u'-'); with.remove_prefix(1)) negative = !negative;
+    for (; !with.empty() && signs.find(with.front()) != signs.npos; with.remove_prefix(1))
+        negative = !negative;
     for (; with.ends_with(u'-'); with.remove_suffix(1)) negative = !negative;
 
     std::optional<std::u16string> begun = left;
@@ -268,13 +273,19 @@ std::optional<masked_text> number_mask::joined(const std::u16string& left, const
     return masked_text{made, caret_in(made, in_places, digits)};
 }
 
-// Other programs may put a currency beside it. A number that replaces all is rounded, as
-// those of programs are.
+// Other programs may put a currency beside it, and its sign before that, behind it or as brackets around all.
+// A number that replaces all is rounded, as those of programs are.
 masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
+    constexpr char16_t long_minus = 0x2212;
+    with = shr::trimmed(with);
+    const bool has_sign_apart = with.size() > 1 && with[0] == u'-' && !takes(with[1]);
+    const bool is_below =
+        (with.starts_with(u'(') && with.ends_with(u')')) || with.starts_with(long_minus) || has_sign_apart;
+    if (is_below) with.remove_prefix(1);
     while (!with.empty() && !takes(with.front())) with.remove_prefix(1);
     while (!with.empty() && !takes(with.back())) with.remove_suffix(1);
-    std::u16string line(shr::trimmed(with));
+    std::u16string line = (is_below ? u"-" : u"") + std::u16string(shr::trimmed(with));
     std::ranges::replace_if(
         line, [](char16_t each) { return each < u' '; }, u' ');
     const std::u16string plain = shr::number_as_plain(line, by_, shr::written::by_people);

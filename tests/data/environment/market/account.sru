@@ -16,6 +16,8 @@ global type account from nonvisualobject
     decimal{2} balance
     address home
     long pieces[3] = {7, 8, 9}
+    address places[]
+    constant long most = 9
 end type
 
 public function string told (long times)
@@ -32,4 +34,8 @@ end function
 
 public function long corner (long grid[2, 2])
     return grid[2, 1]
+end function
+
+public function decimal{2} paid (decimal{2} sum)
+    return sum
 end function

@@ -90,7 +90,11 @@ event change
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
-        when "refresh unsaved"
+        when "loads twice"                         // as the rows of another order, then of this one
+            rows.Update()
+            update goods set id = id + 100;
+            rows.Retrieve()
+            update goods set id = id - 100;
             rows.Retrieve()
         when "shifts"                              // others have added a row
             delete from goods where id = 0;
@@ -174,6 +178,11 @@ event change
         when "window"
             aside it
             Open(it)
+        when "focus"
+            parent.SetFocus()
+        when "hide"
+            parent.Hide()
+            parent.Show()
         when "disable"
             parent.enabled = false
             parent.enabled = true
