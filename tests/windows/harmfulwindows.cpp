@@ -106,13 +106,20 @@ end function
 constexpr const char* steering = R"~(global type steering from window
     title = "Steering"
     x = 0, y = 0, width = 400, height = 200
-    boolean is_opening, is_over
+    boolean is_opening
 end type
 
+// The second time nothing more happens.
 public subroutine leave ()
-    long i
-    steps_left = 0
+    steps_left = Rand(8)
     answer = 0
+    close_all()
+    steps_left = 0
+    close_all()
+end subroutine
+
+public subroutine close_all ()
+    long i
     for i = 1 to UpperBound(all)
         try
             if IsValid(all[i]) then Close(all[i])
@@ -137,13 +144,7 @@ public subroutine begin ()
 end subroutine
 
 event keydown
-    if key = keyf3 then
-        leave()
-        if is_opening then return          // or more windows would come
-        is_over = true
-        Close(this)
-        return
-    end if
+    if key = keyf3 then halt close
     try
         if key = keyf1 then
             leave()
@@ -160,7 +161,7 @@ event keydown
 end event
 
 event closequery
-    if not is_over then return 1
+    return 1
 end event
 )~";
 
