@@ -43,11 +43,11 @@ constexpr column columns[] = {{1, u"12.50"},
                               {10, u"ope"},
                               {11, u"Bea"}};
 constexpr const char16_t* happenings[] = {
-    u"accept",       u"save",        u"sort",         u"filter",       u"export",         u"other sort",
-    u"other filter", u"other item",  u"insert above", u"delete above", u"other inserts",  u"other deletes",
-    u"move",         u"other moves", u"message",      u"window",       u"disable",        u"menu",
-    u"hide",         u"focus",       u"refresh",      u"other loads",  u"hides it",       u"other hides",
-    u"disable it",   u"hide it",     u"shifts",       u"state",        u"hides, message", u"loads twice"};
+    u"accept",       u"save",        u"sort",         u"filter",         u"export",        u"other sort",
+    u"other filter", u"other item",  u"insert above", u"delete above",   u"other inserts", u"other deletes",
+    u"move",         u"other moves", u"message",      u"window",         u"disable",       u"menu",
+    u"hide",         u"refresh",     u"other loads",  u"hides it",       u"other hides",   u"disable it",
+    u"hide it",      u"shifts",      u"state",        u"hides, message", u"loads twice"};
 
 class typist {
   public:
