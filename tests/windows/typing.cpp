@@ -47,7 +47,8 @@ constexpr const char16_t* happenings[] = {
     u"other filter", u"other item",  u"insert above",   u"delete above", u"other inserts", u"other deletes",
     u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
     u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
-    u"shifts",       u"state",       u"hides, message", u"loads twice"};
+    u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
+    u"import"};
 
 class typist {
   public:
@@ -122,9 +123,12 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             std::u16string steps;
             at.begin(columns[which]);
             for (const char16_t letter : std::u16string_view(columns[which].typed)) {
+                bool has_commanded = false;
                 for (auto count = steps.empty() ? 0 : random() % 3; count; --count) {
-                    const char16_t* const what = happenings[random() % std::size(happenings)];
-                    steps += std::u16string(u" [") + what + u"] ";
+                    const std::u16string_view what = happenings[random() % std::size(happenings)];
+                    if (has_commanded && what == u"reselect") continue;  // which takes back what a menu took
+                    has_commanded |= what == u"menu";
+                    steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
                 }
                 steps += letter;
