@@ -48,7 +48,7 @@ constexpr const char16_t* happenings[] = {
     u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
     u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
     u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
-    u"import"};
+    u"import",       u"unsaved"};
 
 class typist {
   public:
@@ -121,16 +121,18 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         for (int turn = 0; turn < 300; ++turn) {
             const std::size_t which = random() % std::size(columns);
             std::u16string steps;
+            bool has_commanded = false;
             at.begin(columns[which]);
             for (const char16_t letter : std::u16string_view(columns[which].typed)) {
-                bool has_commanded = false;
                 for (auto count = steps.empty() ? 0 : random() % 3; count; --count) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
-                    if (has_commanded && what == u"reselect") continue;  // which takes back what a menu took
+                    // These take back what a menu has taken.
+                    if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
                     has_commanded |= what == u"menu";
                     steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
                 }
+                has_commanded &= std::u16string_view(u" .:/").find(letter) != std::u16string_view::npos;
                 steps += letter;
                 user.type({&letter, 1});
             }
