@@ -114,6 +114,16 @@ bool updater::brings(rows::row row, std::size_t column) const {
     return !is_null || (was_set && !columns_[column]->is(property::key));
 }
 
+// Who empties a field means that there is nothing.
+value updater::item_for_table(rows::row row, std::size_t column) {
+    value item = rows_.get(row, column);
+    if (item.type != type::text || item.is_null || !item.text.empty()) return item;
+    const auto [known, is_new] = take_empty_texts_.try_emplace(column);
+    if (is_new) known->second = over_.in_use_->takes_empty_text(of_.table, sql_name(*columns_[column]));
+    item.is_null = !known->second;
+    return item;
+}
+
 bool updater::insert(rows::row row) {
     sql made{u"insert into " + of_.table};
     std::u16string names, markers;
@@ -125,7 +135,7 @@ bool updater::insert(rows::row row) {
         has_generated |= is_generated;
         names += (names.empty() ? u"" : u", ") + sql_name(*columns_[i]);
         markers += markers.empty() ? u"?" : u", ?";
-        made.parameters.push_back(rows_.get(row, i));
+        made.parameters.push_back(item_for_table(row, i));
     }
     // Some columns of PostgreSQL take values from nobody who does not say so.
     const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
@@ -232,7 +242,7 @@ bool updater::change(rows::row row) {
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (rows_.status_of(row, i) != status::changed || !is_in_table(*columns_[i])) continue;
         made.text += (seen.empty() ? u"" : u", ") + sql_name(*columns_[i]) + u" = ?";
-        made.parameters.push_back(rows_.get(row, i));
+        made.parameters.push_back(item_for_table(row, i));
         seen.push_back(i);
     }
     if (seen.empty()) return true;

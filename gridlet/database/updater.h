@@ -8,6 +8,7 @@
 
 #include <deque>
 #include <list>
+#include <map>
 
 #include "access.h"
 
@@ -60,6 +61,7 @@ class updater {
     bool write_document(rows::row row, const element& column, const opened_document& written);
     bool write_buffer(buffer in, bool is_new);
     bool brings(rows::row row, std::size_t column) const;
+    value item_for_table(rows::row row, std::size_t column);
     bool insert(rows::row row);
     bool has_all_columns();
     bool insert(rows::row row, const sql& made, bool reads_all);
@@ -93,9 +95,10 @@ class updater {
     rows& rows_;
     const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
     const std::vector<const element*> columns_;
-    std::optional<bool> has_all_columns_;   // whether the table has them; not known before the first new row
-    shr::db::statement writing_, reading_;  // texts that are the same for many rows
-    std::vector<value> written_keys_;       // of the row that is being changed, as the table has them
+    std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
+    std::map<std::size_t, bool> take_empty_texts_;  // by column, of those where one was written
+    shr::db::statement writing_, reading_;          // texts that are the same for many rows
+    std::vector<value> written_keys_;               // of the row that is being changed, as the table has them
     std::list<std::u16string> written_texts_;
     std::deque<made_item> made_;
     std::vector<opened_document*> documents_;  // that were written

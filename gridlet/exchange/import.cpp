@@ -17,21 +17,23 @@ bool importer::fits(std::size_t column, const value& item) const {
            item.text.size() <= static_cast<std::size_t>(type.detail);
 }
 
-std::size_t importer::column_named(std::u16string_view name) const {
+static std::size_t place_of(const std::vector<const element*>& columns, std::u16string_view name) {
     const auto found =
-        std::ranges::find_if(columns_, [&](const element* column) { return same_name(column->name, name); });
-    return static_cast<std::size_t>(found - columns_.begin());
+        std::ranges::find_if(columns, [&](const element* column) { return same_name(column->name, name); });
+    return static_cast<std::size_t>(found - columns.begin());
 }
 
-bool importer::take_heading(const text_row& given) {
+std::size_t importer::column_named(std::u16string_view name) const { return place_of(columns_, name); }
+
+std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
+                                            const text_row& given) {
     std::vector<std::size_t> places;
     for (const auto& each : given) {
-        const std::size_t found = each ? column_named(*each) : columns_.size();
-        if (found == columns_.size()) return false;
+        const std::size_t found = each ? place_of(columns, *each) : columns.size();
+        if (found == columns.size()) return {};
         places.push_back(found);
     }
-    places_ = std::move(places);
-    return !places_.empty();
+    return places;
 }
 
 bool importer::read(const std::u16string& text, value& item) const {
@@ -67,7 +69,10 @@ bool importer::read(const std::u16string& text, value& item) const {
 }
 
 bool importer::take(const text_row& given) {
-    if (!std::exchange(has_begun_, true) && take_heading(given)) return true;
+    if (!std::exchange(has_begun_, true)) {
+        places_ = columns_in_heading(columns_, given);
+        if (!places_.empty()) return true;
+    }
     if (!begin_row()) return true;
     std::vector<std::pair<std::size_t, value>> items;
     text_row typed(by_people_.as_plain ? given.size() : 0);  // the items don't copy their texts

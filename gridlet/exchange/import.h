@@ -18,6 +18,10 @@ struct people_texts {
     const shr::country* there = &shr::plain_country;
 };
 
+// Where the items of the other rows go, when this one has nothing but names of columns; else empty.
+std::vector<std::size_t> columns_in_heading(const std::vector<const element*>& columns,
+                                            const text_row& given);
+
 class importer {
   public:
     importer(const definition& of, rows& to, const import_range& range);
@@ -55,7 +59,6 @@ class importer {
     const import_range& range() const { return range_; }
 
   private:
-    bool take_heading(const text_row& given);
     bool read(const std::u16string& text, value& item) const;
 
     rows& rows_;

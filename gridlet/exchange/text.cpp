@@ -59,7 +59,21 @@ class line_reader {
     bool is_sound_ = true;
 };
 
+text_row first_line(std::u16string_view text, const text_format& format) {
+    text_row row;
+    return line_reader(text, format).next(row) ? row : text_row();
+}
+
 }  // namespace
+
+bool has_semicolons(const definition& of, std::u16string_view text) {
+    const std::vector<const element*> columns = columns_of(of);
+    const text_row row = first_line(text, semicolon_separated);
+    if (row.size() < 2) return false;
+    const bool has_all =
+        row.size() == columns.size() && first_line(text, comma_separated).size() != columns.size();
+    return has_all || !columns_in_heading(columns, row).empty();
+}
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
     const bool is_plain = !text.empty() && text.find_first_of(u"\r\n") == text.npos &&

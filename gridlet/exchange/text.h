@@ -14,7 +14,10 @@ namespace gridlet {
 struct text_format {
     std::u16string separator = u"\t", quote = u"\"", line_end = u"\r\n";
 };
-inline const text_format comma_separated{u","};
+inline const text_format comma_separated{u","}, semicolon_separated{u";"};
+
+// Where numbers have a comma, spreadsheets put semicolons between the items. The first line tells it.
+bool has_semicolons(const definition& of, std::u16string_view text);
 
 // With quotes where it needs them.
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format);

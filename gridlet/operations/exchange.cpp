@@ -202,13 +202,17 @@ people_texts object::texts_of_people() {
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    const people_texts by_people = range.are_typed ? texts_of_people() : people_texts{{}, {}, &country()};
+    const bool by_semicolons = save_type_of({}, type) == csv && has_semicolons(definition_, given);
+    const people_texts by_people =
+        range.are_typed || by_semicolons ? texts_of_people() : people_texts{{}, {}, &country()};
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         switch (save_type_of({}, type)) {
             case text: return read_text(definition_, rows(), given, {}, range, mistake, by_people);
             case csv:
-                return read_text(definition_, rows(), given, comma_separated, range, mistake, by_people);
+                return read_text(definition_, rows(), given,
+                                 by_semicolons ? semicolon_separated : comma_separated, range, mistake,
+                                 by_people);
             case xml: return read_xml(definition_, rows(), given, range, mistake);
             default: mistake = u"Rows of this type are no text"; return +answer::failed;
         }

@@ -19,7 +19,8 @@ bool has_scheme(std::string_view text) {
     const bool is_name = std::ranges::all_of(text.substr(0, colon), [](char each) {
         return is_letter(each) || (each >= '0' && each <= '9') || each == '+' || each == '-';
     });
-    const bool is_port = colon + 1 < text.size() && text[colon + 1] >= '0' && text[colon + 1] <= '9';
+    const std::string_view port = text.substr(colon + 1, text.find_first_of("/?#", colon) - colon - 1);
+    const bool is_port = !port.empty() && port.find_first_not_of("0123456789") == port.npos;
     return is_name && !is_port;
 }
 

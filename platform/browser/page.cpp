@@ -111,6 +111,7 @@ void remote_page::lost(const char16_t* reason) {
         false;
     tell_history(false, false);
     wanted_.clear();
+    told_address_.clear();
     later_.clear();
     forget_document(questions_);
     progress_ = 0;
@@ -244,7 +245,7 @@ void remote_page::ask_document(int question, std::function<void()> ask) {
     questions_.insert(question);
     const auto fail = [this, question] { tell_answer({question, outcome::failed, {}, {}}); };
     if (state_ == state::none) return fail();
-    when_read([this, fail, ask = std::move(ask)] { is_used_ ? ask() : fail(); });
+    when_read([this, fail, ask = std::move(ask)] { told_address_.empty() ? fail() : ask(); });
 }
 
 void remote_page::answer_source(int question) {
@@ -341,6 +342,7 @@ void remote_page::progress(int percent) {
 
 void remote_page::started(const json& what) {
     if (text_of(what, "frameId") != frame_) return;
+    ++loads_;
     told_->tell(load_started{});
     progress(begun);
 }
@@ -348,6 +350,16 @@ void remote_page::started(const json& what) {
 void remote_page::stopped(const json& what) {
     if (text_of(what, "frameId") != frame_ || !progress_) return;
     ask_history();  // not before, or a page that comes back counts as the one that has gone
+    if (has_failed_) return end_loading();
+    // Programs look for the title when all is there, and the window often has that of the page before.
+    evaluate("document.title", [this, load = loads_](const json& own) {
+        if (load != loads_) return;
+        if (own.is_string() && own != "" && !is_address(own)) take_title(own);
+        end_loading();
+    });
+}
+
+void remote_page::end_loading() {
     progress(done);
     if (told_->zoomed != 100) zoom();  // what was set in `navigated` may have come too early
     take_title(next_title_);
@@ -377,13 +389,14 @@ void remote_page::navigated(const json& what) {
     has_crashed_ = has_dialog_ = is_full_screen_ = may_ask_ = false;
     wanted_.clear();
     const std::string failed = text_of(frame, "unreachableUrl");
+    has_failed_ = !failed.empty();
     const std::string address =
         failed.empty() ? text_of(frame, "url") + text_of(frame, "urlFragment") : failed;
     if (address == first_address()) return;
     progress(answered);
     if (std::exchange(address_, address) != address || told_address_ != address)
         told_->tell(address_changed{from_utf8(told_address_ = address)});
-    if (!failed.empty()) tell_failure(failed);
+    if (has_failed_) tell_failure(failed);
     if (told_->zoomed != 100) zoom();
 }
 
@@ -433,11 +446,14 @@ void remote_page::read(const json&) {
     tell_read();
 }
 
-// Until a page has one, the engine shows a part of its address.
+// Until a page has a title, the engine shows a part of its address.
+bool remote_page::is_address(const std::string& title) const {
+    return address_.find("://" + title) != address_.npos || address_ == title;
+}
+
 void remote_page::take_title(const std::string& title) {
-    const bool is_address = address_.find("://" + title) != address_.npos || address_ == title;
     next_title_ = title;
-    if (!is_address) return tell_title();
+    if (!is_address(title)) return tell_title();
     if (progress_ == done)
         evaluate("document.title", [this](const json& own) {
             if (own == "") tell_title();

@@ -78,6 +78,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     void tell_failure(const std::string& address);
     void ask_history();
     void tell_history(bool back, bool forward);
+    bool is_address(const std::string& title) const;
     void tell_title();
     void want_window(const std::string& address, bool by_user);
     // Clicks, keys and what the program runs count for a moment, as they do for the engine.
@@ -101,6 +102,7 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
 
     void started(const json& what);
     void stopped(const json& what);
+    void end_loading();
     void frame_comes(const json& what);
     void frame_goes(const json& what) { own_frames_.erase(what.at("frameId").get<std::string>()); }
     void navigated(const json& what);
@@ -130,9 +132,9 @@ class remote_page : public std::enable_shared_from_this<remote_page> {
     page_settings settings_;
     draw::rectangle place_;
     std::chrono::steady_clock::time_point worked_on_{};
-    int progress_ = 0, stops_ = 0;
+    int progress_ = 0, stops_ = 0, loads_ = 0;
     bool is_used_ = false, is_leaving_ = false;  // has been, or is being sent somewhere
-    bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false;
+    bool has_own_history_ = false, has_dialog_ = false, has_crashed_ = false, has_failed_ = false;
     std::int64_t context_ = 0;  // where scripts of the page itself run, not those of its frames
     bool is_full_screen_ = false;
     bool may_ask_ = false;                    // whether to open another program

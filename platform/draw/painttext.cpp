@@ -266,8 +266,20 @@ class cairo_writer {
     std::vector<cairo_glyph_t> glyphs_;
 };
 
+bool fits(const rectangle& area, std::u16string_view text, const font& with, const text_options& options) {
+    bool fits = true;
+    lay_out(area, text, with, options, [&](const text_piece& piece) {
+        const int right = piece.at.x + with.width(piece.text), foot = piece.at.y + with.height();
+        fits &=
+            piece.at.x >= area.left && right <= area.right && piece.at.y >= area.top && foot <= area.bottom;
+    });
+    return fits;
+}
+
 }  // namespace
 
+// Cairo cuts a text on paper at whole points, just around its letters, which readers put on whole pixels and
+// may lack the tops of. So what fits is not cut.
 void painter::write(const rectangle& area, std::u16string_view text, const font& with, colour ink,
                     const text_options& options) {
     if (text.empty() || ink.clear()) return;
@@ -275,7 +287,7 @@ void painter::write(const rectangle& area, std::u16string_view text, const font&
     if (!s.by_cairo() && !options.beyond && (s.device(area) & s.now().clip).empty()) return;
     const scaled_font& font = scaled_font::of(with);
     std::optional<scope> cut;
-    if (!options.beyond) cut.emplace(clip(area));
+    if (!options.beyond && !(s.paper && fits(area, text, with, options))) cut.emplace(clip(area));
 
     const double line_height = std::max(1.0, font.face().underline_height() * font.em());
     const auto line = [&](double left, double right, double top) {

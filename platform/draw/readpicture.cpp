@@ -7,6 +7,7 @@
 #include <mutex>
 #include <string_view>
 
+#include "draw/fewerpixels.h"
 #include "draw/jpeg.h"
 #include "draw/littleendian.h"
 #include "draw/metafile.h"
@@ -24,9 +25,14 @@ using bytes = std::span<const std::byte>;
 
 // More than the best packed format holds.
 constexpr std::int64_t most_in_a_byte = 10'000;
+// White paper, scanned in black and white.
+constexpr std::int64_t usual_in_a_byte = 250;
 
+// A large plan has more pixels than any screen or printed page shows, and a file that tells it.
 std::int64_t most_in(bytes file) {
-    return std::min(most_pixels, static_cast<std::int64_t>(file.size()) * most_in_a_byte);
+    constexpr std::int64_t most = 250'000'000;
+    const auto size = static_cast<std::int64_t>(file.size());
+    return std::min({most, size * most_in_a_byte, most_pixels + size * usual_in_a_byte});
 }
 
 bool begins(bytes from, std::string_view with, std::size_t place = 0) {
@@ -74,41 +80,54 @@ std::vector<std::uint32_t> pixels_of(GdkPixbuf* from) {
     return pixels;
 }
 
-// How many pictures a GIF holds, since the decoder repeats them for ever.
-int gif_frames(bytes file) {
+// The pictures of a GIF, since the decoder repeats them for ever.
+struct gif_frames {
+    int count;
+    std::size_t end;  // behind the last one
+};
+
+gif_frames find_frames(bytes file, int most) {
     const auto table = [&](std::size_t flags) {
         const std::uint32_t value = number(file, flags, 1);
         return value & 0x80 ? std::size_t{3} << ((value & 7) + 1) : 0;
     };
-    std::size_t at = 13 + table(10);
+    gif_frames found{0, 13 + table(10)};
+    std::size_t at = found.end;
     const auto skip_blocks = [&] {
         while (at < file.size() && file[at] != std::byte{0}) at += 1 + number(file, at, 1);
         ++at;
     };
-    int frames = 0;
-    while (at < file.size()) {
+    while (at < file.size() && found.count < most) {
         const std::uint32_t kind = number(file, at, 1);
-        if (kind == 0x21) {
-            at += 2;
-        } else if (kind == 0x2C) {
-            ++frames;
-            at += 10 + table(at + 9) + 1;
-        } else {
-            break;
+        const bool is_frame = kind == ',';
+        if (kind == ';') break;
+        if (!is_frame && kind != '!') {
+            ++at;  // as the decoder does
+            continue;
         }
+        at += is_frame ? 10 + table(at + 9) + 1 : 2;
         skip_blocks();
+        if (is_frame) found = {found.count + 1, std::min(at, file.size())};
     }
-    return frames;
+    return found;
 }
 
-void add_frames(picture& to, GdkPixbufAnimation* from, int frames, std::int64_t most) {
+// The decoder reads all frames before it gives the first, and needs the square of their number.
+int most_frames(bytes gif) {
+    constexpr std::int64_t always = 25'000'000, most = 5000;
+    const std::int64_t pixels = std::int64_t{number(gif, 6, 2)} * number(gif, 8, 2),
+                       all = always + std::ssize(gif) * usual_in_a_byte;
+    return static_cast<int>(std::clamp<std::int64_t>(std::min(all, most_pixels) / (pixels + 1), 1, most));
+}
+
+void add_frames(picture& to, GdkPixbufAnimation* from, int frames) {
     const auto& p = pixbuf();
     const std::int64_t each = std::int64_t{to.area().width} * to.area().height;
     G_GNUC_BEGIN_IGNORE_DEPRECATIONS
     GTimeVal time{};
     GdkPixbufAnimationIter* const frame = p.animation_get_iter(from, &time);
     // The decoder goes through those before each time.
-    for (int i = 0; i < frames && each * i <= most && win::allow_work(each + i); ++i) {
+    for (int i = 0; i < frames && win::allow_work(each + i); ++i) {
         GdkPixbuf* const shown = p.animation_iter_get_pixbuf(frame);
         if (!shown || p.get_width(shown) != to.area().width || p.get_height(shown) != to.area().height) break;
         const int delay = std::max(p.animation_iter_get_delay_time(frame), 0);
@@ -126,35 +145,98 @@ void add_frames(picture& to, GdkPixbufAnimation* from, int frames, std::int64_t 
     p.unref(frame);
 }
 
-void refuse_giants(GdkPixbufLoader* loader, int width, int height, void* most) {
-    const std::int64_t pixels = std::int64_t{width} * height;
-    if (pixels > *static_cast<const std::int64_t*>(most) || !win::allow_work(pixels))
-        pixbuf().loader_set_size(loader, 0, 0);
+struct wish {
+    std::int64_t most;  // pixels
+    size enough = {};   // of a photograph; {} for all
+    int frames = 1;
+    std::int64_t scans = 0;
+};
+
+// How often a photograph goes over all its pixels. An empty scan has ten bytes.
+std::int64_t count_scans(bytes jpeg) {
+    constexpr std::string_view mark = "\xFF\xDA";
+    const std::string_view all(reinterpret_cast<const char*>(jpeg.data()), jpeg.size());
+    std::int64_t count = 0;
+    for (std::size_t at = 0; (at = all.find(mark, at)) != all.npos; at += mark.size()) ++count;
+    return count;
 }
 
-std::shared_ptr<picture> decode(bytes file, const char* format, std::int64_t most) {
+// When the decoder has read how large a picture is.
+void choose_size(GdkPixbufLoader* loader, int width, int height, void* its) {
+    const wish& wanted = *static_cast<const wish*>(its);
+    const std::int64_t pixels = std::int64_t{width} * height;
+    constexpr std::int64_t scans_at_once = 8;  // as long as reading the pixels
+    if (pixels > wanted.most || !win::allow_work(pixels + pixels * wanted.scans / scans_at_once))
+        return pixbuf().loader_set_size(loader, 0, 0);
+    constexpr int smallest = 8;  // an eighth of each side
+    int part = 1;
+    while (part < smallest && !wanted.enough.empty() && width / part / 2 >= wanted.enough.width &&
+           height / part / 2 >= wanted.enough.height)
+        part *= 2;
+    if (part > 1) pixbuf().loader_set_size(loader, (width + part - 1) / part, (height + part - 1) / part);
+}
+
+bool write(GdkPixbufLoader* loader, bytes part) {
+    return part.empty() ||
+           pixbuf().loader_write(loader, reinterpret_cast<const guchar*>(part.data()), part.size(), nullptr);
+}
+
+// Texts beside the pixels may unpack to gigabytes. What a picture needs to be shown has a name that begins
+// with a capital, but for its transparent colours.
+bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
+    constexpr std::size_t mark = 8, around = 12;  // each part has its length, name and checksum around it
+    std::size_t written = 0;
+    for (std::size_t at = mark; at + around <= png.size();) {
+        std::size_t length = 0;
+        for (std::size_t i = 0; i < 4; ++i) length = length << 8 | number(png, at + i, 1);
+        if (length > png.size() - at - around) break;
+        const std::size_t end = at + around + length;
+        const bool is_needed = !(number(png, at + 4, 1) & 0x20) || begins(png, "tRNS", at + 4);
+        if (!is_needed) {
+            if (!write(loader, png.subspan(written, at - written))) return false;
+            written = end;
+        }
+        at = end;
+    }
+    return write(loader, png.subspan(written));
+}
+
+// False when the file is damaged, or the size was not liked.
+bool load(GdkPixbufLoader* loader, bytes file, void (*prepared)(GdkPixbufLoader*, int, int, void*),
+          void* its) {
+    const auto& p = pixbuf();
+    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(prepared), its, nullptr, GConnectFlags{});
+    const bool written = is_png(file) ? write_without_texts(loader, file) : write(loader, file);
+    return p.loader_close(loader, nullptr) && written;
+}
+
+std::shared_ptr<picture> decode(bytes file, const char* format, wish wanted) {
     const auto& p = pixbuf();
     if (!pixbuf_library()) return nullptr;
     GdkPixbufLoader* const loader = p.loader_new_with_type(format, nullptr);
     if (!loader) return nullptr;
-    p.connect(loader, "size-prepared", reinterpret_cast<GCallback>(refuse_giants), &most, nullptr,
-              GConnectFlags{});
-    const bool written =
-        p.loader_write(loader, reinterpret_cast<const guchar*>(file.data()), file.size(), nullptr);
-    const bool whole = p.loader_close(loader, nullptr) && written;
+    const bool whole = load(loader, file, choose_size, &wanted);
     std::shared_ptr<picture> result;
     GdkPixbuf* const first = whole ? p.loader_get_pixbuf(loader) : nullptr;
     if (first && p.get_width(first) > 0 && p.get_height(first) > 0) {
         result = std::make_shared<picture>(size{p.get_width(first), p.get_height(first)});
         GdkPixbufAnimation* const all = p.loader_get_animation(loader);
-        const int frames = std::string_view(format) == "gif" ? gif_frames(file) : 1;
-        if (frames > 1 && all && !p.animation_is_static_image(all))
-            add_frames(*result, all, frames, most);
+        if (wanted.frames > 1 && all && !p.animation_is_static_image(all))
+            add_frames(*result, all, wanted.frames);
         else
             copy_pixels(first, result->pixels().data());
     }
     p.unref(loader);
     return result;
+}
+
+std::shared_ptr<picture> read_gif(bytes file) {
+    const int most = most_frames(file);
+    const gif_frames all = find_frames(file, most);
+    if (all.count < most) return decode(file, "gif", {most_in(file), {}, all.count});
+    std::vector<std::byte> first(file.begin(), file.begin() + static_cast<std::ptrdiff_t>(all.end));
+    first.push_back(std::byte{';'});
+    return decode(first, "gif", {most_in(file), {}, all.count});
 }
 
 // Those that took long and gave nothing, whatever their names: nobody waits for them again.
@@ -217,7 +299,7 @@ std::vector<icon_entry> icon_entries(bytes file) {
 }
 
 std::shared_ptr<picture> read_entry(const icon_entry& entry, std::int64_t most) {
-    if (is_png(entry.data)) return decode(entry.data, "png", most);
+    if (is_png(entry.data)) return decode(entry.data, "png", {most});
     if (number(entry.data, 0, 4) > entry.data.size()) return nullptr;  // the length of its header
     // A file with this picture alone.
     const auto low = [](auto value, int shift) { return static_cast<std::byte>(value >> shift & 255); };
@@ -229,14 +311,15 @@ std::shared_ptr<picture> read_entry(const icon_entry& entry, std::int64_t most) 
         low(length, 8), low(length, 16),     low(length, 24),      std::byte{22}, std::byte{0},
         std::byte{0},   std::byte{0}};
     file.insert(file.end(), entry.data.begin(), entry.data.end());
-    return decode(file, "ico", most);
+    return decode(file, "ico", {most});
 }
 
 std::shared_ptr<picture> read_icon(bytes file, size wanted) {
     if (wanted.empty()) wanted = {32, 32};
     const bool pointer = number(file, 2, 2) == 2;
     std::vector<std::shared_ptr<picture>> sizes;
-    std::int64_t most = most_in(file);  // in all together: several may have the same bytes
+    std::int64_t most =
+        std::min(most_pixels, most_in(file));  // in all together: several may have the same bytes
     for (const icon_entry& entry : icon_entries(file)) {
         std::shared_ptr<picture> one = read_entry(entry, most);
         if (!one) continue;
@@ -262,10 +345,10 @@ std::shared_ptr<picture> draw_metafile(bytes file) {
     if (!readable) return nullptr;
     // A few commands may draw a large picture, whose size is limited already.
     const bool has_pixels = readable->format == "bmp"sv;
-    return decode(readable->bytes, readable->format, has_pixels ? most_in(file) : most_pixels);
+    return decode(readable->bytes, readable->format, {has_pixels ? most_in(file) : most_pixels});
 }
 
-static std::shared_ptr<picture> photograph_of(bytes jpeg, std::shared_ptr<picture> stored) {
+static std::shared_ptr<picture> photograph_of(bytes jpeg, std::shared_ptr<picture> stored, bool has_all) {
     const turning how = turning_of(jpeg);
     if (how.moves()) {
         const size area = stored->area();
@@ -273,30 +356,52 @@ static std::shared_ptr<picture> photograph_of(bytes jpeg, std::shared_ptr<pictur
         std::ranges::copy(turned(std::as_const(*stored).pixels(), area, how), upright->pixels().begin());
         stored = std::move(upright);
     }
-    if (has_usual_colours(jpeg))
+    if (has_all && has_usual_colours(jpeg))
         stored->set_photograph(std::make_shared<const std::vector<std::byte>>(jpeg.begin(), jpeg.end()));
     return stored;
 }
 
-static std::shared_ptr<picture> read_known(bytes file, size wanted) {
+static std::shared_ptr<picture> read_known(bytes file, size wanted, bool has_all) {
     using namespace std::string_view_literals;
     if (begins(file, "\0\0\1\0"sv) || begins(file, "\0\0\2\0"sv)) return read_icon(file, wanted);
     if (is_metafile(file)) return ask_for_metafile(file);
     const char* const format = format_of(file);
     if (!format || (begins(file, "BM") && !places_inside(file))) return nullptr;
-    std::shared_ptr<picture> read = decode(file, format, most_in(file));
-    return read && format == "jpeg"sv ? photograph_of(file, std::move(read)) : read;
+    if (format == "gif"sv) return read_gif(file);
+    if (format != "jpeg"sv) return decode(file, format, {most_in(file)});
+    const size enough = has_all ? size{} : turning_of(file).area_of(wanted);
+    std::shared_ptr<picture> stored = decode(file, format, {most_in(file), enough, 1, count_scans(file)});
+    return stored ? photograph_of(file, std::move(stored), has_all) : nullptr;
 }
 
-std::shared_ptr<picture> read_picture(bytes file, size wanted) {
+size measure_picture(bytes file) {
+    using namespace std::string_view_literals;
+    const char* const format = format_of(file);
+    const bool is_known = format && (format == "png"sv || format == "jpeg"sv) && pixbuf_library();
+    GdkPixbufLoader* const loader = is_known ? pixbuf().loader_new_with_type(format, nullptr) : nullptr;
+    if (!loader) return {};
+    size found;
+    const auto keep = [](GdkPixbufLoader* from, int width, int height, void* its) {
+        *static_cast<size*>(its) = {width, height};
+        pixbuf().loader_set_size(from, 0, 0);  // that is all
+    };
+    (void)load(loader, file, keep, &found);
+    pixbuf().unref(loader);
+    return std::int64_t{found.width} * found.height <= most_in(file) ? found : size{};
+}
+
+static std::shared_ptr<picture> read(bytes file, size wanted, bool has_all) {
     static failed_files& failed = *new failed_files;  // others may read while the process ends
     if (failed.has(file)) return nullptr;
     const win::opened_allowance opened(file.size());
     const std::int64_t before = win::work_left();
-    std::shared_ptr<picture> made = read_known(file, wanted);
+    std::shared_ptr<picture> made = read_known(file, wanted, has_all);
     const bool was_long = before - win::work_left() > work_for_metafile / 20;
     if (!made && was_long && before >= work_for_metafile) failed.add(file);
     return made;
 }
+
+std::shared_ptr<picture> read_picture(bytes file, size wanted) { return read(file, wanted, true); }
+std::shared_ptr<picture> read_for_area(bytes file, size area) { return read(file, area, area.empty()); }
 
 }  // namespace draw

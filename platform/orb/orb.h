@@ -170,8 +170,8 @@ class incoming_call {
     // When all have come, so it never waits for the caller. It has to take all of them.
     virtual void read_arguments(stream& from) = 0;
     virtual outcome run() = 0;
-    // When the answer is known to have a form that the caller reads, or why not. What the call has done may
-    // stay only then. Gives what the caller is told.
+    // What became of the run, or why the caller could not read its answer: only now may what the call has
+    // done stay. Gives what the caller is told.
     virtual outcome settle(outcome known) { return known; }
     // The result, then `inout` and `out`; after a user exception its members. Called more than once, as
     // writers are.

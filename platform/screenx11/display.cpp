@@ -425,6 +425,7 @@ void display::focus(const xcb_focus_in_event_t& event) {
         return;
     const bool gets = (event.response_type & 0x7F) == XCB_FOCUS_IN;
     if (!gets) down_.reset();
+    if (gets || focused_ == event.event) focused_ = gets ? event.event : xcb_window_t{XCB_WINDOW_NONE};
     keyboard_.forget_compose();
     gui::input made{gets ? gui::input_kind::activated : gui::input_kind::deactivated};
     made.window = window->window();

@@ -65,6 +65,7 @@ class display {
     bool managed() const { return managed_; }  // a window manager is there
     void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
+    bool has_focus(const toplevel& window) const { return focused_ == window.number(); }
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
     void add(toplevel&);
@@ -106,8 +107,9 @@ class display {
     std::unordered_map<xcb_window_t, toplevel*> windows_;
     std::vector<toplevel*> grabs_;  // latest last
     std::bitset<256> down_;         // keys
-    HWND typed_in_ = nullptr;       // whose X window got the last one
-    bool lock_on_ = false;          // after the last press of a lock key
+    xcb_window_t focused_ = XCB_WINDOW_NONE;
+    HWND typed_in_ = nullptr;  // whose X window got the last one
+    bool lock_on_ = false;     // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;

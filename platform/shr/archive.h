@@ -40,6 +40,7 @@ enum class archive_failure : std::uint8_t {
     same_names,   // two files would have one name in the archive
     no_password,  // only ZIP can have one
     too_long,     // for memory: 2 GB or more
+    too_dense,    // a small archive that would fill the disk or the memory
 };
 
 // Scripts know these numbers. The last three hold one file, or a tar of several.
@@ -77,6 +78,8 @@ class archive_reader {
     std::int64_t size() const { return size_; }
     // How much of it has been read.
     std::int64_t position() const;
+    // Whether an honest archive of this size may hold so many bytes.
+    bool may_hold(std::int64_t bytes) const;
     archive_failure failure() const { return failure_; }
 
   private:
@@ -84,6 +87,8 @@ class archive_reader {
     std::string_view next_block();
     std::string_view next_unpacked();
     [[nodiscard]] bool open_file();
+    [[nodiscard]] bool pass_over_rest();
+    [[nodiscard]] bool allows(std::int64_t unpacked);
     void fail();
     std::optional<packed_entry> end();
 
@@ -94,7 +99,7 @@ class archive_reader {
     std::unique_ptr<gunzip> gzip_;
     ::archive* handle_ = nullptr;
     std::u16string single_name_ = u"data";
-    std::int64_t size_ = 0, taken_ = 0, told_ = -1, given_ = 0;
+    std::int64_t size_ = 0, taken_ = 0, told_ = -1, given_ = 0, unpacked_ = 0;
     bool is_single_ = false, holds_nothing_ = false, is_at_end_ = false;
     archive_failure failure_ = archive_failure::none;
 };

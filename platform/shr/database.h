@@ -129,6 +129,8 @@ class connection {
     bool has_autocommit() const;
     // While autocommit is off a transaction is always open. To switch it on, end the transaction first.
     outcome set_autocommit(bool on);
+    // Whether only these end the transaction, and no statement can.
+    void reserve_end(bool is_reserved);
     // Both close the results of all statements. What can't be committed is rolled back.
     outcome commit();
     outcome rollback();
@@ -159,6 +161,9 @@ class connection {
     void find_types(std::u16string_view query, std::span<column> columns) const;
     // The columns of its primary key; none where the database is not known.
     outcome find_keys(std::u16string_view table, std::vector<key_column>& found);
+    // Whether the type of the column has an empty text. Those of PostgreSQL for ids, addresses, JSON and the
+    // like, which travel as texts, have none.
+    bool takes_empty_text(std::u16string_view table, std::u16string_view column);
 
   private:
     friend class statement;

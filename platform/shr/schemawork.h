@@ -1,6 +1,8 @@
-// What it takes to make automata of a schema's types: libxml2 needs the cube of the parts that may be
-// missing.
+// What libxml2 needs to validate with a schema: the cube of the parts that may be missing in a type, for its
+// automaton, and the square of the keys that must differ from each other.
 #pragma once
+
+#include <libxml/tree.h>
 
 #include <cstdint>
 #include <string_view>
@@ -9,5 +11,7 @@ namespace shr::xml {
 
 // In units of win/allowance.h. 0 for what is no schema.
 std::int64_t work_of_schema(std::string_view bytes);
+// Of its keys in this document; when it is more than `most`, maybe not all.
+std::int64_t work_of_keys(std::string_view schema, const xmlNode* root, std::int64_t most);
 
 }  // namespace shr::xml

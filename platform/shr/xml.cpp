@@ -89,6 +89,7 @@ class checker {
 
     verdict check() {
         const win::opened_allowance opened(bytes_.size());
+        if (has_too_long_choice(bytes_)) return note(too_long_grammar), mistake_;
         if (parse(0) && (how_.scheme == validation::never || validate()) && !has_missed_file_) return {};
         if (is_refused_) return mistake_;
         // Entities can carry what another file holds into a message, for whoever wrote the document to see.
@@ -105,6 +106,7 @@ class checker {
         parser.sax->startElementNs = begin_element;
         parser.sax->entityDecl = declare_entity;
         parser.sax->elementDecl = declare_element;
+        parser.sax->getParameterEntity = find_parameter_entity;
     }
 
     static void refuse(void* parser, std::u16string_view reason) {
@@ -119,7 +121,13 @@ class checker {
                               int namespaces, const xmlChar** spaces, int attributes, int defaulted,
                               const xmlChar** values) {
         constexpr int most = 10'000;
-        if (attributes > most) return refuse(parser, too_many_attributes);
+        if (attributes > most || namespaces > most) return refuse(parser, too_many_attributes);
+        // Each name is sought among all namespaces that are open, of which each has two entries, and among
+        // the other attributes, which a grammar may give to every element.
+        const std::int64_t open = static_cast<xmlParserCtxt*>(parser)->nsNr / 2,
+                           names = attributes + namespaces;
+        if (!win::allow_work(open * (1 + names) + names * names))
+            return refuse(parser, u"The document has too many attributes and namespaces.");
         std::int64_t length = 0;
         for (int each = 0; each < attributes; ++each) length += values[each * 5 + 4] - values[each * 5 + 3];
         if (!win::allow_memory(length)) return refuse(parser, u"The attributes are too long.");
@@ -129,28 +137,44 @@ class checker {
 
     static void declare_entity(void* parser, const xmlChar* name, int type, const xmlChar* public_id,
                                const xmlChar* system_id, xmlChar* content) {
-        if (content && has_too_many_attributes(reinterpret_cast<const char*>(content)))
-            return refuse(parser, too_many_attributes);
+        const auto* const text = reinterpret_cast<const char*>(content);
+        if (text && has_too_many_attributes(text)) return refuse(parser, too_many_attributes);
+        if (text && has_too_long_choice(text)) return refuse(parser, too_long_grammar);
         XML(xmlSAX2EntityDecl)(parser, name, type, public_id, system_id, content);
+    }
+
+    // One that holds declarations may stand in a grammar a thousand times.
+    static xmlEntity* find_parameter_entity(void* parser, const xmlChar* name) {
+        constexpr std::int64_t work_for_letter = 5;
+        xmlEntity* const found = XML(xmlSAX2GetParameterEntity)(parser, name);
+        if (found && !win::allow_work(found->length * work_for_letter)) refuse(parser, too_long_grammar);
+        return found;
     }
 
     // The automaton of so many parts that may be missing has the square of their number as steps.
     static void declare_element(void* parser, const xmlChar* name, int type, xmlElementContent* content) {
         constexpr std::int64_t most = 500;
-        const std::int64_t optional = count_optional(content);
-        if (optional > most || !win::allow_work(optional * optional * optional))
+        const auto [parts, optional] = count_parts(content);
+        if (optional > most || !win::allow_work(parts * parts + optional * optional * optional))
             return refuse(parser, too_long_grammar);
         XML(xmlSAX2ElementDecl)(parser, name, type, content);
     }
 
-    static std::int64_t count_optional(const xmlElementContent* of) {
-        std::int64_t count = 0;
+    struct counted {
+        std::int64_t parts = 0, optional = 0;
+    };
+    static counted count_parts(const xmlElementContent* of) {
+        counted all;
         // Each list goes on in its second part.
         for (; of; of = of->c2) {
-            count += of->ocur == XML_ELEMENT_CONTENT_OPT || of->ocur == XML_ELEMENT_CONTENT_MULT;
-            if (of->c1) count += count_optional(of->c1);
+            ++all.parts;
+            all.optional += of->ocur == XML_ELEMENT_CONTENT_OPT || of->ocur == XML_ELEMENT_CONTENT_MULT;
+            if (!of->c1) continue;
+            const counted first = count_parts(of->c1);
+            all.parts += first.parts;
+            all.optional += first.optional;
         }
-        return count;
+        return all;
     }
 
     bool parse(int flags) {
@@ -160,7 +184,7 @@ class checker {
         limit(*parser);
         flags |= XML_PARSE_NONET | XML_PARSE_NOENT | XML_PARSE_BIG_LINES |
                  (path_.empty() ? XML_PARSE_IGNORE_ENC : 0);
-        text_in_pieces text(bytes_, parser->maxatts, 5);
+        text_in_pieces text(bytes_, parser->maxatts, 5, &parser->nsMax);
         document_.reset(XML(xmlCtxtReadIO)(parser.get(), text.read, nullptr, &text,
                                            path_.empty() ? nullptr : uri_of(path_).c_str(), nullptr, flags));
         if (text.is_refused()) refuse(parser.get(), too_many_attributes);
@@ -214,10 +238,15 @@ class checker {
 
     // Other files than schemas are none of its mistakes.
     bool may_use(std::string_view file) {
+        if (has_too_many_attributes(file)) return note(too_many_attributes), false;
+        if (has_too_long_choice(file)) return note(too_long_grammar), false;
         is_silent_ = true;
-        const std::int64_t work = work_of_schema(file);
+        const std::int64_t types = work_of_schema(file),
+                           keys = work_of_keys(file, XML(xmlDocGetRootElement)(document_.get()),
+                                               win::work_left());
         is_silent_ = false;
-        return win::allow_work(work);
+        if (!win::allow_work(types)) return note(too_long_grammar), false;
+        return win::allow_work(keys) || (note(u"The document has too many keys to compare."), false);
     }
 
     // Until the document is validated, outside entities are empty.
@@ -226,10 +255,7 @@ class checker {
         const std::optional<std::u16string> path = how_.may_read_files ? path_of(address) : std::nullopt;
         std::optional<std::string> bytes = path ? read_file(*path) : std::nullopt;
         if (bytes) win::add_to_allowance(bytes->size());
-        if (bytes && !may_use(*bytes)) {
-            note(too_long_grammar);
-            bytes.reset();
-        }
+        if (bytes && !may_use(*bytes)) bytes.reset();
         (bytes ? has_read_file_ : has_missed_file_) = true;
         if (!bytes) note(u"\"" + path.value_or(win::from_utf8(address)) + u"\" can't be read.");
         return bytes;

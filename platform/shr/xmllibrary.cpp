@@ -8,7 +8,7 @@ namespace shr::xml {
 int text_in_pieces::read(void* self, char* to, int length) {
     constexpr int longest = 4096;
     auto& its = *static_cast<text_in_pieces*>(self);
-    its.is_refused_ |= its.room_ > its.most_;
+    its.is_refused_ |= its.room_ > its.most_ || (its.namespaces_ && *its.namespaces_ > 2 * most_attributes);
     if (its.is_refused_) return 0;
     const std::string_view piece = its.rest_.substr(0, static_cast<std::size_t>(std::min(length, longest)));
     std::ranges::copy(piece, to);
@@ -53,6 +53,17 @@ bool has_too_many_attributes(std::string_view xml) {
     constexpr std::size_t most = 10'000;
     for (std::size_t at = xml.find('<'); at != xml.npos; at = xml.find('<', at))
         if (count_attributes(xml, ++at) > most) return true;
+    return false;
+}
+
+bool has_too_long_choice(std::string_view xml) {
+    constexpr std::string_view begin = "<!ATTLIST";
+    constexpr int most = 10'000;
+    for (std::size_t at = 0; (at = xml.find(begin, at)) != xml.npos;) {
+        at += begin.size();
+        const std::string_view declared = xml.substr(at, xml.find('>', at) - at);
+        if (std::ranges::count(declared, '|') > most) return true;
+    }
     return false;
 }
 

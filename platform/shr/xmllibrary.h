@@ -18,8 +18,9 @@ inline const win::late_library& library() {
 class text_in_pieces {
   public:
     // `room` is `maxatts` of the parser, which has as many `entries` for an attribute: 2 for HTML, 5 for XML.
-    text_in_pieces(std::string_view text, const int& room, int entries)
-        : rest_(text), room_(room), most_(entries * most_attributes) {}
+    // XML has room for namespaces, too, with 2 entries each.
+    text_in_pieces(std::string_view text, const int& room, int entries, const int* namespaces = nullptr)
+        : rest_(text), room_(room), namespaces_(namespaces), most_(entries * most_attributes) {}
 
     static int read(void* self, char* to, int length);
     bool is_refused() const { return is_refused_; }
@@ -30,11 +31,15 @@ class text_in_pieces {
 
     std::string_view rest_;
     const int& room_;
+    const int* namespaces_;
     int most_;
     bool is_refused_ = false;
 };
 
 // The same for XML that a parser takes as a whole, such as an entity. In any encoding that has ASCII in it.
 bool has_too_many_attributes(std::string_view xml);
+
+// The values that a grammar lets an attribute have are compared with each other, too.
+bool has_too_long_choice(std::string_view xml);
 
 }  // namespace shr::xml

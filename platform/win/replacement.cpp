@@ -140,16 +140,26 @@ replacement::~replacement() {
 }
 
 bool replacement::resemble(const file& former) {
+    constexpr auto same_owner = static_cast<uid_t>(-1);
     const int descriptor = contents_.descriptor();
     struct stat status, wanted;
     if (fstat(descriptor, &status) != 0 || fstat(former.descriptor(), &wanted) != 0) return fail_with_errno();
-    const bool is_owned = status.st_uid == wanted.st_uid && status.st_gid == wanted.st_gid;
+    // Permissions are for a group. Without it they would let others in.
+    const bool has_group =
+        status.st_gid == wanted.st_gid || fchown(descriptor, same_owner, wanted.st_gid) == 0;
+    if (!has_group) return fail_with_errno();
+    const bool is_owned =
+        status.st_uid == wanted.st_uid || fchown(descriptor, wanted.st_uid, wanted.st_gid) == 0;
+    const mode_t mode = wanted.st_mode & (is_owned ? 07777 : 0777);
     // Changing the owner takes some permissions away, and a list changes those of the group.
-    return (is_owned || fchown(descriptor, wanted.st_uid, wanted.st_gid) == 0) &&
-                   copy_access_lists(former.descriptor(), descriptor) &&
-                   fchmod(descriptor, wanted.st_mode & 07777) == 0
-               ? true
-               : fail_with_errno();
+    const bool is_open_to_same =
+        copy_access_lists(former.descriptor(), descriptor) && fchmod(descriptor, mode) == 0;
+    return is_owned && is_open_to_same ? true : fail_with_errno();
+}
+
+void replacement::resemble_former() {
+    const file former(open(path_.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC), false);
+    if (former) (void)resemble(former);  // nobody is told what can't be the same
 }
 
 bool replacement::give_name() {

@@ -27,6 +27,8 @@ class replacement {
     const file& contents() const { return contents_; }
     // The same people have access as to the former file; false when this user can't arrange that.
     [[nodiscard]] bool resemble(const file& former);
+    // As far as this user can: for what is never written in place.
+    void resemble_former();
     // Waits until the disk has taken the contents. `put` does so when a former file goes; who wants a new
     // file to outlast a power cut asks before.
     [[nodiscard]] bool settle();

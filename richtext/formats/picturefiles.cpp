@@ -4,9 +4,9 @@
 #include <span>
 
 #include "bytes.h"
+#include "draw/fewerpixels.h"
 #include "draw/jpeg.h"
 #include "draw/photograph.h"
-#include "draw/picture.h"
 #include "storybuilder.h"
 
 namespace rich_text {
@@ -83,11 +83,14 @@ std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t wid
     const bool is_new = width <= 0 || height <= 0;
     file = is_new ? draw::upright_photograph(std::move(file)) : draw::unturned_photograph(std::move(file));
     if (is_new || !is_kept) {
-        const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
-        if (!shown) return nullptr;
+        const auto bytes = std::as_bytes(std::span(file));
+        draw::size area = draw::measure_picture(bytes);
+        if (area.empty())
+            if (const auto shown = draw::read_picture(bytes)) area = shown->area();
+        if (area.empty()) return nullptr;
         if (is_new) {
-            width = shown->area().width * units_per_pixel;
-            height = shown->area().height * units_per_pixel;
+            width = area.width * units_per_pixel;
+            height = area.height * units_per_pixel;
         }
     }
     auto made = std::make_shared<inset>();

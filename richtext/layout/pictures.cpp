@@ -3,13 +3,15 @@
 #include <algorithm>
 #include <cmath>
 
+#include "draw/fewerpixels.h"
+
 namespace rich_text {
 
 namespace {
 
 std::shared_ptr<const draw::picture> read(const shared_bytes& file, draw::size pixels) {
     std::shared_ptr<const draw::picture> whole =
-        draw::read_picture(std::as_bytes(std::span(file.view())), pixels);
+        draw::read_for_area(std::as_bytes(std::span(file.view())), pixels);
     if (!whole || pixels.empty() || pixels.width >= whole->area().width) return whole;
     auto smaller = std::make_shared<draw::picture>(pixels);
     draw::painter(*smaller).put({}, *whole, {.area = pixels});

@@ -10,6 +10,7 @@
 #include "objmgr/objects.h"
 #include "objmgr/waitingwork.h"
 #include "shr/profile.h"
+#include "sql/transactions.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/gridlet.h"
 #include "win/guard.h"
@@ -147,6 +148,7 @@ OV_EXPORT std::uint32_t fnIdle(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnYield(COB_THIS* session, std::uint32_t) {
     if (engine::is_in_formula(session, u"Yield")) return 0;
+    const sql::waiting_work own_work(session);
     bool is_plug_in = session->rtdata && session->rtdata->plug_in;
     return give_boolean(session, is_plug_in ? run_as_plug_in(session) : run_with_handler(session));
 }
@@ -177,6 +179,7 @@ OV_EXPORT std::uint32_t fnSleep(COB_THIS* session, std::uint32_t count) {
 }
 
 OV_EXPORT std::uint32_t fnRestart(COB_THIS* session, std::uint32_t) {
+    sql::halt(session);
     session->stop_requested = 1;
     if (session->rtdata) session->rtdata->restart = 1;
     FN_RtTerminate(session, 1);

@@ -406,7 +406,7 @@ HRESULT callable::call(const reflection::public_function& function, const com::m
 }
 
 HRESULT callable::finish(HRESULT done, const request& asked) {
-    sql::end_call(session_);
+    sql::end_call(session_, FAILED(done));
     if (const auto left = reflection::take_exception(session_)) tell(session_, *left, asked.exception);
     const HRESULT raised = take_pending_error(session_);
     return FAILED(done) || raised == S_OK ? done : raised;

@@ -170,7 +170,7 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
         rtRoutineExec(session, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       prototype.slot, prototype.is_event(), 1);
     for (value_record& each : arguments) ot_free_out_node(session, &each);
-    sql::end_call(session);
+    sql::end_call(session, ran != routine_ran);
     const failure error = take_script_error(session);
     if (!error && ran == routine_ran) return true;
     refuse(u"Runtime error calling method '%1' in object '%2'", error);

@@ -51,7 +51,7 @@ shown_frame caller_of(COB_THIS* session, const ob_routine_instance& ended) {
     frame.trace_line = ended.trace_line;
     if (!caller) return frame;
     frame.group = find_group(session, caller->group_id);
-    if (caller->object && ob_is_instance_in_frames(session, caller->object)) frame.object = caller->object;
+    frame.object = caller->object;
     frame.code = ended.code;
     frame.pc = ended.code->code + ended.caller_place / 2 - 1;
     return frame;

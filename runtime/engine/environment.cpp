@@ -14,6 +14,7 @@
 #include "objmgr/objects.h"
 #include "objmgr/rtdata.h"
 #include "shr/ansi.h"
+#include "sql/transactions.h"
 #include "stepping.h"
 #include "systemtypes/base.h"
 
@@ -83,6 +84,7 @@ std::uint32_t rt_stop_run(COB_THIS* session) {
 // A HALT in the close event that another one has led to is no more than its end.
 std::uint32_t ot_halt(COB_THIS* session, std::uint32_t close) {
     if (session->run->in_close_event) return 0;
+    sql::halt(session);
     FN_RtTerminate(session, 1);
     session->run->is_given_up = !session->run->host_error_hook;
     if (close && session->appl_object) {

@@ -188,6 +188,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
                            has_system_error(session);
     // These may all wait for somebody who reads their messages, while a timer goes on failing.
     constexpr std::uint32_t most_at_once = 10;
+    if (has_event) sql::give_up_event(session);
     if (has_event && run.system_errors == most_at_once) {
         std::fprintf(stderr, "%s\n", win::to_utf8(text_with_place(session, *error, origin)).c_str());
         return;
@@ -223,6 +224,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
 
 void rt_hit_level_0(COB_THIS* session) {
     if (!session->stop_requested) {
+        if (std::exchange(session->run->has_broken_off, false)) sql::give_up_event(session);
         rt_report_unhandled_exception(session);
     } else if (session->pending_exception || session->run->current_error) {
         forget_error(session);

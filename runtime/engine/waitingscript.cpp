@@ -10,6 +10,7 @@ using namespace engine;
 waiting_script::waiting_script(COB_THIS* session)
     : session_(session),
       nesting_(session),
+      work_(session),
       system_error_(std::exchange(session->run->system_error, nullptr)),
       told_another_(std::exchange(session->run->has_told_error, false)) {}
 

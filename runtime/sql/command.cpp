@@ -14,7 +14,10 @@ connected raise(COB_THIS* session, std::uint32_t error) {
 }
 
 connected connect_through(COB_THIS* session, OB_OBJECT* transaction) {
-    return transaction ? connected{resolve(session, transaction)} : raise(session, error::null_object);
+    if (!transaction) return raise(session, error::null_object);
+    connected over{resolve(session, transaction)};
+    if (!over) give_up_common_transaction(session);
+    return over;
 }
 
 connected connect_through_staging_area(COB_THIS* session, OB_OBJECT* staging_area) {

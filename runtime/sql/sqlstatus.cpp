@@ -239,6 +239,7 @@ bool report(rtdb_transaction& record, const outcome& outcome, std::u16string_vie
 }
 
 void refuse(rtdb_transaction& record, std::uint32_t message, std::u16string_view sql) {
+    give_up_common_transaction(record.session);
     rtdb_set_sqlca(record.session, record.object, outcome::failure, 0, 0, message,
                    std::u16string(sql).c_str());
 }

@@ -80,6 +80,8 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     record->autocommit = autocommit;
     record->is_borrowed = is_borrowed;
     record->ended_by_errors = session->run->ended_by_errors;
+    record->connect = ++session->run->connects;
+    record->is_abandoned = false;
 }
 
 // The message for an object that has or lacks a record against what the caller wants; 0 when all is well.
@@ -123,16 +125,13 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
                                             : connection->open(wanted);
 }
 
-bool has_runtime_error(const COB_THIS* session) {
-    const OB_OBJECT* const exception = session->pending_exception;
-    return session->run->current_error ||
-           (exception && exception->runtime_class->descends_from(system_type::runtimeerror::id));
-}
+bool has_error(const COB_THIS* session) { return session->pending_exception || session->run->current_error; }
 
 // The error of the program ends the sessions that it has started, too.
 bool is_given_up(COB_THIS* session) {
     COB_THIS* const root = objmgr::root_of(session);
     if (root == session) return false;  // what is done behind the error is whole again
+    if (session->run->is_given_up) return true;
     const objmgr::session_lock lock(root);
     const databases* const all = databases_of(root);
     return all && all->is_given_up;
@@ -142,8 +141,16 @@ bool is_given_up(COB_THIS* session) {
 // connected themselves ends as usual.
 bool is_half_done(const rtdb_transaction& record) {
     COB_THIS* const session = record.session;
-    return session->pending_exception || session->run->current_error ||
-           session->run->ended_by_errors > record.ended_by_errors || is_given_up(session);
+    return has_error(session) || session->run->ended_by_errors > record.ended_by_errors ||
+           (record.is_abandoned && session->gc_running) || is_given_up(session);
+}
+
+// Of those that wait, or of all others. Where nothing is open, cursors stay.
+void give_up_work(COB_THIS* session, bool of_waiting_scripts) {
+    for (const sql::transaction& each : connected_records(session))
+        if (!each->is_borrowed && each->is_of_waiting_script == of_waiting_scripts &&
+            each->connection->has_begun())
+            (void)sql::end(*each, sql::ending::error);  // what fails is given up by the server
 }
 
 bool keeps_work(const rtdb_transaction& record, sql::ending why) {
@@ -205,8 +212,9 @@ bool stays_for_host(rtdb_transaction& record, sql::ending why) {
 
 std::int32_t stop(COB_THIS* session, OB_OBJECT* transaction, sql::ending why) {
     if (!transaction) return rt_error(session, error::null_object);
-    const sql::transaction record = sql::resolve(session, transaction);
-    if (!record) return 1;
+    rtdb_transaction* const found = rtdb_transaction_resolve(session, transaction, 1);
+    if (!found) return 1;
+    const sql::transaction record = found->shared_from_this();
     if (stays_for_host(*record, why))
         sql::report_to(transaction, {});
     else
@@ -254,7 +262,9 @@ shr::db::settings sql::settings_of(OB_OBJECT* object) {
 
 sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {
     rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1);
-    return record ? record->shared_from_this() : nullptr;
+    if (!record) return nullptr;
+    record->is_abandoned = false;
+    return record->shared_from_this();
 }
 
 std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
@@ -269,6 +279,7 @@ std::int32_t rtdb_start(COB_THIS* session, OB_OBJECT* transaction) {
     outcome opened = open_connection(session, transaction, connection);
     if (opened) opened = connection->set_autocommit(autocommit);
     if (opened) {
+        connection->reserve_end(server_host::of(session).is_in_transaction);
         sql::set_text_field(transaction, field::returndata, connection->product());
         rtdb_add_transaction_record(session, transaction, connection, autocommit, false);
         record_of(session, transaction)->had_autocommit = asks_autocommit && !autocommit;
@@ -345,6 +356,7 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const bool keeps = keeps_work(record, why);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
+    record.is_of_waiting_script = false;
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
     return ended;
 }
@@ -360,9 +372,41 @@ void sql::give_up_run(COB_THIS* session) {
     session->attached->get<databases>().is_given_up = session->run->is_given_up;
 }
 
-void sql::end_call(COB_THIS* session) {
+sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
+    for (const transaction& each : connected_records(session))
+        if (!each->is_of_waiting_script && (each->connection->has_begun() || !each->cursors.empty())) {
+            each->is_of_waiting_script = true;
+            begun_.push_back(each);
+        }
+}
+sql::waiting_work::~waiting_work() {
+    // This script goes on.
+    if (std::exchange(session_->run->has_broken_off, false)) give_up_event(session_);
+    for (const transaction& each : begun_) each->is_of_waiting_script = false;
+}
+
+void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
+    for (const transaction& each : connected_records(session))
+        if (each->connect > connects) each->is_abandoned = true;
+}
+
+void sql::give_up_event(COB_THIS* session) {
+    if (server_host::of(session).is_in_transaction)
+        give_up_common_transaction(session);
+    else
+        give_up_work(session, false);
+}
+
+void sql::halt(COB_THIS* session) {
+    // Whoever has called another session hears of a failure.
+    if (session->parent) return end_all(session, ending::error);
+    give_up_work(session, true);
+}
+
+void sql::end_call(COB_THIS* session, bool has_failed) {
+    has_failed = has_failed || has_error(session) || session->run->is_given_up;
+    session->run->has_broken_off = false;
     if (session->call_stack_list) return;
-    const bool has_failed = has_runtime_error(session) || session->run->is_given_up;
     server_host::record* const host = server_host::nearest<server_host::record>(session);
     if (host) host->end_call(has_failed);
     if (has_failed && !(host && host->is_in_transaction)) end_all(session, ending::error);
@@ -392,7 +436,9 @@ void sql::give_up_common_transaction(COB_THIS* session) {
 bool sql::enter_common_transaction(COB_THIS* session) {
     bool is_in = true;
     for (const transaction& each : connected_records(session)) {
-        if (each->is_borrowed || !each->autocommit) continue;
+        if (each->is_borrowed) continue;
+        each->connection->reserve_end(true);
+        if (!each->autocommit) continue;
         each->had_autocommit = true;
         show_autocommit(*each, false);
         is_in = each->connection->set_autocommit(false) && is_in;
@@ -402,6 +448,7 @@ bool sql::enter_common_transaction(COB_THIS* session) {
 
 void sql::leave_common_transaction(COB_THIS* session) {
     for (const transaction& each : connected_records(session)) {
+        if (!each->is_borrowed) each->connection->reserve_end(false);
         if (!each->object) (void)disconnect(*each, ending::left_behind);  // nobody is left to be told
         if (!std::exchange(each->had_autocommit, false) || !each->connection) continue;
         show_autocommit(*each, true);
@@ -414,6 +461,8 @@ void sql::leave_common_transaction(COB_THIS* session) {
 void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
+    const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
+    if (std::ranges::any_of(all->records, is_abandoned)) ob_run_garbage_collection(session, 1);
     for (const sql::transaction& each : connected_records(session))
         if (each->connection) {
             const bool has_begun = each->connection->has_begun();

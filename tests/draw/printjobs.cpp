@@ -88,6 +88,25 @@ TEST_F(PrintJobs, SetLettersEvenly) {
     }
 }
 
+// Readers put letters on whole pixels, and so a bit beyond where they are: also where a text has just the
+// room that it needs, nothing is cut off there.
+TEST_F(PrintJobs, LeaveLettersWholeInReaders) {
+    const auto font = find_font({.face = u"Arial", .pixels = 12});
+    const auto job = print_job::open(u"", {.file = name, .units = 96});
+    for (const bool beyond : {false, true}) {
+        if (beyond) job->next_page();
+        for (int row = 0; row < 40; ++row)
+            job->page().write(
+                rectangle::at({48 + row, 48 + 17 * row}, {font->width(u"2026-12-30"), font->height()}),
+                u"2026-12-30", *font, black, {.beyond = beyond});
+    }
+    ASSERT_TRUE(job->close());
+    const auto shown = [&](const std::string& page) {
+        return output_of("pdftoppm -r 72 -f " + page + " -l " + page + " " + file);
+    };
+    EXPECT_TRUE(shown("1") == shown("2"));
+}
+
 // Such as the sign above a hundred letters.
 TEST_F(PrintJobs, HoldAPictureOnce) {
     picture noise({100, 100});

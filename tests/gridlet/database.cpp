@@ -582,6 +582,45 @@ TEST_P(GridletDatabase, CopiesNothingWhereTheTableIsMissing) {
     EXPECT_EQ(refused.rows.count(buffer::main), 3u);  // their keys are there
 }
 
+// Their types travel as texts, but have no empty one.
+TEST_P(GridletDatabase, EmptiesColumnsOfEachType) {
+    if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
+    run(u"create type mood as enum ('fine', 'bad')");
+    run(u"create domain home as inet");
+    run(u"create table \"All\" (id int primary key, \"Ref\" uuid, body json, more jsonb, place home, state "
+        u"mood, "
+        u"tags text[], lasts interval, name text not null, code varchar(5) not null, mark xml)");
+    run(u"insert into \"All\" values (1, gen_random_uuid(), '{}', '[]', '10.0.0.1', 'fine', '{a}', '1 day', "
+        u"'a', "
+        u"'b', '<c/>')");
+    std::u16string mistake;
+    opened it(db, gridlet::definition_from_select(db, u"select * from \"All\"", u"", mistake));
+    ASSERT_EQ(it.access.retrieve(it.given.definition, it.given.rows, {}), 1)
+        << win::to_utf8(it.access.error_message()) << win::to_utf8(mistake);
+    it.given.rows.insert(buffer::main, 1, status::new_);
+    it.set(1, 0, number(2));
+    for (const std::size_t row : {0u, 1u})
+        for (std::size_t column = 1; column < it.given.rows.columns().size(); ++column)
+            it.set(row, column, text(u""));
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select * from \"All\" order by id"),
+              "1,null,null,null,null,null,null,null,,, "
+              "2,null,null,null,null,null,null,null,,, ");
+    EXPECT_TRUE(it.given.rows.get(it.given.rows.at(buffer::main, 0), 1).is_null);
+}
+
+TEST_P(GridletDatabase, KnowsDecimalsOfAnyPlaces) {
+    if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";
+    run(u"create table amounts (id int primary key, hundreds numeric(5,-2), tiny numeric(60,40), usual "
+        u"numeric(9,3))");
+    run(u"insert into amounts values (1, 12345, 0.5, 0.5)");
+    std::u16string mistake;
+    opened it(db, gridlet::definition_from_select(db, u"select * from amounts", u"", mistake));
+    ASSERT_EQ(it.access.retrieve(it.given.definition, it.given.rows, {}), 1)
+        << win::to_utf8(it.access.error_message()) << win::to_utf8(mistake);
+    EXPECT_EQ(it.row(0), "1|12300|0.5" + std::string(32, '0') + "|0.500");
+}
+
 // They come as people of the server's country write them.
 TEST_P(GridletDatabase, KnowsAmountsOfMoney) {
     if (!GetParam()) GTEST_SKIP() << "only PostgreSQL has them";

@@ -331,4 +331,29 @@ TEST(GridletExchange, TakesNoNameThatSeveralRowsHave) {
     gridlet_engine()->destroy(number);
 }
 
+TEST(GridletExchange, TakesSemicolonsWhereNumbersHaveAComma) {
+    constexpr std::int32_t csv = 2;
+    constexpr std::string_view wanted =
+        "{\"name\":\"Zo\",\"price\":1250.50,\"day\":\"2026-12-31\",\"kind\":\"p\"}";
+    for (const std::u16string_view file :
+         {u"Zo;1250,5;31/12/2026;Piano\r\n", u"Zo;1\u00A0250,50 €;2026-12-31;p\n",
+          u"Price;Kind;Name;Day\r\n\"1250,50\";Piano;Zo;31/12/2026\r\n", u"Zo,1250.50,2026-12-31,p\n",
+          u"kind,name,price,day\np,Zo,1250.50,31/12/2026\n"}) {
+        SCOPED_TRACE(narrow(file));
+        tests::host host;
+        const gridlet::number number = gridlet_engine()->create(host);
+        const auto it = gridlet_engine()->find(number);
+        std::u16string mistakes;
+        ASSERT_TRUE(
+            it->define(u"string name\ndecimal{2} price format '#,##0.00 €'\ndate day\n"
+                       u"string kind values 'p' = 'Piano', 'v' = 'Violon'\n",
+                       mistakes, {}));
+        it->set_culture_format(u"fr-FR");
+        EXPECT_EQ(it->import_text(file, csv, {}), 1) << narrow(it->get_message_text());
+        EXPECT_EQ(narrow(it->export_json({})), "[" + std::string(wanted) + "]");
+        EXPECT_EQ(it->import_text(u"Zo;Ann,5,2026-12-31,p\n", csv, {}), 1) << "a name with a semicolon";
+        gridlet_engine()->destroy(number);
+    }
+}
+
 }  // namespace

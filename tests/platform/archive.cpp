@@ -8,6 +8,7 @@
 #include <fstream>
 #include <sstream>
 
+#include "../accesslist.h"
 #include "win/utf8.h"
 
 namespace {
@@ -194,6 +195,22 @@ TEST_F(Archives, ThatTellOfMoreThanTheDiskHasGiveNothing) {
     run("truncate -s 8T in/huge && tar -cSf x.tar in");
     EXPECT_EQ(shr::unpack_archive(path("x.tar"), u"", path("out")), archive_failure::disk_full);
     EXPECT_TRUE(fs::is_empty(folder_ / "out"));
+}
+
+TEST_F(Archives, ThatHoldMoreThanTheirSizeAllowsGiveNothing) {
+    run("truncate -s 3G in/huge && tar -cSf x.tar in");
+    EXPECT_EQ(shr::unpack_archive(path("x.tar"), u"", path("out")), archive_failure::too_dense);
+    EXPECT_TRUE(fs::is_empty(folder_ / "out"));
+}
+
+TEST_F(Archives, LeaveTheSamePeopleAccess) {
+    run("mkdir out && echo old > out/long.txt");
+    const tests::access_list list;
+    if (!list.give(folder_ / "out/long.txt")) GTEST_SKIP() << "this file system has no access lists";
+    run("chmod 664 in/long.txt && tar cf x.tar -C in long.txt");
+    EXPECT_EQ(shr::unpack_archive(path("x.tar"), u"", path("out")), archive_failure::none);
+    EXPECT_EQ(read("out/long.txt"), read("in/long.txt"));
+    EXPECT_TRUE(list.is_of(folder_ / "out/long.txt"));
 }
 
 TEST_F(Archives, LeaveNoHalfFiles) {

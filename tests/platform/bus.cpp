@@ -282,6 +282,28 @@ TEST_F(Bus, SendsAsManyBytesAsTheBusAllows) {
     EXPECT_EQ(call(u"Echo_ay", {bytes(1)}), S_OK);
 }
 
+// Each name is found at once.
+TEST_F(Bus, LargeDictionariesAreNoLists) {
+    constexpr int count = 40'000;
+    std::vector<variant> entries;
+    const auto name_of = [](int i) { return u"name" + win::from_utf8(std::to_string(i)); };
+    for (int i = 0; i < count; ++i) {
+        entries.emplace_back(name_of(i));
+        entries.emplace_back(i);
+    }
+    variant received;
+    ASSERT_EQ(call(u"Echo_dictionary", {list(std::move(entries))}, &received), S_OK);
+    ASSERT_EQ(received.vt, VT_DISPATCH);
+    const auto begin = std::chrono::steady_clock::now();
+    for (int i = 0; i < count; ++i) {
+        const std::u16string name = name_of(i);
+        const char16_t* const letters = name.c_str();
+        DISPID id;
+        ASSERT_EQ(received.pdispVal->GetIDsOfNames(GUID_NULL, &letters, 1, 0, &id), S_OK);
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
+}
+
 // The first result is the call's, the others go to variables behind the arguments.
 TEST_F(Bus, GivesFurtherResultsToVariables) {
     variant number, text, fraction;

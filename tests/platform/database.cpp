@@ -320,6 +320,27 @@ TEST_P(Database, TransactionsMayBeBegunAndEndedByStatements) {
     EXPECT_EQ(committed(u"select a from t order by a"), "1 2");
 }
 
+// However a statement says it, and also when it is only a savepoint from before that goes.
+TEST_P(Database, WholeWorkIsKeptInPartByNoStatement) {
+    run(u"create table t (a integer primary key)");
+    for (const bool autocommit : {true, false})
+        for (std::u16string_view sql :
+             {u"commit", u"end", u"rollback", u"release before", u"rollback to before"}) {
+            ASSERT_TRUE(succeeds(db.set_autocommit(autocommit)));
+            if (!autocommit) run(u"savepoint before");
+            shr::db::whole_work work(db);
+            ASSERT_TRUE(succeeds(work.begin()));
+            run(u"insert into t values (1)");
+            shr::db::whole_work within(db);
+            EXPECT_TRUE(succeeds(within.begin()) && succeeds(within.keep()) && work.is_open());
+            (void)attempt(sql);
+            EXPECT_FALSE(work.is_open()) << win::to_utf8(sql);
+            EXPECT_FALSE(work.keep()) << win::to_utf8(sql);
+            (void)db.commit();
+            EXPECT_EQ(committed(u"select a from t"), "") << win::to_utf8(sql) << autocommit;
+        }
+}
+
 TEST_P(Database, NoFailureLosesEarlierWorkBehindASuccessfulCommit) {
     run(u"create table t (a integer primary key)");
     ASSERT_TRUE(db.set_autocommit(false));
@@ -533,6 +554,25 @@ TEST(PostgreSQLServer, AfterItsCrashNoCommitSucceeds) {
         EXPECT_EQ(each->commit().code, -1);
     }
     EXPECT_FALSE(waits.reset());
+}
+
+TEST_F(PostgreSQL, ATextGoesOnInATransactionBehindItsCommit) {
+    run(u"create table t (a integer primary key)");
+    ASSERT_TRUE(db.set_autocommit(false));
+    EXPECT_TRUE(
+        succeeds(attempt(u"insert into t values (?); commit;; insert into t values (?); "
+                         u"savepoint s; insert into t values (3); rollback to s",
+                         {integer(1), integer(2)})));
+    EXPECT_EQ(ask(u"select a from t order by a"), "1 2");
+    EXPECT_TRUE(succeeds(db.rollback()));
+    EXPECT_FALSE(attempt(u"insert into t values (4); end; insert into t values (5), (1)"));
+    EXPECT_EQ(ask(u"select a from t order by a"), "1 4");
+}
+
+TEST_F(PostgreSQL, WaitsForNoDataThatNobodySends) {
+    run(u"create table t (a integer)");
+    for (auto sql : {u"copy t from stdin", u"select 1; COPY t (a) TO STDOUT", u"copy (select 1) to stdout"})
+        EXPECT_FALSE(attempt(sql));
 }
 
 TEST_F(PostgreSQL, ATransactionMayChooseItsIsolation) {

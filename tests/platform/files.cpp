@@ -4,7 +4,6 @@
 #include <sys/resource.h>
 #include <sys/syscall.h>
 #include <sys/wait.h>
-#include <sys/xattr.h>
 #include <unistd.h>
 
 #include <cerrno>
@@ -14,6 +13,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "../accesslist.h"
 #include "shr/bufferedfile.h"
 #include "shr/ownfolder.h"
 #include "shr/profile.h"
@@ -282,34 +282,20 @@ TEST_F(FileChanges, AFileOfSomebodyElseIsWrittenInPlace) {
     }
 }
 
-// As setfacl does it: this user and group, user 65534, and what all of them may do at most.
 TEST_F(FileChanges, SavingKeepsWhoElseHasAccess) {
-    const struct {
-        std::uint32_t version = 2;
-        struct {
-            std::uint16_t kind, rights;
-            std::uint32_t who;
-        } entries[5] = {{1, 6, ~0U}, {2, 6, 65534}, {4, 0, ~0U}, {16, 6, ~0U}, {32, 0, ~0U}};
-    } list;
-    const auto has_list = [&] {
-        char found[100];
-        const ssize_t size = getxattr(target.c_str(), "system.posix_acl_access", found, sizeof found);
-        return size == sizeof list && std::memcmp(found, &list, sizeof list) == 0;
-    };
+    const tests::access_list list;
     const auto save = [&] { return win::save_file(target.u16string(), "new"); };
     write(target, "old");
-    if (setxattr(target.c_str(), "system.posix_acl_access", &list, sizeof list, 0) != 0)
-        GTEST_SKIP() << "this file system has no access lists";
-    ASSERT_TRUE(has_list());
+    if (!list.give(target)) GTEST_SKIP() << "this file system has no access lists";
     EXPECT_TRUE(save());
-    EXPECT_TRUE(has_list());
+    EXPECT_TRUE(list.is_of(target));
     // That of the folder is for new files alone.
     fs::remove(target);
     write(target, "old");
     fs::permissions(target, fs::perms(0600));
-    ASSERT_EQ(setxattr(folder.c_str(), "system.posix_acl_default", &list, sizeof list, 0), 0);
+    ASSERT_TRUE(list.give(folder, "system.posix_acl_default"));
     EXPECT_TRUE(save());
-    EXPECT_FALSE(has_list());
+    EXPECT_FALSE(list.is_of(target));
     EXPECT_EQ(fs::status(target).permissions(), fs::perms(0600));
     EXPECT_EQ(read(target), "new");
 }

@@ -122,6 +122,11 @@ class HttpClients : public testing::Test {
         if (path == "/pieces")
             return "HTTP/1.1 100 Continue\r\nX-Early: 1\r\n\r\nHTTP/1.1 404 Not here\r\nTransfer-Encoding: "
                    "chunked\r\n\r\n3\r\nabc\r\n2\r\nde\r\n0\r\n\r\n";
+        if (path == "/trailers") {
+            std::string endless = "HTTP/1.1 200 OK\r\nTransfer-Encoding: chunked\r\n\r\n0\r\n";
+            for (int i = 0; i < 3000; ++i) endless += "X: " + std::string(1000, 'a') + "\r\n";
+            return endless + "\r\n";
+        }
         if (path == "/broken") return "HTTP/1.0 200 OK\r\nContent-Length: 100\r\n\r\nhalf";
         if (path == "/closed") return "";
         if (path == "/silent") std::this_thread::sleep_for(std::chrono::milliseconds(2500));
@@ -255,6 +260,7 @@ TEST_F(HttpClients, TellWhyThereIsNoAnswer) {
         http::outcome outcome;
     } cases[] = {{u"GET", "/broken", u"", http::outcome::broken},
                  {u"GET", "/cut", u"", http::outcome::broken},
+                 {u"GET", "/trailers", u"", http::outcome::broken},
                  {u"GET", "/closed", u"", http::outcome::unanswered},
                  {u"GET", "/302", u"", http::outcome::broken},
                  {u"GET / HTTP/1.1\r\nX:", "/", u"", http::outcome::refused},

@@ -1,5 +1,6 @@
 #include "shr/library.h"
 
+#include "../accesslist.h"
 #include "compiler/commands.h"
 #include "shr/library_image.h"
 #include "win/module.h"
@@ -492,6 +493,17 @@ TEST_F(Library, DamagedFilesGiveErrors) {
         EXPECT_EQ(get(lib, u"j"), std::to_string(SHR_LIB_DAMAGED));
         list(lib, nullptr, SHR_LIB_DAMAGED);
     }
+}
+
+TEST_F(Library, OneThatIsMadeAnewLeavesTheSamePeopleAccess) {
+    const std::filesystem::path file = path;
+    const tests::access_list list;
+    if (!list.give(file)) GTEST_SKIP() << "this file system has no access lists";
+    ASSERT_EQ(shr_lib_create_draft(u"draft.ovl"), SHR_LIB_OK);
+    ASSERT_EQ(put(open(u"draft.ovl"), u"a", "new"), SHR_LIB_OK);
+    ASSERT_EQ(shr_lib_finish_draft(u"draft.ovl", path.c_str(), nullptr), SHR_LIB_OK);
+    EXPECT_EQ(get(open(path, SHR_LIB_READ), u"a"), "new");
+    EXPECT_TRUE(list.is_of(file));
 }
 
 TEST_F(Library, ThreadsReadWhileOneWrites) {

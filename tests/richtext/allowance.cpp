@@ -1,18 +1,13 @@
-// Small things from outside that cost much, a thousand times: whoever reads them is done in time, and needs
-// no more memory than there is.
-#include <gtest/gtest.h>
-
-#include <chrono>
-#include <functional>
-
 #include "draw/painter.h"
-#include "folders.h"
+
+#include "../costly.h"
 #include "metafile.h"
 #include "richtext/formats/formats.h"
 #include "richtext/layout/layout.h"
 #include "shr/archive.h"
 #include "shr/base64.h"
 #include "shr/compound.h"
+#include "shr/mail/vcard.h"
 #include "shr/xml.h"
 #include "stories.h"
 #include "win/utf8.h"
@@ -20,17 +15,9 @@
 namespace {
 
 using namespace rich_text;
+using namespace tests;
 
-constexpr int thousand = 1000, hundreds = 300;
-
-std::string times(int count, const std::function<std::string(int)>& make) {
-    std::string all;
-    for (int i = 0; i < count; ++i) all += make(i);
-    return all;
-}
-std::string times(int count, std::string_view text) {
-    return times(count, [&](int) { return std::string(text); });
-}
+constexpr int hundreds = 300;
 
 std::string_view view(const std::vector<std::byte>& bytes) {
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
@@ -60,7 +47,45 @@ void show(std::string_view html, const reading& how = {}) {
     for (std::size_t page = 0; page < all.pages(); ++page) all.paint_page(on, page, {});
 }
 
+// As a PNG holds one, of so many letters that are all the same.
+std::string packed_text(std::size_t size) {
+    const auto big_endian = [](std::uint32_t value) {
+        std::string bytes;
+        for (int shift = 24; shift >= 0; shift -= 8) bytes += static_cast<char>(value >> shift);
+        return bytes;
+    };
+    const auto checksum = [](std::string_view of) {
+        std::uint32_t sum = ~0U;
+        for (const char each : of) {
+            sum ^= static_cast<unsigned char>(each);
+            for (int bit = 0; bit < 8; ++bit) sum = sum >> 1 ^ (sum & 1 ? 0xEDB88320 : 0);
+        }
+        return ~sum;
+    };
+    std::string gzip;
+    EXPECT_EQ(shr::pack_bytes(std::string(size, 'a'), gzip), shr::archive_failure::none);
+    std::uint32_t low = 1, high = 0;
+    for (std::size_t i = 0; i < size; ++i) low = (low + 'a') % 65521, high = (high + low) % 65521;
+    // Between the head and the end of gzip lies what this format has, too.
+    const std::string part = "zTXtkey" + std::string(2, '\0') + "\x78\xDA" +
+                             gzip.substr(10, gzip.size() - 18) + big_endian(high << 16 | low);
+    return big_endian(static_cast<std::uint32_t>(part.size() - 4)) + part + big_endian(checksum(part));
+}
+
 void check(const std::string& xml) { (void)shr::xml::check_text(win::from_utf8(xml), {}); }
+
+// A document that names this schema.
+shr::xml::verdict check_with(const std::string& schema, const std::string& content) {
+    const temporary_folder folder;
+    const auto path = folder.path() / "document.xml";
+    write_file(folder.path() / "schema.xsd",
+               "<xs:schema xmlns:xs='http://www.w3.org/2001/XMLSchema'>" + schema + "</xs:schema>");
+    write_file(path,
+               "<a xmlns:i='http://www.w3.org/2001/XMLSchema-instance' "
+               "i:noNamespaceSchemaLocation='schema.xsd'>" +
+                   content + "</a>");
+    return shr::xml::check_file(path.u16string(), {.uses_schemas = true});
+}
 
 // Old tars hold a long name as a file before the one that has it.
 std::string long_named(const std::string& name) {
@@ -115,20 +140,8 @@ std::string document_of(std::string_view text) {
     return *shr::write_compound(*root);
 }
 
-// Of this process, since its beginning or since the last call.
-std::int64_t most_megabytes() {
-    const std::string told = read_file("/proc/self/status");
-    const std::int64_t kilobytes = std::atoll(told.c_str() + told.find("VmHWM:") + 6);
-    write_file("/proc/self/clear_refs", "5");
-    return kilobytes / 1024;
-}
-
 const std::string names = times(120'000, [](int i) { return " a" + std::to_string(i); });
 
-struct costly {
-    const char* name;
-    std::function<void()> read;
-};
 const costly cases[]{
     {"pictures that tell of many pixels",
      [] { show(times(hundreds, [](int i) { return picture(empty_bitmap(i)); })); }},
@@ -164,6 +177,12 @@ const costly cases[]{
              times(120'000, [](int i) { return " a" + std::to_string(i) + "=''"; });
          check("<!DOCTYPE x [<!ENTITY e \"<y" + attributes + "/>\">]><x>&e;</x>");
      }},
+    {"attributes that a grammar gives",
+     [] {
+         check("<!DOCTYPE x [<!ATTLIST x " +
+               times(9 * thousand, [](int i) { return "a" + std::to_string(i) + " CDATA 'x' "; }) + ">]><x>" +
+               times(100 * thousand, "<x/>") + "</x>");
+     }},
     {"an entity in attributes",
      [] {
          check("<!DOCTYPE x [<!ENTITY e '" + times(100'000, "e") + "'>]><x>" +
@@ -179,6 +198,15 @@ const costly cases[]{
                        [&](int i) { return "<!ELEMENT " + name(i) + " (r?" + times(parts, ",r?") + ")>"; }) +
                  "]><r>" + times(thousand, [&](int i) { return "<" + name(i) + "/>"; }) + "</r>");
      }},
+    {"choices of a grammar",
+     [] {
+         const std::string many = times(200 * thousand, [](int i) { return "a" + std::to_string(i) + "|"; });
+         check("<!DOCTYPE r [<!ATTLIST r e (" + many + "z) 'z'>]><r/>");
+         check("<!DOCTYPE r [<!ENTITY % p '&#60;!ATTLIST r e (" + many + "z) \"z\">'>%p;]><r/>");
+         check("<!DOCTYPE r [<!ELEMENT r (" + many + "z)*>]><r>" + times(200 * thousand, "<z/>") + "</r>");
+         check("<!DOCTYPE r [<!ENTITY % p '" + times(thousand, "<!ELEMENT b ANY>") + "'>" +
+               times(100 * thousand, "%p;") + "]><r/>");
+     }},
     {"cells that reach far down",
      [] { show("<table>" + times(4 * thousand, "<tr>" + times(5, "<td rowspan=60000>a")) + "</table>"); }},
     {"fields that never end",
@@ -192,6 +220,78 @@ const costly cases[]{
     {"one cell with many paragraphs",
      [] { show("<table><tr><td>" + times(300 * thousand, "<p>a") + "</table>"); }},
     {"one paragraph on many pages", [] { show(times(2000 * thousand, "word ")); }},
+    {"keys that must differ",
+     [] {
+         const auto keys = [](int count) {
+             return check_with(
+                 "<xs:element name='a'><xs:complexType><xs:sequence><xs:element name='b' "
+                 "maxOccurs='unbounded'><xs:complexType><xs:attribute "
+                 "name='i'/></xs:complexType></xs:element>"
+                 "</xs:sequence></xs:complexType><xs:key name='k'><xs:selector xpath='.//b'/><xs:field "
+                 "xpath='@i'/></xs:key></xs:element>",
+                 times(count, [](int i) { return "<b i='" + std::to_string(i) + "'/>"; }));
+         };
+         EXPECT_EQ(keys(5 * thousand).message, u"");
+         EXPECT_EQ(keys(300 * thousand).message, u"The document has too many keys to compare.");
+     }},
+    {"namespaces",
+     [] {
+         const auto named = [](int count) {
+             return times(count, [](int i) { return " xmlns:a" + std::to_string(i) + "='u'"; });
+         };
+         check("<x" + named(200 * thousand) + "/>");
+         check("<x" + named(9 * thousand) + ">" + times(thousand * thousand, "<a8999:y/>") + "</x>");
+     }},
+    {"frames of a GIF",
+     [] {
+         using namespace std::string_literals;
+         const std::string frame = "!\xF9\4\4\1\0\0\0,\0\0\0\0\1\0\1\0\0\2\2D\1\0"s;
+         for (const std::string& between : {""s, "?"s}) {
+             const std::string gif = "GIF89a\x88\x13\x88\x13\x80\0\0\0\0\0\xFF\xFF\xFF"s +
+                                     times(100 * thousand, frame + between) + ";";
+             (void)draw::read_picture(std::as_bytes(std::span(gif)));
+         }
+     }},
+    {"texts in a PNG",
+     [] {
+         std::string file(view(draw::write_picture(draw::picture({8, 8}))));
+         constexpr std::size_t behind_measures = 33;
+         file.insert(behind_measures, times(400, packed_text(7'900'000)));
+         EXPECT_TRUE(draw::read_picture(std::as_bytes(std::span(file))));
+     }},
+    {"scans of a photograph",
+     [] {
+         using namespace std::string_literals;
+         const auto table = [](const std::string& kind, const std::string& symbol) {
+             return "\xFF\xC4\0\x14"s + kind + "\1" + std::string(15, '\0') + symbol;
+         };
+         const std::string photograph = "\xFF\xD8\xFF\xDB\0\x43\0"s + std::string(64, '\1') +
+                                        "\xFF\xC2\0\x0B\x08\x23\x28\x23\x28\1\1\x11\0"s +
+                                        table("\0"s, "\0"s) + table("\x10", "\xE0") +
+                                        "\xFF\xDA\0\x08\1\1\0\0\0\0"s +
+                                        times(10 * thousand, "\xFF\xDA\0\x08\1\1\0\1\x3F\0"s) + "\xFF\xD9";
+         (void)draw::read_picture(std::as_bytes(std::span(photograph)));
+     }},
+    {"lines of an address card",
+     [] {
+         for (const std::string line : {"EMAIL:a\n", "EMAIL;QUOTED-PRINTABLE:=\n", " \n", "EMAIL\n", ":"}) {
+             shr::mail::vcard card("BEGIN:VCARD\n" + times(300 * thousand, line) + "\nEND:VCARD\n");
+             (void)card.addresses();
+             card.set_name(u"Ada");
+             (void)card.bytes();
+         }
+     }},
+    {"packed zeros",
+     [] {
+         const std::string zeros(100'000'000, '\0');
+         for (const auto kind : {shr::archive_kind::bzip2, shr::archive_kind::xz}) {
+             std::string packed, bytes;
+             ASSERT_EQ(shr::pack_bytes(zeros, packed, {kind}), shr::archive_failure::none);
+             packed = times(40, packed);
+             shr::archive_reader archive{std::string_view(packed)};
+             EXPECT_EQ(shr::read_packed(archive, u"", bytes), shr::archive_failure::too_dense);
+         }
+     }},
     {"folders in folders",
      [] {
          unpack(times(thousand,
@@ -201,22 +301,6 @@ const costly cases[]{
      }},
 };
 
-class Allowance : public testing::TestWithParam<costly> {};
-
-TEST_P(Allowance, EndsInTime) {
-    most_megabytes();
-    const std::int64_t before = most_megabytes();  // a sanitizer keeps what others have given back
-    const auto begin = std::chrono::steady_clock::now();
-    GetParam().read();
-    const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;
-    EXPECT_LT(time.count(), 120);
-    EXPECT_LT(most_megabytes() - before, 1500);
-}
-
-INSTANTIATE_TEST_SUITE_P(, Allowance, testing::ValuesIn(cases), [](const auto& each) {
-    std::string name = each.param.name;
-    std::ranges::replace(name, ' ', '_');
-    return name;
-});
+COSTLY_INPUTS(cases);
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include "appserver/server.h"
 #include "engine/routineexec.h"
 #include "memoryorb.h"
+#include "objmgr/dispatch.h"
 #include "objmgr/processmanager.h"
 #include "script.h"
 #include "sql/transactions.h"
@@ -21,16 +22,19 @@ struct model {
     bool may_commit = true, is_done = false, is_doomed = false;
 
     void work(const std::string& steps) {
-        bool has_failed = false;
+        auto how = ended::well;
         for (const char step : steps)
-            if (has_failed = !take(step); has_failed) break;
+            if (how = take(step); how != ended::well) break;
+        // What a component throws on purpose is an answer as others.
+        const bool has_failed = (how != ended::well && !(is_component && how == ended::by_throw)) ||
+                                steps.find('q') != steps.npos;
         if (is_joint) {
             is_doomed = is_doomed || has_failed || (is_done && !may_commit);
         } else if (is_component) {
             if (has_failed) open = 0;
             if (is_done) end(may_commit);
             if (is_done) may_commit = true, is_done = false;
-        } else if (has_failed && (host == "connection" || host == "posted")) {
+        } else if (has_failed && host != "shared" && (host != "script" || how == ended::broken_off)) {
             open = 0;  // nobody takes it up
         }
     }
@@ -45,18 +49,24 @@ struct model {
     }
 
   private:
-    // False for an error.
-    bool take(char step) {
-        if (step == 'f' || step == 'x') return false;
-        if (step == 'i') ++open;
-        if (step == 'c' && !is_joint) end(true);
+    enum class ended { well, by_error, by_throw, broken_off };
+
+    ended take(char step) {
+        if (step == 'm') ++open;
+        if (step == 'f' || step == 'x' || step == 'm') return ended::by_error;
+        if (step == 'n') return ended::by_throw;
+        if (step == 'b') return ended::broken_off;
+        if (step == 'i' || step == 'u') ++open;
+        if (is_joint && (step == 'e' || step == 'u')) is_doomed = true;  // no statement ends it
+        if ((step == 'c' || step == 'e' || step == 'u' || step == 'z') && !is_joint) end(true);
+        if (step == 'u') ++open;
         if (step == 'r') end(false), is_doomed = is_joint;
         // Whoever votes against the work does not want what he leaves behind either.
         if (step == 'd' || (step == 'l' && (is_joint || may_commit))) ++(is_joint ? open : kept);
-        if (std::string_view("SAED").find(step) == std::string_view::npos) return true;
+        if (std::string_view("SAED").find(step) == std::string_view::npos) return ended::well;
         may_commit = step == 'S' || step == 'E';
         is_done = step == 'S' || step == 'A';
-        return true;
+        return ended::well;
     }
 };
 
@@ -66,8 +76,10 @@ class Endings : public testing::TestWithParam<const char*> {
         value_record argument{0, value_word::heap, type_string};
         argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
         const rt_call_target target{0, run.object(), target_object, 0};
-        EXPECT_EQ(rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0), routine_ran);
+        const std::uint32_t ran = rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0);
+        EXPECT_TRUE(ran == routine_ran || text.find('b') != text.npos) << text;
         rtReturnValFree(run.session());
+        ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
     }
     int marks() {
         shr::db::statement counting(db_);
@@ -75,10 +87,13 @@ class Endings : public testing::TestWithParam<const char*> {
         EXPECT_TRUE(counting.execute(u"select count(*) from marks") && counting.fetch({&count, 1}));
         return static_cast<int>(count.integer);
     }
-    void work_at_random(script_run& run) {
+    // Gives what has been kept.
+    int work_at_random(script_run& run) {
         const std::string host = GetParam();
         model expected{host};
-        const std::string letters = expected.is_component ? "iiicrldtfxSAED" : "iiiicrldtfx";
+        std::string letters = "iiiicrldtfxnmbeuzo";
+        if (expected.is_component) letters += "SAEDSAED";
+        if (host == "connection") letters += 'q';
         std::minstd_rand random(7);
         std::string told;
         call(run, u"begin", host);
@@ -96,6 +111,7 @@ class Endings : public testing::TestWithParam<const char*> {
             EXPECT_EQ(marks(), expected.kept) << host << told;
         }
         call(run, u"finish");
+        return expected.kept;
     }
 
     // Whose password costs no time.
@@ -110,7 +126,8 @@ class Endings : public testing::TestWithParam<const char*> {
     shr::db::connection db_;
 };
 INSTANTIATE_TEST_SUITE_P(Hosts, Endings,
-                         testing::Values("script", "shared", "posted", "connection", "component", "joint"),
+                         testing::Values("script", "event", "shared", "posted", "connection", "component",
+                                         "joint"),
                          [](auto& it) { return std::string(it.param); });
 
 TEST_P(Endings, KeepWholeWorkAlone) {
@@ -120,15 +137,17 @@ TEST_P(Endings, KeepWholeWorkAlone) {
                                                           {"@NAME@", "endings" + std::to_string(getpid())}});
     memory_orb adapter;
     orb::use_adapter(&adapter);
+    int kept = 0;
     {
         script_run run(program);
         ASSERT_TRUE(run && ob_register_session_with_process(run.session()));
         auto served = appserver::serve(run.session(), {.application = "books", .orb = {}, .properties = {}});
-        work_at_random(run);
+        kept = work_at_random(run);
         served = nullptr;
         EXPECT_TRUE(objmgr::leave_process(run.session()));
     }
     orb::use_adapter(nullptr);
+    EXPECT_EQ(marks(), kept);
 }
 
 }  // namespace

@@ -112,17 +112,29 @@ TEST(Transactions, TheEndOfARunCommitsUnlessAnErrorHasEndedIt) {
 }
 
 TEST(Transactions, ProgramsKeepWholeWorkAlone) {
-    const script_program program("transactions/runs");
+    const script_program plain("transactions/runs", {{"@SYSTEMERROR@", ""}}),
+        listening("transactions/runs", {{"@SYSTEMERROR@", "event systemerror\nend event"}});
     const struct {
+        const script_program& program;
         const char* way;
         int exit_code;
         std::string_view told, kept;
-    } cases[] = {{"halt", 0, "", "1"},
-                 {"nothing", 0, "", "1"},
-                 {"share", 1, "Divide by zero", "0"},
-                 {"close", 1, "Divide by zero", "0"},
-                 {"refuse", 1, "What the program has done in a database is lost: FOREIGN KEY", "0"}};
-    for (const auto& [way, exit_code, told, kept] : cases) {
+    } cases[] = {{plain, "halt", 0, "", "1"},
+                 {plain, "nothing", 0, "", "1"},
+                 {plain, "share", 1, "Divide by zero", "0"},
+                 {plain, "close", 1, "Divide by zero", "0"},
+                 {plain, "refuse", 1, "What the program has done in a database is lost: FOREIGN KEY", "0"},
+                 {plain, "broken", 1, "A script was broken off", "0"},
+                 {plain, "stopped", 0, "", "0"},
+                 {plain, "halted", 0, "", "0"},
+                 {plain, "interrupted", 0, "", "0"},
+                 {plain, "restart", 0, "", "0"},
+                 {plain, "late", 0, "", "1"},
+                 {plain, "beside", 1, "A script was broken off", "1"},
+                 {listening, "caught", 0, "", "0"},
+                 {listening, "posted", 0, "", "0"},
+                 {listening, "timer", 0, "", "0"}};
+    for (const auto& [program, way, exit_code, told, kept] : cases) {
         const temporary_folder folder;
         const std::filesystem::path former = std::filesystem::current_path();
         std::filesystem::current_path(folder.path());

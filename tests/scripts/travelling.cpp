@@ -332,6 +332,7 @@ TEST(TravellingThreads, ByCorba) {
 }
 
 constexpr char teller[] = R"(global type teller from nonvisualobject
+    long count = 7
 end type
 public function point made ()
     point place
@@ -394,7 +395,8 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
         std::filesystem::create_directories(made);
         write_file(made / (name + (name == "open" ? ".sra" : ".sru")), main);
         write_file(made / "teller.sru",
-                   replaced(teller, {{"String(place)",
+                   replaced(teller, {{"long count", name == "asker" ? "real count" : "long count"},
+                                     {"String(place)",
                                       name == "asker" ? "\"\"" : "String(place.x) + String(place.y)"}}));
         write_file(made / "point.srs",
                    std::string("global type point from structure\n    ") + fields + "\nend type\n");
@@ -422,6 +424,7 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
                  {"long y, x", "low, high", "told_any(place)", "point"},
                  {"long y, x", "low, high", "made().x", "point"},
                  {"int x, y", "low, high", "told(place, tone.high)", "point"},
+                 {"long x, y", "low, high", "count", "count"},
                  {"long x, y", "high, low", "told(place, tone.high)", "tone"}};
     for (const auto& each : cases)
         for (const bool by_corba : {false, true}) {

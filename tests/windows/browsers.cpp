@@ -168,7 +168,8 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
     tests::user user;
     user.then([&] {
         reader it(user);
-        it.expect("title First|");
+        it.expect("read|");
+        EXPECT_LT(it.heard().find("title First|"), it.heard().find("read|")) << it.heard();
         it.try_until(
             [&] {
                 user.click(it.at(10));
@@ -331,7 +332,10 @@ TEST_F(RealWebPages, ReachPaperFilesAndTheMailProgram) {
 TEST_F(RealWebPages, HearAScriptThatComesBeforeAnyPage) {
     tests::user user;
     user.then([&] {
-        reader(user).expect("first=1|");
+        reader it(user);
+        it.expect("first=1|");
+        it.ask("source", "|");
+        EXPECT_EQ(it.heard(), "|") << "what the engine shows before any page";
         user.close(u"Pages");
     });
     EXPECT_EQ(tests::run("windows/browser", {{"$ADDRESS", "javascript:orvant('first', 1)"}}), 0);

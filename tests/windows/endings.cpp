@@ -106,6 +106,11 @@ TEST(Endings, OfWindowsThatWaitForEachOther) {
 // No message comes for the first window any more.
 TEST(Endings, AnOpenerGoesOnAfterWindowsOfAnError) { EXPECT_EQ(tests::run("windows/answered"), 5); }
 
+TEST(Endings, WindowsMayCloseTheirOpener) {
+    for (const char* type : {"windowchild", "windowpopup", "windowresponse"})
+        EXPECT_EQ(tests::run("windows/openers", {{"@TYPE@", type}}), 2) << type;
+}
+
 // A timer fails meanwhile. Its error is told at once, also while the one before is still being told.
 TEST(Endings, WaitingScriptsSurviveTheErrorsOfOthers) {
     tests::user user;

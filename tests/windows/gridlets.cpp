@@ -225,7 +225,7 @@ TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
             return all.substr(std::exchange(seen, all.size()));
         };
         const auto item = [&](int x, int row) { return tests::spot{window, {x, 23 + 22 * row}}; };
-        constexpr int title = 110, state = 200, cost = 300;
+        constexpr int title = 110, state = 240, cost = 330;
         show(user, "tasks");
         EXPECT_EQ(told(), u"retrieved row1 ") << "the first row has become the current one";
 

@@ -3,57 +3,18 @@
 // the script does something of this kind. Nothing is expected but that the program goes on, also under the
 // address sanitizer. The programs are written from what the classes declare, and the seed is fixed:
 //
-//     OV_HARMFUL_EVENTS=5000 window_tests --gtest_filter='HarmfulEvents*listview'   // so many windows
-#include <fstream>
-#include <map>
-#include <set>
-#include <sstream>
+//     OV_HARMFUL_EVENTS=5000 OV_HARMFUL_SEED=3 window_tests --gtest_filter='HarmfulEvents*listview'
+#include <optional>
 
-#include "folders.h"
+#include "declaredevents.h"
+#include "fakepages.h"
 #include "gui/user.h"
+#include "registeredcontrols.h"
 #include "run.h"
 
 namespace {
 
-using texts = std::vector<std::string>;
-
-// The events of all classes, own and inherited, as the class texts declare them.
-class declared_events {
-  public:
-    declared_events() {
-        for (const auto& each : std::filesystem::directory_iterator(source_folder("/runtime/classes")))
-            if (each.path().extension() == ".txt") read(each.path());
-    }
-    std::set<std::string> of(const std::string& name) const {
-        const auto found = all_.find(name);
-        if (found == all_.end()) return {};
-        std::set<std::string> events = found->second.events;
-        for (const std::string& each : found->second.includes) events.merge(of(each));
-        return events;
-    }
-
-  private:
-    struct block {
-        std::set<std::string> events;
-        texts includes;  // groups and the ancestor
-    };
-
-    void read(const std::filesystem::path& file) {
-        std::ifstream lines(file);
-        block* current = nullptr;
-        for (std::string line; std::getline(lines, line);) {
-            std::istringstream words(line);
-            std::string word, name, third, mark, ancestor;
-            words >> word >> name >> third >> mark >> ancestor;
-            if (word == "class" || word == "group") current = &all_[name];
-            if (word == "class" && mark == "<") current->includes.push_back(ancestor);
-            if (word == "use") current->includes.push_back(name);
-            if (word == "event" && third.starts_with("ovm_")) current->events.insert(name);
-        }
-    }
-
-    std::map<std::string, block> all_;
-};
+using tests::texts, tests::operator+;
 
 // What a script does to the window `this` and its control `it`. These come first, and are done in events.
 const texts harmful{"Close(this)",      "destroy it",       "destroy this",      "closeuserobject(it)",
@@ -91,11 +52,6 @@ struct subject {
     std::string fields;
     std::string parts = {};  // of the control
 };
-
-texts operator+(texts all, const texts& others) {
-    all.insert(all.end(), others.begin(), others.end());
-    return all;
-}
 
 const texts of_font{"it.textsize = -5 - Rand(9)", "it.facename = 'Arial'", "it.enabled = Rand(4) > 1"};
 const texts of_text = of_font + texts{"it.text = 'a'"};
@@ -137,6 +93,7 @@ std::vector<subject> subjects() {
         {"radiobutton", {}, {}, of_check, "text = '&a'"},
         {"groupbox", {}, {}, of_text, "text = '&a'"},
         {"hprogressbar", {}, {}, of_range, ""},
+        {"vprogressbar", {}, {}, of_range, ""},
         {"vscrollbar", {}, {}, of_range, ""},
         {"hscrollbar", {}, {}, of_range, ""},
         {"htrackbar", {}, {}, of_tracks, ""},
@@ -247,6 +204,18 @@ std::vector<subject> subjects() {
          {"it.clear()"},
          {"it.setdata('text/plain', 'a')", "it.activate(oleactivate)", "it.copy()", "it.paste()"},
          ""},
+        {"olecustomcontrol",
+         {},
+         {"it.object.Reset()", "it.object.Value = Rand(50)"},
+         {"it.object.Maximum = 50 + Rand(50)", "it.backcolor = 255", "it.enabled = Rand(4) > 1"},
+         "entryname = 'Orvant.Gauge'",
+         "event changed (long value)\n    parent.told(false)\nend event\n\n"
+         "event clicking (ref long wanted)\n    parent.told(false)\nend event\n\n"},
+        {"webbrowser",
+         {},
+         {"it.navigate('tell')", "it.navigate('certificates')"},
+         {"it.navigate('a')", "it.refresh()", "it.stopnavigation()", "words = it.getsource()", "it.zoom(90)"},
+         ""},
         {"richtextedit",
          {},
          {"it.clearall()", "it.undo()"},
@@ -269,13 +238,6 @@ std::vector<subject> subjects() {
           "it.filter()", "it.scrolltorow(2)", "it.setfilter('a > 3')", "it.selectrow(1, true)"},
          ""},
     };
-}
-
-std::string case_of(const texts& all) {
-    std::string lines;
-    for (std::size_t i = 0; i < all.size(); ++i)
-        lines += "        when " + std::to_string(i + 1) + "\n            " + all[i] + "\n";
-    return lines;
 }
 
 constexpr const char* window_head = R"~(global type victim from window
@@ -369,24 +331,25 @@ end event
 class harmful_program {
   public:
     explicit harmful_program(const subject& tried) {
-        const char* const wanted = std::getenv("OV_HARMFUL_EVENTS");
+        const char *const wanted = std::getenv("OV_HARMFUL_EVENTS"), *const seed =
+                                                                         std::getenv("OV_HARMFUL_SEED");
         const texts harms = harmful + tried.changes, others = tried.changes + tried.uses + harmless;
         std::string window = window_head;
-        window += "\npublic subroutine use (long what)\n    case what\n" + case_of(harms + others) +
-                  "    end case\nend subroutine\n\nevent open\n";
+        window += "\npublic subroutine use (long what)\n" + tests::choice_of(harms + others) +
+                  "end subroutine\n\nevent open\n";
         for (const std::string& each : tried.begins) window += "    " + each + "\n";
         window += "end event\n\ntype it from " + tried.type + " within victim\n    x = 100, y = 100\n    " +
                   tried.fields + "\nend type\n";
-        static const declared_events events;
-        for (const std::string& each : events.of(tried.type))
-            window += "\nevent " + each + "\n    return parent.told(" + (each == "other" ? "true" : "false") +
-                      ")\nend event\n";
+        static const tests::declared_events events;
+        for (const auto& [each, gives] : events.of(tried.type))
+            window += "\nevent " + each + "\n    " + (gives ? "return " : "") + "parent.told(" +
+                      (each == "other" ? "true" : "false") + ")\nend event\n";
         window += tried.parts;
         window += "type aside from commandbutton within victim\n    x = 1500, y = 1000\nend type\n";
         std::filesystem::create_directory(folder());
         write_file(folder() / "victim.srw", window);
         write_file(folder() / "harmful.sra", application);
-        replaced_ = {{"@SEED@", "7"},
+        replaced_ = {{"@SEED@", seed ? seed : "7"},
                      {"@ROUNDS@", wanted ? wanted : "30"},
                      {"@HARMFUL@", std::to_string(harms.size())},
                      {"@HARMLESS@", std::to_string(others.size())}};
@@ -402,6 +365,9 @@ class harmful_program {
 
 // Whatever the program waits for, such as a menu, is closed.
 void run(const subject& tried) {
+    const tests::fake_engine pages;
+    std::optional<tests::control_registry> controls;
+    if (tried.type == "olecustomcontrol") controls.emplace();
     tests::user user;
     bool is_over = false;
     const std::function<void()> close = [&] {

@@ -9,13 +9,14 @@
 
 namespace tests {
 
-class registered_controls : public testing::Test {
-  protected:
-    registered_controls() {
+class control_registry {
+  public:
+    control_registry() {
         setenv("ORVANT_REGISTRY", (folder_.path() / "registry").c_str(), 1);
         for (const char16_t* each : {u"gauge.dll", u"fragiletest.dll"}) change(each, "DllRegisterServer");
     }
-    ~registered_controls() override { unsetenv("ORVANT_REGISTRY"); }
+    ~control_registry() { unsetenv("ORVANT_REGISTRY"); }
+    control_registry(const control_registry&) = delete;
 
     static void change(const char16_t* library, const char* entry) {
         const auto call = reinterpret_cast<HRESULT (*)()>(GetProcAddress(LoadLibraryW(library), entry));
@@ -27,5 +28,7 @@ class registered_controls : public testing::Test {
   private:
     const temporary_folder folder_;
 };
+
+class registered_controls : public testing::Test, protected control_registry {};
 
 }  // namespace tests

@@ -3,6 +3,7 @@
 #include <fstream>
 #include <thread>
 
+#include "../costly.h"
 #include "desktop.h"
 
 namespace {
@@ -27,6 +28,27 @@ std::string numbers(std::size_t least) {
 struct scratch_file {
     std::string name = "/tmp/x11clipboard." + std::to_string(getpid());
     ~scratch_file() { std::remove(name.c_str()); }
+};
+
+// With a window that nobody sees.
+struct other_program {
+    xcb_connection_t* link = xcb_connect(nullptr, nullptr);
+    xcb_window_t window = xcb_generate_id(link);
+
+    other_program() {
+        xcb_create_window(link, 0, window, xcb_setup_roots_iterator(xcb_get_setup(link)).data->root, 0, 0, 1,
+                          1, 0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
+    }
+    ~other_program() { xcb_disconnect(link); }
+    xcb_atom_t number(const std::string& name) const {
+        xcb_intern_atom_reply_t* const answer = xcb_intern_atom_reply(
+            link, xcb_intern_atom(link, 0, static_cast<std::uint16_t>(name.size()), name.c_str()), nullptr);
+        const xcb_atom_t found = answer->atom;
+        std::free(answer);
+        return found;
+    }
+    // Until the server has done all.
+    void wait() const { std::free(xcb_get_input_focus_reply(link, xcb_get_input_focus(link), nullptr)); }
 };
 
 }  // namespace
@@ -84,6 +106,29 @@ TEST(X11Clipboard, TextsToOthers) {
     EXPECT_TRUE(eventually([&] { return fetched(desk, text) == "other"; }));
 }
 
+TEST(X11Clipboard, WhatNobodyTakesIsHeldOnce) {
+    desktop desk({.manager = false});
+    desk.offer({{"image/png", numbers(10'000'000)}});
+    EXPECT_TRUE(eventually([&] { return !desk.screen().offered().empty(); }));
+    const other_program other;
+    const std::uint32_t changes = XCB_EVENT_MASK_PROPERTY_CHANGE;
+    xcb_change_window_attributes(other.link, other.window, XCB_CW_EVENT_MASK, &changes);
+    tests::most_megabytes();
+    const std::int64_t before = tests::most_megabytes();
+    constexpr int times = 100;
+    for (int i = 0; i < times; ++i)
+        xcb_convert_selection(other.link, other.window, other.number("CLIPBOARD"), other.number("image/png"),
+                              other.number("place" + std::to_string(i)), XCB_CURRENT_TIME);
+    xcb_flush(other.link);
+    for (int answers = 0; answers < times;) {
+        xcb_generic_event_t* const event = xcb_wait_for_event(other.link);
+        answers += event && (event->response_type & 0x7F) == XCB_SELECTION_NOTIFY;
+        std::free(event);
+        if (!event) FAIL() << "the server has ended";
+    }
+    EXPECT_LT(tests::most_megabytes() - before, 200);
+}
+
 // The middle button pastes it, in all programs.
 TEST(X11Clipboard, WhatIsChosen) {
     desktop desk({.manager = false});
@@ -99,25 +144,15 @@ TEST(X11Clipboard, WhatIsChosen) {
 // What a desktop's clipboard manager does when a program ends: it takes all, and says so.
 TEST(X11Clipboard, OutlivesTheProgram) {
     desktop desk({.manager = false});
-    xcb_connection_t* const link = xcb_connect(nullptr, nullptr);
-    const auto number = [link](const char* name) {
-        xcb_intern_atom_reply_t* const answer =
-            xcb_intern_atom_reply(link, xcb_intern_atom(link, 0, std::strlen(name), name), nullptr);
-        const xcb_atom_t found = answer->atom;
-        std::free(answer);
-        return found;
-    };
-    const xcb_window_t window = xcb_generate_id(link);
-    xcb_create_window(link, 0, window, xcb_setup_roots_iterator(xcb_get_setup(link)).data->root, 0, 0, 1, 1,
-                      0, XCB_WINDOW_CLASS_INPUT_ONLY, XCB_COPY_FROM_PARENT, 0, nullptr);
-    xcb_set_selection_owner(link, window, number("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
-    std::free(xcb_get_input_focus_reply(link, xcb_get_input_focus(link), nullptr));
+    const other_program other;
+    xcb_set_selection_owner(other.link, other.window, other.number("CLIPBOARD_MANAGER"), XCB_CURRENT_TIME);
+    other.wait();
 
     std::string kept;
     std::thread manager([&] {
-        xcb_generic_event_t* const event = xcb_wait_for_event(link);
+        xcb_generic_event_t* const event = xcb_wait_for_event(other.link);
         const auto& request = reinterpret_cast<const xcb_selection_request_event_t&>(*event);
-        EXPECT_EQ(request.target, number("SAVE_TARGETS"));
+        EXPECT_EQ(request.target, other.number("SAVE_TARGETS"));
         kept = run("xclip -selection clipboard -o");
         xcb_selection_notify_event_t done{};
         done.response_type = XCB_SELECTION_NOTIFY;
@@ -125,13 +160,12 @@ TEST(X11Clipboard, OutlivesTheProgram) {
         done.selection = request.selection;
         done.target = request.target;
         done.property = request.property;
-        xcb_send_event(link, 0, request.requestor, 0, reinterpret_cast<const char*>(&done));
-        xcb_flush(link);
+        xcb_send_event(other.link, 0, request.requestor, 0, reinterpret_cast<const char*>(&done));
+        xcb_flush(other.link);
         std::free(event);
     });
     desk.offer({{text, "Größe"}});
     desk.screen().keep_clipboard();
     manager.join();
     EXPECT_EQ(kept, "Größe");
-    xcb_disconnect(link);
 }

@@ -55,12 +55,12 @@ std::int32_t item_kind::width(const element& column, type its_type, const draw::
     if (its_type != type::text)
         return font.width(shown_text(column, usual_item(its_type, places), shr::user_country()));
     const auto masked = static_cast<std::int32_t>(column[property::format].size());
-    const std::int32_t letters =
-        column.type.detail < 1 ? longest_text : std::min(std::max(column.type.detail, masked), longest_text);
-    // Short ones are mostly codes, in capitals and digits.
+    const std::int32_t declared = std::max(column.type.detail, masked);
+    if (column.type.detail < 1 || declared > longest_text) return longest_text * font.average_width();
+    // Short ones are mostly codes, in capitals and digits; longer ones may be numbers of books or accounts.
     constexpr std::u16string_view code = u"WM0ABCDE";
-    return std::max(font.width(code.substr(0, static_cast<std::size_t>(letters))),
-                    letters * font.average_width());
+    return std::max(font.width(code.substr(0, static_cast<std::size_t>(declared))),
+                    declared * std::max(font.average_width(), font.width(u"0")));
 }
 
 bool item_kind::paint(draw::painter&, const placed_item&, const item_look&) const { return false; }

@@ -203,6 +203,10 @@ std::intptr_t bar_window::handle(std::uint32_t number, std::uintptr_t first, std
             return 0;
         case WM_MENUSELECT: tell_highlighted(first, second); return 0;
         case WM_PARENTNOTIFY: note_focus(); return 0;
+        case WM_SETFOCUS:
+            if (const HWND field = std::exchange(left_field_, nullptr); IsWindow(field))
+                return SetFocus(field), 0;
+            break;
         case WM_WINDOWPOSCHANGING: {
             auto& wish = *reinterpret_cast<WINDOWPOS*>(second);
             if (bar_->keeps_height() && !(wish.flags & SWP_NOSIZE))

@@ -22,6 +22,7 @@ class bar_window final : public item_window {
     // Where the focus was before a field of the bar got it.
     void note_focus();
     void give_back_focus();
+    void expect_back(HWND field) { left_field_ = field; }  // when the bar gets the focus again
 
   protected:
     void paint(draw::painter& on) override;
@@ -41,7 +42,7 @@ class bar_window final : public item_window {
     void take_choice(std::uint16_t command);
     void tell_highlighted(std::uintptr_t first, std::intptr_t second);
 
-    HWND page_ = nullptr, before_field_ = nullptr;
+    HWND page_ = nullptr, before_field_ = nullptr, left_field_ = nullptr;
     std::vector<int> beyond_;  // categories without room
     shown_menu menu_;
     HWND menu_from_ = nullptr;  // the window with its button

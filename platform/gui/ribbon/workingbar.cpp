@@ -122,14 +122,23 @@ void working_bar::give_back_focus() const {
     if (auto* const shown = control_of<bar_window>(bar_->window())) shown->give_back_focus();
 }
 
-void working_bar::close() {
+void working_bar::end(bool leaves_field) {
     const auto alive = shared_from_this();
     if (std::exchange(over_, true)) return;
     if (mine().taker == alive) mine().taker.reset();
     end_keys();
-    leave_field();
+    if (leaves_field) leave_field();
     close_beyond(0);
     look_under_pointer_again();
+}
+
+void working_bar::close() { end(true); }
+
+void working_bar::leave() {
+    auto* const shown = control_of<bar_window>(bar_->window());
+    const bool comes_back = shown && lies_in(shown->window(), GetFocus()) && page_with_focus();
+    if (comes_back) shown->expect_back(GetFocus());
+    end(!comes_back);
 }
 
 int working_bar::level_at(draw::point on_screen) const {

@@ -1,6 +1,7 @@
 // The bar that the user of a thread works with, as long as this is more than a press on a button: pages are
 // open in windows of their own, a field of it has the focus, or keys choose its items. Meanwhile keys and
-// presses come here first. A press elsewhere ends it, and so does another window that becomes active.
+// presses come here first. A press elsewhere ends it, and so does another window that becomes active; only a
+// field of the bar itself gets the focus back then.
 //
 // Menus open above it and go before it.
 #pragma once
@@ -51,6 +52,7 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     bool wants(const input& what) const override;
     void take(const input& what) override;
     void close() override;
+    void leave() override;
 
   private:
     struct opened {
@@ -65,6 +67,7 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
     void close_beyond(std::size_t count);
     void close_to(std::size_t count);  // and ends when nothing is left
     page_window* page_with_focus() const;
+    void end(bool leaves_field);
 
     // keys.cpp
     item_window* with_keys() const;

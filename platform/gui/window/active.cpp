@@ -41,12 +41,6 @@ void activate_sheet_around(HWND focus) {
             return keep_control(area->window(), [&] { area->activate(each); });
 }
 
-// People come back to it. One that stood in for another since then doesn't count.
-void note_displaced(HWND focus) {
-    top_part* const top = top_part_of(top_of(focus));
-    if (top && !IsWindow(top->displaced)) top->displaced = focus;
-}
-
 void tell_inactive(HWND old, HWND next) {
     if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus))
         top->last_focus = mine().focus;
@@ -86,7 +80,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    while (const auto taker = state.taker) taker->close();
+    while (const auto taker = state.taker) taker->leave();
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;
@@ -117,6 +111,13 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
+// The focus that stands in for it since then is displaced in vain.
+void displace_focus(HWND window) {
+    const HWND focus = mine().focus;
+    top_part* const top = top_part_of(top_of(window));
+    if (top && !top->displaced && lies_in(window, focus)) top->displaced = focus;
+}
+
 static bool can_have_focus(HWND window) {
     for (HWND around = window; around; around = GetAncestor(around, GA_PARENT))
         if ((facts_of(around).style & shown_states) != WS_VISIBLE) return false;
@@ -142,7 +143,6 @@ void leave_active(HWND window) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);
         while (around && !IsWindowEnabled(around)) around = GetAncestor(around, GA_PARENT);
-        note_displaced(state.focus);
         set_focus(around);
     }
 }
@@ -198,10 +198,8 @@ bool EnableWindow(HWND window, bool enable) {
         } else {
             SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
-            if (const HWND focus = gui::mine().focus; gui::lies_in(window, focus)) {
-                gui::note_displaced(focus);
-                gui::set_focus(nullptr);
-            }
+            gui::displace_focus(window);
+            if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
         }
         SendMessageW(window, WM_ENABLE, enable, 0);
         if (enable) gui::return_focus(window);

@@ -63,6 +63,8 @@ class shown_windows final : public win::window_layer {
     void ending(HWND window) override {
         set_modal(window, false);
         const facts found = facts_of(window);
+        if (top_part* const top = top_part_of(top_of(window)); top && lies_in(window, top->displaced))
+            top->displaced = nullptr;
         if (found.parent) forget_sheet(found.parent, window);
         if (!found.has(WS_VISIBLE)) return;
         if (found.parent) {

@@ -150,6 +150,8 @@ class input_taker {
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
+    // Another window becomes active, or its own one can't be used: people may come back to what they type.
+    virtual void leave() { close(); }
 };
 
 struct thread_state final : win::thread_part {
@@ -289,6 +291,7 @@ bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
 void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
+void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
 void return_focus(HWND usable_again);   // to what was displaced from there
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);

@@ -8,6 +8,7 @@
 #include "shr/archive/names.h"
 #include "shr/archive/singles.h"
 #include "shr/text.h"
+#include "win/allowance.h"
 #include "win/utf8.h"
 
 namespace shr {
@@ -180,6 +181,7 @@ std::optional<packed_entry> archive_reader::end() {
 std::optional<packed_entry> archive_reader::next() {
     if (failure_ != archive_failure::none || is_at_end_) return std::nullopt;
     const archive_locale locale;
+    if (!pass_over_rest()) return std::nullopt;
     ::archive_entry* entry = nullptr;
     const int status = LIBARCHIVE(archive_read_next_header)(handle_, &entry);
     if (status == ARCHIVE_EOF) return end();
@@ -196,6 +198,26 @@ std::optional<packed_entry> archive_reader::next() {
     return made;
 }
 
+// ZIP and gzip pack a thousand bytes into one at most. The other formats can do more, but only with what is
+// all the same.
+bool archive_reader::may_hold(std::int64_t bytes) const {
+    constexpr std::int64_t always = 1 << 30, for_each_byte = 1100;
+    return bytes <= always || (bytes - always) / for_each_byte <= std::max(size_, position());
+}
+
+bool archive_reader::allows(std::int64_t unpacked) {
+    const bool is_sum = !__builtin_add_overflow(unpacked_, unpacked, &unpacked_);
+    if (!is_sum || !may_hold(unpacked_)) failure_ = archive_failure::too_dense;
+    return failure_ == archive_failure::none;
+}
+
+// Where entries are packed together, the library has to unpack also what nobody reads.
+bool archive_reader::pass_over_rest() {
+    const bool is_together =
+        is_single_ || (LIBARCHIVE(archive_format)(handle_) & ARCHIVE_FORMAT_BASE_MASK) == ARCHIVE_FORMAT_7ZIP;
+    return !is_together || allows(std::max<std::int64_t>(told_ - given_, 0));
+}
+
 std::int64_t archive_reader::read(std::span<char> room) {
     if (failure_ != archive_failure::none) return -1;
     if (is_at_end_ || room.empty()) return 0;
@@ -203,7 +225,7 @@ std::int64_t archive_reader::read(std::span<char> room) {
     const std::int64_t count = LIBARCHIVE(archive_read_data)(handle_, room.data(), room.size());
     given_ += std::max<std::int64_t>(count, 0);
     const bool is_as_told = told_ < 0 || (count ? given_ <= told_ : given_ == told_);
-    if (count >= 0 && is_as_told) return count;
+    if (count >= 0 && is_as_told) return allows(count) ? count : -1;
     fail();
     return -1;
 }
@@ -222,6 +244,7 @@ static archive_failure read_entry(archive_reader& archive, const packed_entry& e
     using enum archive_failure;
     if (watcher && !watcher->begun(entry.name)) return cancelled;
     if (entry.size > INT32_MAX) return too_long;
+    const win::opened_allowance opened(static_cast<std::uint64_t>(archive.size()));
     std::string block(block_size, '\0');
     for (bytes.clear();;) {
         const std::int64_t count = archive.read(block);
@@ -229,6 +252,7 @@ static archive_failure read_entry(archive_reader& archive, const packed_entry& e
         if (watcher && !watcher->done(archive.position())) return cancelled;
         if (count == 0) return none;
         if (bytes.size() + static_cast<std::size_t>(count) > INT32_MAX) return too_long;
+        if (!win::allow_memory(count)) return too_dense;
         bytes.append(block, 0, static_cast<std::size_t>(count));
     }
 }

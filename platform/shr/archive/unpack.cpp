@@ -81,6 +81,7 @@ class unpacker {
         const int folder = folder_ ? folder_.descriptor() : root_.descriptor();
         win::replacement made("/proc/self/fd/" + std::to_string(folder) + "/" + path.substr(slash + 1));
         if (!made) return not_written;
+        made.resemble_former();
         const archive_failure failure = copy(archive, made.contents());
         if (failure != none) return failure;
         describe(made.contents().descriptor(), entry);
@@ -196,6 +197,7 @@ archive_failure unpack_archive(std::u16string_view path, std::u16string_view pas
     unpacker writer(target, watcher);
     if (!writer) return not_written;
     if (!writer.has_room(bytes)) return disk_full;
+    if (!first.may_hold(bytes)) return too_dense;
 
     archive_reader archive(path, password);
     const win::opened_allowance opened(static_cast<std::uint64_t>(archive.size()));

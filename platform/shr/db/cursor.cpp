@@ -31,6 +31,14 @@ result& cursor::make_result(const sql_text& text, std::span<const value> paramet
 outcome cursor::execute(const sql_text& text, std::span<const value> parameters, bool scrolls) {
     if (text.marker_count() != parameters.size())
         return failure(u"The statement has another number of parameters");
+    if (over->spoken == dialect::postgresql) {
+        // The driver would wait for data for ever.
+        if (text.copies_through_client()) return failure(u"COPY needs a file or a program of the server");
+        // The server would commit each statement behind the end of the transaction.
+        const std::optional<std::size_t> next = text.behind_transaction();
+        if (!over->autocommit && next && *next < text.text().size())
+            return execute_in_two(text.text(), *next, parameters);
+    }
     if (outcome ready = over->before(text); !ready) return ready;
     result& made = make_result(text, parameters);
     if (scrolls) made.let_scroll();
@@ -38,6 +46,13 @@ outcome cursor::execute(const sql_text& text, std::span<const value> parameters,
     if (!ran) results.pop_back();
     over->after(text, ran);
     return ran;
+}
+
+outcome cursor::execute_in_two(std::u16string_view text, std::size_t cut, std::span<const value> parameters) {
+    const sql_text first(text.substr(0, cut), over->spoken);
+    const std::size_t count = first.marker_count();
+    const outcome ran = execute(first, parameters.first(count));
+    return ran ? execute({text.substr(cut), over->spoken}, parameters.subspan(count)) : ran;
 }
 
 outcome cursor::declare(std::u16string_view sql, std::span<const value> parameters) {

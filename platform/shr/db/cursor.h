@@ -41,6 +41,7 @@ class cursor {
     std::list<std::u16string> item_texts;
 
   private:
+    outcome execute_in_two(std::u16string_view text, std::size_t cut, std::span<const value> parameters);
     result& make_result(const sql_text& text, std::span<const value> parameters);
     bool gives_nothing_back(std::u16string_view table);
 

@@ -16,6 +16,8 @@ namespace {
 
 constexpr char16_t lost_work[] = u"The database has rolled the whole transaction back after an error";
 
+constexpr char16_t ended_by_host[] = u"A statement can't end this transaction";
+
 thread_local bool is_connecting = false;
 
 // The driver lets each statement load shared objects, which would run code from outside. A parameter names
@@ -206,6 +208,10 @@ void link::cut_statements_off() {
 }
 
 outcome link::before(const sql_text& text) {
+    if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
+    // However somebody says it. A savepoint that goes may be from before.
+    if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
+        if (outcome ready = break_works_off(); !ready) return ready;
     if (!keeps_transactions()) return {};
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
         return failure(lost_work);
@@ -302,6 +308,7 @@ outcome connection::set_autocommit(bool on) {
     }
     return link_->set_autocommit(on);
 }
+void connection::reserve_end(bool is_reserved) { link_->is_ended_by_host = is_reserved; }
 outcome connection::commit() {
     const outcome ready = link_->break_works_off();
     link_->drop_results();
@@ -317,6 +324,7 @@ bool connection::has_begun() const { return link_->has_begun(); }
 
 outcome connection::reset() {
     link_->cut_statements_off();
+    reserve_end(false);
     outcome done = rollback();
     if (done) done = set_autocommit(true);
     if (done && link_->spoken == dialect::postgresql) done = link_->run(u"select 1");

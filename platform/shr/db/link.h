@@ -52,6 +52,7 @@ class link {
     std::vector<whole_work*> works;  // that are open, the outermost first
 
     bool autocommit = true;
+    bool is_ended_by_host = false;  // the transaction, and by no statement
 
   private:
     void learn(const options& given);

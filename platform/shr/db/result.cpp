@@ -34,10 +34,13 @@ type type_of(SQLSMALLINT sql_type) {
     }
 }
 
-// For decimals without any the driver of PostgreSQL tells the second of these.
+// For decimals without any the driver of PostgreSQL tells the second of these. Where hundreds are rounded to,
+// it leaves out the sign of -2, which has 11 bits there.
 std::int32_t places_of(SQLSMALLINT sql_type, SQLULEN size, SQLSMALLINT digits) {
+    constexpr std::int32_t most = 30, sign = 1 << 10;
     const bool is_told = type_of(sql_type) == type::decimal && (size != 28 || digits != 6);
-    return is_told ? digits : -1;
+    if (is_told && (digits < 0 || digits >= sign)) return 0;
+    return is_told && digits <= most ? digits : -1;
 }
 
 // The first beginning that fits a declared type counts.

@@ -82,6 +82,16 @@ std::u16string_view cast_for(type given, bool is_tested) {
     return {};
 }
 
+bool ends_transaction(std::span<const token> statement) {
+    const auto begins_with = [&](std::string_view word) {
+        return !statement.empty() && statement[0].is(word);
+    };
+    if (begins_with("rollback"))
+        return std::ranges::none_of(statement, [](const token& each) { return each.is("to"); });
+    if (begins_with("prepare")) return statement.size() > 1 && statement[1].is("transaction");
+    return begins_with("commit") || begins_with("end") || begins_with("abort");
+}
+
 }  // namespace
 
 bool token::is(std::string_view word) const {
@@ -117,6 +127,26 @@ bool sql_text::is_for_update() const {
     return std::ranges::adjacent_find(tokens_, [](const token& a, const token& b) {
                return (a.is("for") || a.is("key")) && b.is("update");
            }) != tokens_.end();
+}
+
+bool sql_text::copies_through_client() const {
+    return has_statement({"copy"}) && std::ranges::adjacent_find(tokens_, [](const token& a, const token& b) {
+                                          return (a.is("from") && b.is("stdin")) ||
+                                                 (a.is("to") && b.is("stdout"));
+                                      }) != tokens_.end();
+}
+
+std::optional<std::size_t> sql_text::behind_transaction() const {
+    const auto is_between = [](const token& each) { return each.is(u';'); };
+    bool has_ended = false;
+    for (auto at = tokens_.begin(); at != tokens_.end();) {
+        at = std::find_if_not(at, tokens_.end(), is_between);
+        const auto end = std::find_if(at, tokens_.end(), is_between);
+        if (has_ended && at != end) return place_of(*at);
+        has_ended = has_ended || ends_transaction({at, end});
+        at = end;
+    }
+    return has_ended ? std::optional(text_.size()) : std::nullopt;
 }
 
 std::size_t sql_text::marker_count() const {

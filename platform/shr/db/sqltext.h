@@ -1,6 +1,8 @@
 // Reads as much of an SQL text as the layer must know: where its words, quotes, comments and markers are.
 #pragma once
 
+#include <optional>
+
 #include "shr/db/odbc.h"
 
 namespace shr::db {
@@ -20,6 +22,7 @@ class sql_text {
   public:
     sql_text(std::u16string_view text, dialect spoken);
 
+    std::u16string_view text() const { return text_; }
     // Without white space and comments.
     std::span<const token> tokens() const { return tokens_; }
     std::size_t place_of(const token& part) const {
@@ -29,6 +32,11 @@ class sql_text {
     // Any of its statements.
     bool has_statement(std::initializer_list<std::string_view> first_words) const;
     bool is_for_update() const;
+    // Of PostgreSQL: reads from the client, or writes to it, in a way that statements have not.
+    bool copies_through_client() const;
+    // Where the text goes on behind the first statement that ends a transaction, or where it ends. Nothing
+    // without such a statement.
+    std::optional<std::size_t> behind_transaction() const;
     std::size_t marker_count() const;
     // What the driver is given: no comments, which that of SQLite misreads, and for PostgreSQL the types of
     // parameters that it would guess wrongly.

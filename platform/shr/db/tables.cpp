@@ -99,6 +99,13 @@ constexpr char16_t postgresql_keys[] =
     u"where i.indisprimary and i.indrelid = to_regclass(?::text) "
     u"order by array_position(i.indkey::int2[], a.attnum)";
 
+constexpr char16_t types_without_empty_text[] =
+    u"select 1 from pg_attribute a join pg_type t on t.oid = a.atttypid "
+    u"left join pg_type b on b.oid = t.typbasetype "
+    u"where a.attrelid = to_regclass(?::text) and a.attname = (parse_ident(?::text))[1] "
+    u"and (t.typcategory in ('A', 'B', 'D', 'E', 'G', 'I', 'N', 'R', 'T') or coalesce(b.typname, t.typname) "
+    u"in ('uuid', 'json', 'jsonb', 'jsonpath', 'macaddr', 'macaddr8', 'pg_lsn'))";
+
 // Without quotes and schema, as the tables of SQLite are known.
 std::u16string plain_name(std::u16string_view table) {
     std::u16string name(table);
@@ -189,6 +196,14 @@ outcome connection::find_keys(std::u16string_view table, std::vector<key_column>
     while (done && (done = query.fetch(row)))
         found.push_back({std::u16string(row[0].text), row[1].integer != 0});
     return done.code == outcome::not_found ? outcome{} : done;
+}
+
+bool connection::takes_empty_text(std::u16string_view table, std::u16string_view column) {
+    if (link_->spoken != dialect::postgresql) return true;
+    const value names[] = {{.text = table}, {.text = column}};
+    value found[] = {{type::int32}};
+    statement query(*this);
+    return !query.execute(types_without_empty_text, names) || !query.fetch(found);
 }
 
 // An insert or update that a rule does instead gives nothing back, and refuses to be asked.

@@ -7,10 +7,13 @@ whole_work::~whole_work() {
     (void)take_back();  // what fails is given up by the server
 }
 
-// Not by link::run, which tells the transaction nothing.
+// Not by link::run, which tells the transaction nothing. The work around it goes on.
 outcome whole_work::run(link& over, std::u16string_view word) const {
     const std::u16string sql = std::u16string(word) + savepoint_;
-    return cursor(over).execute({sql, over.spoken}, {});
+    std::vector<whole_work*> around = std::exchange(over.works, {});
+    outcome done = cursor(over).execute({sql, over.spoken}, {});
+    over.works = std::move(around);
+    return done;
 }
 
 outcome whole_work::begin() {

@@ -137,8 +137,10 @@ int transfer::send_from(void* self, curl_off_t place, int) {
 
 // Before the true answer there may be others, such as "100 Continue".
 std::size_t transfer::receive_header(char* bytes, std::size_t, std::size_t count, void* self) try {
+    constexpr std::size_t most = 1 << 20;  // libcurl does not limit those behind the body
     transfer& it = as_transfer(self);
     it.last_progress_ = clock::now();
+    if ((it.size_of_headers_ += count) > most) return 0;
     const std::string_view line(bytes, count);
     const std::u16string text = win::from_utf8(line.substr(0, line.find_first_of("\r\n")));
     std::u16string_view rest = text;

@@ -51,6 +51,7 @@ class transfer {
     owner<curl_slist> headers_;
     std::optional<gunzip> packed_;
     std::uint64_t sent_ = 0;
+    std::size_t size_of_headers_ = 0;
     curl_off_t moved_ = 0;  // both ways
     clock::time_point last_progress_ = clock::now();
     char reason_[CURL_ERROR_SIZE] = "";

@@ -157,6 +157,7 @@ std::int32_t shr_lib_finish_draft(const char16_t* path, const char16_t* file, co
     const std::string target = file_path(file);
     win::clear_abandoned(target);
     win::replacement made(target);
+    if (made) made.resemble_former();
     const bool is_stored = made &&
                            (program ? write_program(file_path(program), *finished, made.contents())
                                     : finished->save(made.contents())) &&

@@ -79,7 +79,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     bool write_argument(value_writer& writer, std::size_t number);
     // False after the runtime error.
     bool refuse(const std::u16string& why);
-    void write_nulls();
+    void write_nulls(const std::vector<bool>& of_parts);
     bool write_simply(const value_record& value, const declared_place& place) {
         return fits_place(session_, place, value) &&
                value_writer(session_, written_->arguments).write(value, place);
@@ -164,7 +164,7 @@ bool component_call::write_call() {
             return refuse(u"the argument " +
                           parameter_name(routine_.group, arguments_of(routine_.group, prototype)[i]) +
                           u" can't be passed");
-    if (has_nulls_) write_nulls();
+    if (has_nulls_) write_nulls(writer.null_parts());
     return true;
 }
 
@@ -174,15 +174,15 @@ bool component_call::refuse(const std::u16string& why) {
     return false;
 }
 
-void component_call::write_nulls() {
+void component_call::write_nulls(const std::vector<bool>& of_parts) {
     null_flags flags(session_, arguments_.size());
     for (std::size_t i = 0; i < arguments_.size(); ++i) {
-        value_record& argument = arguments_[i];
-        value_record* const value =
-            argument.is_packet() ? packet_target(session_, *argument.pointer<ot_refpak>()) : &argument;
-        flags.tell(i + 1, *value, !is_out(routine_, arguments_of(routine_.group, routine_.prototype())[i]));
+        const value_record& argument = arguments_[i];
+        flags.set(i + 1,
+                  (argument.is_packet() ? *packet_target(session_, *argument.pointer<ot_refpak>()) : argument)
+                      .is_null());
     }
-    flags.write(written_->nulls);
+    flags.write(of_parts, written_->nulls);
 }
 
 bool component_call::write_argument(value_writer& writer, std::size_t number) {
@@ -209,7 +209,7 @@ bool component_call::write_field() {
     if (!fields || slot_ >= count) return false;
     const ob_field_info& field = fields.get()[slot_];
     const declared_place place = place_of_field(session_, field);
-    shapes_.add(place);
+    shapes_.add_attribute(field.name, place);
     const bool is_set = kind_ == request_set_field;
     operation_ = (is_set ? "_set_" : "_get_") + win::to_utf8(field.name);
     if (is_set) return write_simply(arguments_[0], place);

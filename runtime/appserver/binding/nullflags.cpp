@@ -4,15 +4,9 @@
 
 namespace appserver {
 
-void null_flags::tell(std::size_t place, value_record& value, bool has_parts) {
-    own_[place] = value.is_null();
-    if (!has_parts) return;
-    for (const value_record* const part : parts_of(session_, value)) of_parts_.push_back(part->is_null());
-}
-
-void null_flags::write(recording& to) const {
-    to.add_count(static_cast<std::uint32_t>(own_.size() + of_parts_.size()));
-    for (const std::vector<bool>* const flags : {&own_, &of_parts_})
+void null_flags::write(const std::vector<bool>& of_parts, recording& to) const {
+    to.add_count(static_cast<std::uint32_t>(own_.size() + of_parts.size()));
+    for (const std::vector<bool>* const flags : {&own_, &of_parts})
         for (const bool flag : *flags) to.add<&orb::stream::write_boolean>(flag);
 }
 

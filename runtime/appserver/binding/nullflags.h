@@ -11,20 +11,20 @@ class null_flags {
   public:
     null_flags(COB_THIS* session, std::size_t arguments) : session_(session), own_(arguments + 1) {}
 
-    // The result has the place 0. A value that only comes back has no parts yet.
-    void tell(std::size_t place, value_record& value, bool has_parts = true);
-    void write(recording& to) const;
+    // The result has the place 0.
+    void set(std::size_t place, bool is_null) { own_[place] = is_null; }
+    // With those of the parts that a writer has written.
+    void write(const std::vector<bool>& of_parts, recording& to) const;
 
     // The values that have come, in their order.
     void expect(std::size_t place, value_record& value);
     // Those that are null become so.
     void read(orb::stream& from);
     bool is_null(std::size_t place) const { return own_[place]; }
-    void set(std::size_t place, bool is_null) { own_[place] = is_null; }
 
   private:
     COB_THIS* session_;
-    std::vector<bool> own_, of_parts_;
+    std::vector<bool> own_;
     std::vector<std::pair<std::size_t, value_record*>> values_;
     std::vector<value_record*> parts_;
 };

@@ -151,14 +151,6 @@ const carrier& by_call() {
     return carrier;
 }
 
-declared_place place_of_field(COB_THIS* session, const ob_field_info& field) {
-    declared_place place{find_group(session, field.asked_group), field.initial.type,
-                         field.initial.is_array()};
-    if (field.bounds && field.bounds->kind())
-        place.bounds = {field.bounds->bounds, field.bounds->dimensions()};
-    return place;
-}
-
 std::uint32_t first_member(OB_OBJECT* object) {
     std::uint32_t first = 0;
     if (!is_system_class(ob_get_obinst_record(object)->class_id)) object->getFirstUserField(&first);
@@ -305,14 +297,14 @@ bool value_writer::write_array(const value_record& value, const declared_place& 
     if (!array) return place.bounds.empty();
     const declared_place items = items_of(session_, *array);
     for (std::uint32_t i = 0; i < array->size(); ++i)
-        if (!write(*item_at(*array, i), items)) return false;
+        if (!write_part(*item_at(*array, i), items)) return false;
     return true;
 }
 
 bool value_writer::write_object(const value_record& value, ob_class_hndl declared) {
     using namespace system_type;
     auto* const object = value.pointer<OB_OBJECT>();
-    if (is_structure(session_, declared)) return object && write_fields(object, first_member(object));
+    if (is_structure(session_, declared)) return write_structure(object, declared);
     OB_OBJECT* const given = value.is_null() ? nullptr : object;
     switch (ob_get_system_class(session_, declared)) {
         case resultset::id:
@@ -322,7 +314,8 @@ bool value_writer::write_object(const value_record& value, ob_class_hndl declare
             if (!given) return to_.add_count(0), true;
             value_record items;
             return given->getField(resultsets::field::items, &items) >= 0 &&
-                   write(items, declared_place::of_field(given, resultsets::field::items));
+                   value_writer(session_, to_)
+                       .write(items, declared_place::of_field(given, resultsets::field::items));
         }
     }
     const ::orb::handle reference = component_session::reference_of(given);
@@ -331,11 +324,29 @@ bool value_writer::write_object(const value_record& value, ob_class_hndl declare
     return true;
 }
 
+bool value_writer::write_part(const value_record& value, const declared_place& place) {
+    const bool is_written = write(value, place);
+    null_parts_.push_back(value.is_null());
+    return is_written;
+}
+
+// One that is null has no fields: a new one stands for it.
+bool value_writer::write_structure(OB_OBJECT* object, ob_class_hndl declared) {
+    if (object) return write_fields(object, first_member(object));
+    OB_RUNTIME_CLASS* const its_class = runtime_class_of(session_, declared);
+    value_record made{0, flags_of_received(session_, declared), class_of(declared)};
+    const bool is_written = its_class &&
+                            make_received_copy(session_, &made, its_class, its_class->field_count, false) &&
+                            write_fields(made.pointer<OB_OBJECT>(), first_member(made.pointer<OB_OBJECT>()));
+    ot_free_out_node(session_, &made);
+    return is_written;
+}
+
 bool value_writer::write_fields(OB_OBJECT* object, std::uint32_t first) {
     if (!may_send_deeper()) return false;
     for (std::uint32_t i = first; i < ob_get_no_fields(session_, object); ++i) {
         value_record field;
-        if (object->getField(i, &field) < 0 || !write(field, declared_place::of_field(object, i)))
+        if (object->getField(i, &field) < 0 || !write_part(field, declared_place::of_field(object, i)))
             return false;
     }
     return true;

@@ -27,6 +27,7 @@ namespace appserver {
 class component_session;
 
 using objmgr::class_declared;
+using objmgr::place_of_field;
 
 // What these calls carry.
 const objmgr::carrier& by_call();
@@ -37,15 +38,20 @@ class value_writer {
     // False for what has no form; what was recorded is of no use then.
     [[nodiscard]] bool write(const value_record& value, const objmgr::declared_place& place);
     [[nodiscard]] bool write_fields(OB_OBJECT* object, std::uint32_t first);
+    // Which parts of the values were null, in the order of parts_of.
+    const std::vector<bool>& null_parts() const { return null_parts_; }
 
   private:
+    [[nodiscard]] bool write_part(const value_record& value, const objmgr::declared_place& place);
     [[nodiscard]] bool write_simple(const value_record& value);
     [[nodiscard]] bool write_array(const value_record& value, const objmgr::declared_place& place);
     [[nodiscard]] bool write_object(const value_record& value, ob_class_hndl declared);
+    [[nodiscard]] bool write_structure(OB_OBJECT* object, ob_class_hndl declared);
     [[nodiscard]] bool write_union(OB_OBJECT* object);
 
     COB_THIS* session_;
     recording& to_;
+    std::vector<bool> null_parts_;
 };
 
 class value_reader {
@@ -82,7 +88,6 @@ void make_null(COB_THIS* session, value_record& value);
 [[nodiscard]] bool make_first_value(COB_THIS* session, value_record* value,
                                     const objmgr::declared_place& place);
 
-objmgr::declared_place place_of_field(COB_THIS* session, const ob_field_info& field);
 // The first field that travels: one that a program's class has from the system's stays.
 std::uint32_t first_member(OB_OBJECT* object);
 

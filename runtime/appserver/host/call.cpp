@@ -45,13 +45,14 @@ bool hosted_call::read(orb::stream& from, std::string_view told_shapes) {
         if (!routine) return false;
     }
     name_ = routine ? plain_name(routine.group, routine.prototype()) : u"attribute";
-    if (const std::u16string other = find_other_shape(session_, by_call(), told_shapes); !other.empty()) {
+    if (!routine) result_place_ = declared_place::of_field(object, called_.number);
+    if (const std::u16string other = find_other_shape(session_, by_call(), told_shapes, &result_place_);
+        !other.empty()) {
         from.leave_rest();
         refuse(declared_otherwise(other));
         return true;
     }
     if (routine) return read_routine(routine, from);
-    result_place_ = declared_place::of_field(object, called_.number);
     return called_.kind == member::read ||
            (make_arguments(1) && value_reader(objects_, from).read(arguments_, result_place_));
 }
@@ -141,9 +142,9 @@ bool hosted_call::write(value_record* result) {
     // Arguments by value keep what came with the request.
     null_flags flags(session_, count_);
     for (std::size_t i = 1; i <= count_; ++i) flags.set(i, nulls_->is_null(i));
-    if (result && result_place_.type != type_void) flags.tell(0, *result);
-    for (reference& each : references_) flags.tell(each.argument + 1, each.variable);
-    flags.write(reply);
+    if (result && result_place_.type != type_void) flags.set(0, result->is_null());
+    for (const reference& each : references_) flags.set(each.argument + 1, each.variable.is_null());
+    flags.write(writer.null_parts(), reply);
     return true;
 }
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include "objmgr/calls.h"
+#include "sql/transactions.h"
 
 struct rt_error_record;
 
@@ -32,6 +33,7 @@ class waiting_script {
   private:
     COB_THIS* session_;
     event_nesting nesting_;
+    sql::waiting_work work_;
     const rt_error_record* system_error_;
     bool told_another_;
 };

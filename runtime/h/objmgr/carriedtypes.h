@@ -7,6 +7,7 @@
 
 #include "objmgr/calls.h"
 #include "objmgr/crossing.h"
+#include "objmgr/fields.h"
 
 namespace objmgr {
 
@@ -30,6 +31,7 @@ class carrier {
 std::u16string parameter_name(const ob_group* group, const ob_prototype_argument& parameter);
 // The class that a declaration in the group means.
 ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint16_t type);
+declared_place place_of_field(COB_THIS* session, const ob_field_info& field);
 // What such a place may have in it that is not carried, as it is declared: "datastore", "longlong weight" for
 // a field of a structure. Empty when everything is.
 std::u16string find_not_carried(COB_THIS* session, const carrier& way, const declared_place& place);

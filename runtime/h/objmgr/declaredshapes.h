@@ -20,6 +20,8 @@ class declared_shapes {
     void add(const declared_place& place);
     // Of what is declared as any, the type that the value has.
     void add(const declared_place& place, const value_record& value);
+    // One that is read or written itself.
+    void add_attribute(std::u16string_view name, const declared_place& place);
     // What the routine gives back.
     void add_answer(ob_group* group, const ob_prototype& prototype);
     const std::string& text() const { return text_; }
@@ -35,7 +37,8 @@ class declared_shapes {
 
 // The first type that is declared otherwise here: a name that both know stands elsewhere, or a field has
 // another type. Empty when all that is known here fits.
-std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told);
+std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told,
+                                const declared_place* of_attribute = nullptr);
 inline std::u16string declared_otherwise(const std::u16string& type) {
     return type + u" is declared otherwise at the other end";
 }

@@ -38,6 +38,9 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     bool is_borrowed;                   // from a host, who disconnects it
     bool had_autocommit = false;        // before the transaction of a host
     std::uint32_t ended_by_errors = 0;  // of the run, when it was connected
+    bool is_of_waiting_script = false;  // what is open in it; see sql::waiting_work
+    std::uint32_t connect = 0;          // its number in the run
+    bool is_abandoned = false;  // by the script that has connected it and failed; no statement has come since
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
     std::vector<std::shared_ptr<sql::open_cursor>> cursors;
 };
@@ -88,9 +91,29 @@ shr::db::outcome end(rtdb_transaction& record, ending why);
 void end_all(COB_THIS* session, ending why);
 // An error that nobody handles ends the program, and its other sessions.
 void give_up_run(COB_THIS* session);
-// A call of another program or session has ended, perhaps with a runtime error that no script has caught.
-// Its work is taken back then, unless a script of the session waits below the call and goes on.
-void end_call(COB_THIS* session);
+// While a script waits and others run, what it has begun stays its own: they may fail, and it goes on.
+class waiting_work {
+  public:
+    explicit waiting_work(COB_THIS* session);
+    ~waiting_work();
+    waiting_work(const waiting_work&) = delete;
+    waiting_work& operator=(const waiting_work&) = delete;
+
+  private:
+    COB_THIS* session_;
+    std::vector<std::shared_ptr<rtdb_transaction>> begun_;
+};
+// A script has caught an error. Behind so many connects of the run it has begun what has failed: objects of
+// that which nobody can reach any more, since they lead to each other, end later than it.
+void note_caught(COB_THIS* session, std::uint32_t connects);
+// The outermost script of an event has failed, and nobody can catch it.
+void give_up_event(COB_THIS* session);
+// A script ends the run. What others have begun, which wait below it, is cut off in the middle.
+void halt(COB_THIS* session);
+// A call of another program or session has ended, perhaps with an error that no script has caught, or without
+// an answer that can travel. Its work is taken back then, unless a script of the session waits below the call
+// and goes on.
+void end_call(COB_THIS* session, bool has_failed);
 // Ends the transactions of several sessions as one, for the host of their components: they commit when it
 // `keeps` them and none has voted against it. The databases commit one after the other. The first that
 // refuses gives up its work, and so do those after it, but those before it have committed: then it is in

@@ -114,7 +114,10 @@ void for_each_frame_place(COB_THIS* session, const OB_OBJECT* object, Call&& cal
 
 }  // namespace
 
+// Routines of the object may go on, and then have none.
 void ob_forget_instance_in_frames(COB_THIS* session, OB_OBJECT* object) {
+    for (ob_routine_instance* each = session->call_stack_list; each; each = each->below)
+        if (each->object == object) each->object = nullptr;
     for_each_frame_place(session, object, [object](void* place) {
         objmgr::set_object_at(place, nullptr);
         return --object->on_stack.frames != 0;

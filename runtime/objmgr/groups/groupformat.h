@@ -41,7 +41,9 @@ struct class_inheritance {
     std::uint16_t slots, own_slots;
     std::uint16_t used_fields;  // from 1, of a main class only its own ones; 0 for an ancestor
 
-    bool is_of_type() const { return is_group_class(class_id); }
+    bool is_of_ancestor() const { return !used_fields; }
+    bool is_of_main() const { return used_fields && !is_group_class(class_id); }
+    bool is_of_type() const { return used_fields && is_group_class(class_id); }
 };
 static_assert(sizeof(class_inheritance) == 16);
 

@@ -85,7 +85,7 @@ constexpr unsigned through_symbol = 1;  // ob_lookup_entry::reference_kind
 
 // The global symbol of the other entry's main class; 65535 in a damaged group.
 std::uint32_t symbol_of(ob_group* group, const class_inheritance& use) {
-    if (!use.is_of_type()) return use.class_id - 1u;
+    if (use.is_of_main()) return use.class_id - 1u;
     const ob_class_entry* type = class_place{group, use.class_id}.record();
     const bool is_inherited = type && type->header->kind() == kind_inherited;
     const ob_lookup_entry* main = is_inherited ? group->type_entry(type->header->inherited_through) : nullptr;
@@ -102,8 +102,9 @@ bool fits_declaration(const ob_group* group, std::uint16_t id, std::uint64_t dig
 
 // Of a main class only its own ones were counted.
 std::size_t fields_of(const class_inheritance& use, const ancestry& whole) {
+    if (use.is_of_ancestor()) return all_fields;
     const std::size_t inherited =
-        use.is_of_type() ? 0 : whole.field_count() - count_fields(whole.line.front());
+        use.is_of_main() ? whole.field_count() - count_fields(whole.line.front()) : 0;
     return inherited + use.used_fields - 1;
 }
 
@@ -115,8 +116,8 @@ bool fits(COB_THIS* session, const ob_group* group, const class_inheritance& use
         const std::uint16_t slots = has_tables(found) ? found.record()->ext->vtable_count : 0;
         if (!has_tables(found) || slots < use.slots || (use.own_slots && slots > use.slots)) return false;
         const ancestry whole(session, found);
-        now = digests_of(session, whole, use.slots, use.used_fields ? fields_of(use, whole) : all_fields);
-        if (use.used_fields && use.is_of_type()) now.members = digest_of_type(whole, now.members);
+        now = digests_of(session, whole, use.slots, fields_of(use, whole));
+        if (use.is_of_type()) now.members = digest_of_type(whole, now.members);
     }
     return now.members == use.digest && fits_declaration(group, use.class_id, now.kind, now.bounds);
 }
@@ -158,13 +159,13 @@ bool fits_ancestor(COB_THIS* session, ob_group* group, const class_inheritance& 
 bool fits_class(COB_THIS* session, ob_group* group, std::uint32_t symbol, const class_place& found) {
     const std::span<const class_inheritance> uses = inheritances_of(group);
     const auto main = std::ranges::find_if(uses, [symbol](const class_inheritance& each) {
-        return each.used_fields && each.class_id == symbol + 1;
+        return each.is_of_main() && each.class_id == symbol + 1;
     });
     if (main == uses.end() || !(has_tables(found) || is_enumeration(found))) return true;
     if (!fits(session, group, *main, found))
         return refuse(session, group, told_name(found.group, plain_type_name(found)));
     return std::ranges::all_of(uses, [&](const class_inheritance& each) {
-        return !each.is_of_type() || !each.used_fields || symbol_of(group, each) != symbol ||
+        return !each.is_of_type() || symbol_of(group, each) != symbol ||
                fits_type(session, group, each, found.group);
     });
 }
@@ -174,7 +175,7 @@ std::vector<std::uint32_t> uncompared_symbols(COB_THIS* session, ob_group* group
     std::vector<std::uint32_t> found;
     if (!session->runtime_flag || !has_several_libraries(session)) return found;
     for (const class_inheritance& use : inheritances_of(group)) {
-        if (!use.used_fields || use.is_of_type()) continue;
+        if (!use.is_of_main()) continue;
         const std::uint32_t index = symbol_of(group, use);
         const ob_glbsym_entry* symbol = linked_symbol(session, group, index);
         if (symbol && !symbol->is_resolved() &&
@@ -218,8 +219,8 @@ void objmgr::renumber_ancestors(COB_THIS* session, ob_group* group) {
 bool objmgr::fits_ancestors(COB_THIS* session, ob_group* group) {
     return !has_several_libraries(session) ||
            std::ranges::all_of(inheritances_of(group), [=](const class_inheritance& each) {
-               if (!each.used_fields) return fits_ancestor(session, group, each);
-               return !each.is_of_type() || fits_loaded_type(session, group, each);
+               return each.is_of_ancestor() ? fits_ancestor(session, group, each)
+                                            : !each.is_of_type() || fits_loaded_type(session, group, each);
            });
 }
 
@@ -255,7 +256,7 @@ std::size_t objmgr::known_fields(COB_THIS* session, ob_group* group, std::uint16
                                  : class_id;
     const std::span<const class_inheritance> uses = inheritances_of(group);
     const auto use = std::ranges::find_if(
-        uses, [id](const class_inheritance& each) { return each.used_fields && each.class_id == id; });
+        uses, [id](const class_inheritance& each) { return !each.is_of_ancestor() && each.class_id == id; });
     return use == uses.end() ? 0 : fields_of(*use, {session, found});
 }
 

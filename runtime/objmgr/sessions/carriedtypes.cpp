@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "objmgr/arrays.h"
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
@@ -67,6 +68,14 @@ ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint
     const std::uint16_t group_id =
         is_system_class(type) || !group ? session->system_typedef_group_id : group->id;
     return ob_classhndl_indirect(session, class_handle(group_id, type));
+}
+
+declared_place place_of_field(COB_THIS* session, const ob_field_info& field) {
+    declared_place place{find_group(session, field.asked_group), field.initial.type,
+                         field.initial.is_array()};
+    if (field.bounds && field.bounds->kind())
+        place.bounds = {field.bounds->bounds, field.bounds->dimensions()};
+    return place;
 }
 
 std::u16string find_not_carried(COB_THIS* session, const carrier& way, const declared_place& place) {

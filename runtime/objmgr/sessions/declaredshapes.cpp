@@ -23,13 +23,11 @@ std::string folded(std::u16string_view name) {
 }
 
 // As far as places in a message depend on it.
-std::string type_code(const ob_field_info& field) {
-    std::string code = is_class_type(field.initial.type) ? "c" : std::to_string(field.initial.type);
-    if (!field.initial.is_array()) return code;
-    code += '[';
-    for (unsigned i = 0; field.bounds && field.bounds->kind() && i < field.bounds->dimensions(); ++i)
-        code +=
-            std::to_string(std::int64_t{field.bounds->bounds[i].upper} - field.bounds->bounds[i].lower) + ',';
+std::string type_code(const declared_place& place) {
+    std::string code = is_class_type(place.type) ? "c" : std::to_string(place.type);
+    if (place.is_array) code += '[';
+    for (const ob_array_bound& each : place.bounds)
+        code += std::to_string(std::int64_t{each.upper} - each.lower) + ',';
     return code;
 }
 
@@ -60,10 +58,9 @@ shape shape_of(COB_THIS* session, const carrier& way, ob_class_hndl type) {
     const shr::heap_owner fields(session->heap, ob_get_type_field_info(session, its_class->group,
                                                                        its_class->class_id, &count, &why, 1));
     for (std::uint32_t i = its_class->record->ext->first_user_field; fields && i < count; ++i) {
-        const ob_field_info& field = fields.get()[i];
-        add(field.name, ':', way.tells_types() ? std::string() : type_code(field));
-        if (is_class_type(field.initial.type))
-            found.fields.push_back({find_group(session, field.asked_group), field.initial.type});
+        const declared_place place = place_of_field(session, fields.get()[i]);
+        add(fields.get()[i].name, ':', way.tells_types() ? std::string() : type_code(place));
+        if (is_class_type(place.type)) found.fields.push_back({place.group, place.type});
     }
     return found;
 }
@@ -121,6 +118,12 @@ void declared_shapes::add_answer(ob_group* group, const ob_prototype& prototype)
         if (each.mode() == pass_reference) add({group, each.type});
 }
 
+// As the only field of a structure without a name.
+void declared_shapes::add_attribute(std::u16string_view name, const declared_place& place) {
+    if (!way_.tells_types()) text_ += ' ' + folded(name) + ':' + type_code(place) + ';';
+    add(place);
+}
+
 // Those of the system are the same everywhere.
 void declared_shapes::add_class(ob_class_hndl declared) {
     if (declared == no_class_handle || !is_class_type(class_of(declared)) ||
@@ -134,18 +137,26 @@ void declared_shapes::add_class(ob_class_hndl declared) {
     for (const declared_place& each : found.fields) add(each);
 }
 
-std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told) {
+std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told,
+                                const declared_place* of_attribute) {
     while (!told.empty()) {
         const std::string_view type = told.substr(0, told.find(';'));
         told.remove_prefix(std::min(type.size() + 1, told.size()));
         const std::size_t end = std::min(type.find(' '), type.size());
+        const std::string_view members = type.substr(end);
+        if (end == 0) {
+            const std::vector<member> told_attribute = split(members);
+            if (of_attribute && !told_attribute.empty() &&
+                told_attribute[0].meaning != ':' + type_code(*of_attribute))
+                return win::from_utf8(told_attribute[0].name);
+            continue;
+        }
         const std::u16string name = win::from_utf8(type.substr(0, end));
         std::uint16_t group_id;
-        const ob_class_hndl found =
-            name.empty() ? no_class_handle : ob_global_reference(session, name.c_str(), &group_id);
+        const ob_class_hndl found = ob_global_reference(session, name.c_str(), &group_id);
         if (found == no_class_handle || class_of(found) == no_class) continue;
         const std::string own = shape_of(session, way, found).members;
-        if (own != type.substr(end) && !is_alike(split(type.substr(end)), split(own))) return name;
+        if (own != members && !is_alike(split(members), split(own))) return name;
     }
     return {};
 }

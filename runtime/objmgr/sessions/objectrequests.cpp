@@ -160,13 +160,17 @@ ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
     nesting_scope nesting(session);
     addressed_object target(marshaler_.get());
     received_arguments arguments(session, marshaler_.get());
+    const std::uint32_t connects = session->run->connects;
     ob_status done = arguments.have_arrived && target.get()
                          ? invoke(session, target.get(), arguments.count, arguments.records)
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
-    if (ends_work_) sql::end_call(session);
+    if (ends_work_) sql::end_call(session, done < 0);
     value_record result = last_result(session);
     done = answer(session, done, &result);
+    if (ends_work_ && done < 0) sql::end_call(session, true);
+    if (done < 0) sql::note_caught(session, connects);
+    session->run->has_broken_off = false;  // which the caller has been told
     drop_last_result(session);
     return done;
 }

@@ -11,6 +11,7 @@
 #include "objmgr/processmanager.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/requestqueue.h"
+#include "sql/transactions.h"
 
 using namespace objmgr;
 
@@ -176,8 +177,11 @@ void OB_LOCAL_SESSION::withdraw() {
 
 void OB_LOCAL_SESSION::finish() {
     COB_THIS* context = context_;
-    // A script that yields is told to stop.
-    if (context->nesting_depth) context->stop_requested = 1;
+    // A script that yields is told to stop, in the middle of its work.
+    if (context->nesting_depth) {
+        context->stop_requested = 1;
+        sql::end_all(context, sql::ending::error);
+    }
     (void)ob_deactivate_session(context, 1);  // refused when it ends already
     withdraw();
 }
@@ -226,6 +230,7 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
         session->request_queue->dropReplyFrame();
         return result;
     }
+    const sql::waiting_work own_work(session);
     OB_REQUEST* answer;
     result = ob_wait_for_reply(session, &answer);
     reply = slots::counted<OB_REQUEST>::adopt(answer);

@@ -2,6 +2,7 @@
 #include "app/app.h"
 #include "com/calls.h"
 #include "engine/engine.h"
+#include "engine/runstate.h"
 #include "objmgr/requestqueue.h"
 #include "objmgr/tracecategories.h"
 #include "sessionobject.h"
@@ -30,6 +31,7 @@ void serve(COB_THIS* session) {
 void forget_loops(COB_THIS* session) {
     session->dispatch_handler = nullptr;
     session->nesting_depth = 0;
+    session->run->is_given_up = true;
     if (session->rtdata) session->rtdata->loop_depth = 0;
     session->request_queue->setDispatchState(0);
 }

@@ -72,7 +72,6 @@ position end_complete(COB_THIS* session, const rt_instruction*, frame* at) {
     if (session->told_activities) [[unlikely]]
         tell_end(session, at);
     enter(session, caller, *caller->translated);
-    caller->object = session->current_object;
     expr_stack_slot& place = slot(caller, call->c);
     bool counts_object = is_method_call(call) && !keeps_object(call) && !(place.flags & is_waiting);
     move_operand((&place)[counts_object], *at->operands());
@@ -274,7 +273,6 @@ void make_whole(COB_THIS* session, frame* at, const operand_note& note, std::uin
 
 void end_waiting(COB_THIS* session, frame* at, expr_stack_slot& operand) {
     if (!(operand.flags & is_waiting)) return;
-    at->object = session->current_object;
     make_whole(session, at, *operand.value.pointer<operand_note>(), at->group_id);
 }
 

@@ -21,7 +21,7 @@ bool has_objects(const ob_array& array) {
 struct light_frames {
     const COB_THIS* session;
     const frame* innermost;
-    static constexpr int most = 32;
+    static constexpr int most = 6;
 
     // What it has nobody else does.
     static bool owns_data(const expr_stack_slot& argument) {

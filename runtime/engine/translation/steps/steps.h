@@ -122,7 +122,6 @@ inline position proceed(COB_THIS* session, const rt_instruction* next, frame* at
     // Native code has called a routine whose result nobody took.
     if (expr_stack_slot* result = session->last_return_record; result && result->value.bits) [[unlikely]]
         objmgr::release_result(session, *result);
-    at->object = session->current_object;  // it may be gone
     bool leaves = session->pending_exception || session->stop_requested || session->routine_failed ||
                   is_watched(session) || at->translated->is_outdated;
     if (leaves) [[unlikely]]

@@ -401,6 +401,16 @@ public subroutine test_nulls_travel_where_both_agree ()
     numbers[1] // => 8
 end subroutine
 
+public subroutine test_structures_may_be_null ()
+    point given
+    string nothing = null
+    given.x = 5
+    IsNull(far.lose(given)) // => true
+    IsNull(given) // => true
+    far.is_missing(given, nothing) // => true
+    far.is_missing(given, "") // => false
+end subroutine
+
 public subroutine test_references ()
     careful_worker careful, same
     link.createinstance(careful, "shop/worker") // => 0

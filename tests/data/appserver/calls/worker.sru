@@ -157,6 +157,17 @@ public subroutine double_all (ref long numbers[])
     numbers[count_before + 1] = 0
 end subroutine
 
+public function point lose (ref point given)
+    point nothing
+    SetNull(nothing)
+    SetNull(given)
+    return nothing
+end function
+
+public function boolean is_missing (point given, string text)
+    return IsNull(given) and IsNull(text)
+end function
+
 public function point mirror (point given, ref point others[])
     point turned
     turned = given

@@ -4,3 +4,6 @@ end type
 event connectionbegin
     return connectprivilege
 end event
+
+event systemerror
+end event

@@ -10,7 +10,7 @@ end type
 public subroutine begin (string kind)
     host = kind
     case host
-        when "script"
+        when "script", "event"
             book = create ledger
         when "shared", "posted"
             SharedObjectRegister("ledger", host)
@@ -47,9 +47,15 @@ public subroutine work (string steps)
         end while
         return
     end if
+    if host = "event" then
+        book.post work(steps)
+        return
+    end if
     try
-        book.work(steps)
+        any nothing
+        if Pos(steps, "q") > 0 then nothing = book.give(steps) else book.work(steps)
     catch (runtimeerror e)
+    catch (oops thrown)
     end try
 end subroutine
 

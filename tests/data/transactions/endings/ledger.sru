@@ -13,6 +13,14 @@ public subroutine work (string steps)
     end for
 end subroutine
 
+// What it gives can't travel to another program, which only the value tells.
+public function any give (string steps)
+    datastore odd = create datastore
+    any given = odd
+    work(steps)
+    return given
+end function
+
 public function long called ()
     return calls
 end function
@@ -25,6 +33,13 @@ private subroutine take (string letter)
             commit;
         when "r"
             rollback;
+        when "e"
+            execute immediate "commit";
+        when "u"
+            execute immediate "insert into marks values (1); commit; insert into marks values (1)";
+        when "z"
+            disconnect;
+            connect;
         when "l", "d", "f"
             work_apart(letter)
         when "t"
@@ -32,8 +47,20 @@ private subroutine take (string letter)
                 work_apart("f")
             catch (runtimeerror e)
             end try
+        when "o"
+            try
+                work_in_ring()
+            catch (runtimeerror e2)
+            end try
+        when "q"
         when "x"
             fail()
+        when "n"
+            throw create oops
+        when "m"
+            stillborn made = create stillborn
+        when "b"
+            suicide short = create suicide
         else
             vote(letter)
     end case
@@ -47,6 +74,19 @@ private subroutine work_apart (string letter)
     insert into marks values (1) using own;
     if letter = "d" then disconnect using own;
     if letter = "f" then fail()
+end subroutine
+
+// By one that nobody can reach afterwards, though something leads to it.
+private subroutine work_in_ring ()
+    ring one = create ring, other = create ring
+    one.next = other
+    other.next = one
+    transaction own = create transaction
+    one.own = own
+    @OWN@
+    connect using own;
+    insert into marks values (1) using own;
+    fail()
 end subroutine
 
 private subroutine fail ()

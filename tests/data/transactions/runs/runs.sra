@@ -5,28 +5,61 @@ end type
 event open
     string how = CommandParm()
     worker other
-    if how = "share" then
+    breaker alarm
+    if FileExists("restarted") then return
+    if how = "share" or how = "stopped" or how = "halted" then
         SharedObjectRegister("worker", "other")
         SharedObjectGet("other", other)
     else
         other = create worker
     end if
-    other.work()
+    case how
+        when "stopped"
+            other.post linger()
+            other.is_at_work()
+        when "halted"
+            try
+                other.work_and_halt()
+            catch (runtimeerror e)
+            end try
+        when "posted"
+            this.post work_and_fail(other)
+        when "timer", "interrupted", "restart", "late", "beside"
+            if how <> "timer" and how <> "late" then other.work()
+            alarm = create breaker
+            alarm.how = how
+            alarm.book = other
+            alarm.start(0.01)
+            while how <> "timer" and not alarm.is_over
+                Yield()
+            end while
+        else
+            other.work()
+    end case
     case how
         when "refuse"
             insert into marks values (2, 99);
-        when "share"
+        when "share", "caught"
             fail()
         when "halt"
             halt
         when "close"
             halt close
+        when "broken"
+            suicide short = create suicide
     end case
 end event
 
 event close
     if CommandParm() = "close" then fail()
 end event
+
+@SYSTEMERROR@
+
+public subroutine work_and_fail (worker other)
+    other.work()
+    fail()
+end subroutine
 
 public subroutine fail ()
     int zero

@@ -2,7 +2,12 @@ global type form from window
     title = "Fields"
     width = 3400, height = 2400
     saving box
+    long placehandle, counthandle
 end type
+
+event keydown
+    if key = keyf8 then told.text += "F8 "
+end event
 
 // Each of these leaves the fields as they were.
 public subroutine assign ()
@@ -13,6 +18,7 @@ public subroutine assign ()
     code.text = code.text
     due.value = due.value
     began.text = began.text
+    bar.offer(true, true)
 end subroutine
 
 public subroutine enable (boolean enabled)
@@ -24,6 +30,7 @@ public subroutine enable (boolean enabled)
     due.enabled = enabled
     began.enabled = enabled
     letter.enabled = enabled
+    bar.offer(enabled, true)
 end subroutine
 
 public subroutine show (boolean visible)
@@ -35,6 +42,7 @@ public subroutine show (boolean visible)
     due.visible = visible
     began.visible = visible
     letter.visible = visible
+    bar.offer(true, visible)
 end subroutine
 
 type order from singlelineedit within form
@@ -140,4 +148,59 @@ end type
 
 event change
     text = Upper(text)
+end event
+
+type bar from ribbonbar within form
+    y = 2000, width = 3300
+end type
+
+event constructor
+    long panel
+    ribboncomboboxitem place
+    ribbonspinitem number
+    panel = insertpanellast(insertcategorylast("Home"), "Order")
+    place = create ribboncomboboxitem
+    place.label = "Place"
+    place.allowedit = true
+    place.modified = "ue_place"
+    place.additem("Oslo")
+    placehandle = insertcomboboxlast(panel, place)
+    number = create ribbonspinitem
+    number.label = "Count"
+    number.allowedit = true
+    number.changed = "ue_count"
+    counthandle = insertspinlast(panel, number)
+end event
+
+event ue_place (long handle)
+    ribboncomboboxitem place
+    getcombobox(handle, place)
+    told.text += "place=" + place.text + " "
+end event
+
+event ue_count (long handle, long number)
+    told.text += "count=" + String(number) + " "
+end event
+
+// Its fields, as they are.
+public subroutine offer (boolean enabled, boolean visible)
+    ribboncomboboxitem place
+    ribbonspinitem number
+    getcombobox(placehandle, place)
+    place.enabled = enabled
+    place.visible = visible
+    setcombobox(place)
+    number = create ribbonspinitem
+    getspin(counthandle, number)
+    number.enabled = enabled
+    number.visible = visible
+    setspin(number)
+end subroutine
+
+type save from commandbutton within form
+    x = 1700, y = 400, width = 500, height = 100, text = "&Save"
+end type
+
+event clicked
+    told.text += "save "
 end event

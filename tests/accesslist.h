@@ -1,0 +1,31 @@
+// Who else has access to a file, as setfacl tells it: this user and group, user 65534, and what all of them
+// may do at most.
+#pragma once
+
+#include <sys/xattr.h>
+
+#include <cstdint>
+#include <cstring>
+#include <filesystem>
+
+namespace tests {
+
+struct access_list {
+    std::uint32_t version = 2;
+    struct {
+        std::uint16_t kind, rights;
+        std::uint32_t who;
+    } entries[5] = {{1, 6, ~0U}, {2, 6, 65534}, {4, 0, ~0U}, {16, 6, ~0U}, {32, 0, ~0U}};
+
+    // False when the file system has none.
+    bool give(const std::filesystem::path& to, const char* kind = "system.posix_acl_access") const {
+        return setxattr(to.c_str(), kind, this, sizeof *this, 0) == 0;
+    }
+    bool is_of(const std::filesystem::path& file) const {
+        char found[100];
+        const ssize_t size = getxattr(file.c_str(), "system.posix_acl_access", found, sizeof found);
+        return size == sizeof *this && std::memcmp(found, this, sizeof *this) == 0;
+    }
+};
+
+}  // namespace tests

@@ -1,0 +1,62 @@
+// Small things from outside that cost much, a thousand times: whoever reads them is done in time, and needs
+// no more memory than there is.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <chrono>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "folders.h"
+
+namespace tests {
+
+constexpr int thousand = 1000;
+
+inline std::string times(int count, const std::function<std::string(int)>& make) {
+    std::string all;
+    for (int i = 0; i < count; ++i) all += make(i);
+    return all;
+}
+inline std::string times(int count, std::string_view text) {
+    return times(count, [&](int) { return std::string(text); });
+}
+
+// Of this process, since its beginning or since the last call.
+inline std::int64_t most_megabytes() {
+    const std::string told = read_file("/proc/self/status");
+    const std::int64_t kilobytes = std::atoll(told.c_str() + told.find("VmHWM:") + 6);
+    write_file("/proc/self/clear_refs", "5");
+    return kilobytes / 1024;
+}
+
+struct costly {
+    const char* name;
+    std::function<void()> read;
+};
+
+// Each is a test of its own.
+class Allowance : public testing::TestWithParam<costly> {};
+
+inline std::string name_of(const testing::TestParamInfo<costly>& each) {
+    std::string name = each.param.name;
+    std::ranges::replace(name, ' ', '_');
+    return name;
+}
+
+#define COSTLY_INPUTS(cases)                                                                              \
+    TEST_P(Allowance, EndsInTime) {                                                                       \
+        most_megabytes();                                                                                 \
+        const std::int64_t before = most_megabytes(); /* a sanitizer keeps what others have given back */ \
+        const auto begin = std::chrono::steady_clock::now();                                              \
+        GetParam().read();                                                                                \
+        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;              \
+        EXPECT_LT(time.count(), 120);                                                                     \
+        EXPECT_LT(most_megabytes() - before, 1500);                                                       \
+    }                                                                                                     \
+    INSTANTIATE_TEST_SUITE_P(, Allowance, testing::ValuesIn(cases), name_of)
+
+}  // namespace tests

@@ -1,0 +1,3 @@
+// No runtime error.
+global type oops from nonvisualobject
+end type

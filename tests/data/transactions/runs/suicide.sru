@@ -1,0 +1,6 @@
+global type suicide from nonvisualobject
+end type
+
+event constructor
+    destroy this
+end event

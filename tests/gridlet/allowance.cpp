@@ -1,0 +1,72 @@
+#include "../costly.h"
+#include "gridlet/exchange/state.h"
+#include "gridlet/operations/object.h"
+#include "host.h"
+
+namespace {
+
+using namespace tests;
+
+std::u16string lines(int count, const std::function<std::string(int)>& make) {
+    return wide(times(count, make));
+}
+
+void define(std::u16string_view text) {
+    tests::host host;
+    const gridlet::number number = gridlet::make_gridlet(host);
+    std::u16string mistakes;
+    if (const auto it = gridlet::find_gridlet(number); it->define(text, mistakes, {})) {
+        EXPECT_GE(it->import_text(u"1\t2\n3\t4\n", 1, {}), -20);
+        it->sort();
+    }
+    gridlet::end_gridlet(number);
+}
+
+const costly cases[]{
+    {"fields that name each other",
+     [] {
+         const auto chain = [](int each) {
+             const std::string number = std::to_string(each), before = std::to_string(each - 1);
+             return "computed a" + number + " = a" + before + " + a" + before + "\n";
+         };
+         define(u"long a0\n" + lines(20 * thousand, [&](int i) { return chain(i + 1); }));
+     }},
+    {"columns without end",
+     [] { define(lines(50 * thousand, [](int i) { return "long a" + std::to_string(i) + "\n"; })); }},
+    {"deep expressions",
+     [] {
+         for (const std::string part : {"(", "-", "not ", "1+", "a+(", "if(", "a[", "'", "case "})
+             define(u"long a\ncomputed b = " + wide(times(200 * thousand, part)) + u"1\n");
+     }},
+    {"a crosstab with as many columns as rows",
+     [] {
+         tests::host host;
+         const gridlet::number number = gridlet::make_gridlet(host);
+         const auto it = gridlet::find_gridlet(number);
+         std::u16string mistakes;
+         ASSERT_TRUE(it->define(u"long a\nlong b\nlong c\ncrosstab a by b sum(c)", mistakes, {}))
+             << narrow(mistakes);
+         (void)it->import_text(
+             lines(30 * thousand,
+                   [](int i) { return std::to_string(i) + "\t" + std::to_string(i) + "\t1\n"; }),
+             1, {});
+         gridlet::end_gridlet(number);
+     }},
+    {"states that tell of much",
+     [] {
+         sample sender(u"long id\nstring name", {u"1|Ada", u"2|Bob"});
+         const gridlet::bytes state = gridlet::write_state(sender.definition, {}, sender.rows);
+         for (std::size_t at = 0; at + 4 <= state.size(); ++at)
+             for (const unsigned char each : {0x7F, 0xFF, 0x0F}) {
+                 gridlet::bytes changed = state;
+                 std::fill_n(changed.begin() + static_cast<std::ptrdiff_t>(at), 4, std::byte{each});
+                 sample receiver(u"long id\nstring name");
+                 gridlet::summed_graphs graphs;
+                 (void)gridlet::take_rows(receiver.rows, changed, &graphs);
+             }
+     }},
+};
+
+COSTLY_INPUTS(cases);
+
+}  // namespace
