@@ -105,7 +105,8 @@ std::u16string object::get_column_name() {
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     // A script that asked for the number before a retrieval means the record that had it.
-    const bool means_it = row == std::min(taken_away_.row, row_count());
+    const bool means_it = row == std::min(taken_away_.first_row, row_count()) ||
+                          row == std::min(taken_away_.last_row, row_count());
     if (!means_it || rows().status_of(find_row(row)) == status::new_) taken_away_ = {};
     if (row == row_) return answer::done;
     // The row that stands there now, wherever it goes meanwhile.

@@ -109,8 +109,11 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
 std::int32_t object::reselect_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     if (!is_movable()) return answer::failed;
+    note_typed_records();
     const row_lock lock(data_);
-    return database_.reselect(definition_, data_->rows, {row, buffer::main});
+    const std::int32_t answer = database_.reselect(definition_, data_->rows, {row, buffer::main});
+    if (!has_ended()) find_typed_records();
+    return answer;
 }
 
 // Those of rows that have gone are closed.

@@ -55,13 +55,21 @@ std::u16string edited_text::text() {
     return text_to_edit(*its_column, item);
 }
 
-void edited_text::go_on(std::uint32_t row) {
+std::int32_t edited_text::row_of(const edit& of) const {
+    return of_.get_row_from_id(static_cast<std::int32_t>(of.row), 0);
+}
+
+std::optional<std::u16string> edited_text::text_in(std::uint32_t row, column_place column) const {
     const rows::row found = of_.shown_rows().find(row);
-    const auto place = of_.stored_place({taken_.column});
-    if (edited_ || taken_.row != row || !taken_.goes_on || found == rows::none || !place) return;
-    const value now = of_.shown_rows().get(found, *place);
-    if (text_to_edit(*of_.find_column({taken_.column}), now) != taken_.made)
-        edited_ = {row, taken_.column, taken_.typed};
+    const auto place = of_.stored_place(column);
+    if (found == rows::none || !place) return {};
+    return text_to_edit(*of_.find_column(column), of_.shown_rows().get(found, *place));
+}
+
+void edited_text::go_on(std::uint32_t row) {
+    if (edited_ || taken_.row != row || !taken_.goes_on) return;
+    const std::optional<std::u16string> now = text_in(row, {taken_.column});
+    if (now && *now != taken_.made) edited_ = {row, taken_.column, taken_.typed};
 }
 
 bool edited_text::means(std::u16string_view typed) {
@@ -80,8 +88,8 @@ bool edited_text::means(std::u16string_view typed) {
 std::int32_t edited_text::refuse(const element& column, std::u16string message) {
     const std::u16string name = column.name, text = edited_->text;
     message_ = std::move(message);
-    const std::int32_t answer = of_.notify(event::itemvalidationerror,
-                                           {number_value(of_.get_row()), text_value(name), text_value(text)});
+    const std::int32_t answer = of_.notify(
+        event::itemvalidationerror, {number_value(row_of(*edited_)), text_value(name), text_value(text)});
     if (answer == goes_on) edited_.reset();
     if (answer == goes_on) return answer::done;
     const std::u16string told = message_;
@@ -96,7 +104,7 @@ std::int32_t edited_text::refuse_length(const element& column, const std::u16str
     const std::u16string most = shr::digits(column.type.detail), text = edited_->text, name = column.name;
     if (is_formatted)
         of_.notify(event::richtextlimiterror,
-                   {number_value(of_.get_row()), text_value(name), text_value(text)});
+                   {number_value(row_of(*edited_)), text_value(name), text_value(text)});
     const element* const its_column = of_.find_column({edited_ ? edited_->column : 0});
     if (!its_column) return answer::refused;
     return refuse(*its_column, label + u" takes up to " + most +
@@ -184,7 +192,7 @@ std::int32_t edited_text::accept() {
     if (is_accepting_) return answer::failed;
     const std::uint32_t id = edited_->row;
     const column_place column{edited_->column};
-    const std::int32_t row = of_.get_row_from_id(static_cast<std::int32_t>(id), 0);
+    const std::int32_t row = row_of(*edited_);
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) {  // there is no such item any more, unless it comes again
         taken_ = {id, column.number, edited_->text, edited_->text};
@@ -214,7 +222,7 @@ std::int32_t edited_text::accept() {
         if (told != stays) edited_.reset();
     }
     if (edited_) edited_->text = typed;
-    if (!edited_ && !of_.has_ended()) taken_ = {id, column.number, typed, text()};
+    if (!edited_ && !of_.has_ended()) taken_ = {id, column.number, typed, text_in(id, column).value_or(u"")};
     is_accepting_ = false;
     return answer;
 }

@@ -65,6 +65,8 @@ class edited_text {
         return edited_ && of_.get_row_id(of_.get_row(), 0) == static_cast<std::int32_t>(edited_->row);
     }
     bool is_kept(std::uint32_t row) const;
+    std::int32_t row_of(const edit& of) const;                                            // its number now
+    std::optional<std::u16string> text_in(std::uint32_t row, column_place column) const;  // of the item there
     std::int32_t refuse(const element& column, std::u16string message);
     std::int32_t refuse_length(const element& column, const std::u16string& label);
     // Whether the text may stand in the item; its value is then in `item`.

@@ -112,6 +112,8 @@ class object final : public contents {
     // Around whatever makes all rows anew, for each Gridlet that shows them.
     void note_typed_records();
     void find_typed_records();
+    std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
+    void take_away_typed_record();
     void note_typed_record();
     void find_typed_record();
     void take_saved_documents();
@@ -170,7 +172,8 @@ class object final : public contents {
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
     struct {
         std::uint32_t record = 0;
-        std::int32_t row = 0;  // its number before
+        // The numbers of the current row before that happened, and before it happened again.
+        std::int32_t first_row = 0, last_row = 0;
     } taken_away_;
     // In which somebody types, with its key, or with all that it has.
     struct {

@@ -24,7 +24,7 @@ void object::follow_current_row() {
         found = id_at(row_ + by) == current_ ? row_ + by : id_at(row_ - by) == current_ ? row_ - by : 0;
     // What a filter has found is read from its beginning.
     if (current_ && !found && rows().find(current_) != rows::none) {
-        taken_away_ = {current_, row_};
+        take_away_typed_record();
         row_ = 1;
     }
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);

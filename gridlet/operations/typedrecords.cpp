@@ -22,6 +22,17 @@ void object::bring_back(std::uint32_t record) {
     tell_row(answer::done);
 }
 
+std::uint32_t object::typed_row() const {
+    std::uint32_t id = 0;
+    with_view([&](view_control& view) { id = view.typed_row(); });
+    return id;
+}
+
+void object::take_away_typed_record() {
+    if (const std::uint32_t id = typed_row(); taken_away_.record != id) taken_away_ = {id, row_, row_};
+    taken_away_.last_row = row_;
+}
+
 void object::note_typed_records() {
     for (const auto& each : users()) each->note_typed_record();
 }
@@ -31,8 +42,7 @@ void object::find_typed_records() {
 }
 
 void object::note_typed_record() {
-    std::uint32_t id = 0;
-    with_view([&](view_control& view) { id = view.typed_row(); });
+    const std::uint32_t id = typed_row();
     const rows::row row = rows().find(id);
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;
@@ -55,7 +65,7 @@ void object::note_typed_record() {
 // It keeps its id, and so whatever goes by that.
 void object::find_typed_record() {
     if (!typed_.id) return;
-    if (!is_taken_away(typed_.id)) taken_away_ = {typed_.id, row_};
+    take_away_typed_record();
     const auto is_it = [&](rows::row row) {
         return std::ranges::all_of(typed_.key, [&](const auto& each) {
             value item = each.item;

@@ -1,6 +1,7 @@
 #include "itemeditor.h"
 
 #include "gridlet/view/looks.h"
+#include "gridlet/view/viewcontrol.h"
 #include "gui/accessible.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
@@ -77,6 +78,7 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         if (!IsWindow(editor) || !IsChild(GetParent(editor), GetFocus())) return 0;
         if (!is_drawn && message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
     }
+    if (message == WM_SETFOCUS) views_look_again();  // rows may have gone while he was elsewhere
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     const bool ends_list = first == VK_RETURN || first == VK_ESCAPE;
     if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {

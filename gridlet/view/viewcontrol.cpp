@@ -420,7 +420,6 @@ void view_control::tell_formatted(event happened) {
 }
 
 void view_control::answer_editor(std::uint16_t code) {
-    if (of_->is_taken_away(edited_row_)) views_look_again();  // he may have come back from another window
     switch (editor_.event_of(code)) {
         case editor_event::nothing: return;
         case editor_event::typed: return typed();

@@ -43,11 +43,13 @@ constexpr column columns[] = {{1, u"12.50"},
                               {10, u"ope"},
                               {11, u"Bea"}};
 constexpr const char16_t* happenings[] = {
-    u"accept",       u"save",        u"sort",         u"filter",         u"export",        u"other sort",
-    u"other filter", u"other item",  u"insert above", u"delete above",   u"other inserts", u"other deletes",
-    u"move",         u"other moves", u"message",      u"window",         u"disable",       u"menu",
-    u"hide",         u"refresh",     u"other loads",  u"hides it",       u"other hides",   u"disable it",
-    u"hide it",      u"shifts",      u"state",        u"hides, message", u"loads twice"};
+    u"accept",        u"save",           u"sort",        u"filter",       u"export",
+    u"other sort",    u"other filter",   u"other item",  u"insert above", u"delete above",
+    u"other inserts", u"other deletes",  u"move",        u"other moves",  u"message",
+    u"window",        u"disable",        u"menu",        u"refresh",      u"other loads",
+    u"hides it",      u"other hides",    u"disable it",  u"hide it",      u"shifts",
+    u"state",         u"hides, message", u"loads twice", u"reselect",     u"modify",
+    u"import",        u"unsaved",        u"hide"};
 
 class typist {
   public:
@@ -120,13 +122,18 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         for (int turn = 0; turn < 300; ++turn) {
             const std::size_t which = random() % std::size(columns);
             std::u16string steps;
+            bool has_commanded = false;
             at.begin(columns[which]);
             for (const char16_t letter : std::u16string_view(columns[which].typed)) {
                 for (auto count = steps.empty() ? 0 : random() % 3; count; --count) {
-                    const char16_t* const what = happenings[random() % std::size(happenings)];
-                    steps += std::u16string(u" [") + what + u"] ";
+                    const std::u16string_view what = happenings[random() % std::size(happenings)];
+                    // These take back what a menu has taken.
+                    if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
+                    has_commanded |= what == u"menu";
+                    steps += u" [" + std::u16string(what) + u"] ";
                     at.happens(what);
                 }
+                has_commanded &= std::u16string_view(u" .:/").find(letter) != std::u16string_view::npos;
                 steps += letter;
                 user.type({&letter, 1});
             }

@@ -90,6 +90,18 @@ event change
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
+        when "reselect"
+            rows.AcceptText()
+            rows.ReselectRow(rows.GetRow())
+        when "unsaved"
+            rows.AcceptText()
+            row = rows.GetRow()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "modify"
+            rows.Modify("note width 120~nprice label 'Cost'")
+        when "import"
+            if rows.Find("id = 9", 1, rows.RowCount()) = 0 then rows.ImportString("9~t5~t5")
         when "loads twice"                         // as the rows of another order, then of this one
             rows.Update()
             update goods set id = id + 100;
