@@ -1,5 +1,7 @@
 #include "shr/schemawork.h"
 
+#include <libxml/tree.h>
+
 #include <algorithm>
 #include <string>
 #include <unordered_map>

@@ -2,16 +2,16 @@
 // automaton, and the square of the keys that must differ from each other.
 #pragma once
 
-#include <libxml/tree.h>
-
 #include <cstdint>
 #include <string_view>
+
+struct _xmlNode;
 
 namespace shr::xml {
 
 // In units of win/allowance.h. 0 for what is no schema.
 std::int64_t work_of_schema(std::string_view bytes);
 // Of its keys in this document; when it is more than `most`, maybe not all.
-std::int64_t work_of_keys(std::string_view schema, const xmlNode* root, std::int64_t most);
+std::int64_t work_of_keys(std::string_view schema, const _xmlNode* root, std::int64_t most);
 
 }  // namespace shr::xml

@@ -23,7 +23,7 @@ struct model {
     bool was_left_open = false;  // by an event before; nobody can part what it has done from the rest
 
     void work(const std::string& steps) {
-        was_left_open = host == "event" && open;
+        was_left_open = (host == "event" || host == "script") && open;
         auto how = ended::well;
         for (const char step : steps)
             if (how = take(step); how != ended::well) break;
