@@ -211,7 +211,8 @@ TEST(TypedTimes, InMasksAndPickers) {
         ask(picker, DTM_GETSYSTEMTIME, 0, &now);
         return std::pair(edit_mask::value(edit), two(now.hour) + u':' + two(now.minute) + u":00");
     };
-    for (const std::u16string_view mask : {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh:mm:ss am/pm", u"hh.mm"}) {
+    for (const std::u16string_view mask :
+         {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh:mm:ss am/pm", u"hh.mm"}) {
         edit_mask::set_mask(edit, mask_kind::time, mask);
         ask(picker, DTM_SETFORMATW, 0, mask.data());
         const bool has_halves = mask.ends_with(u"am/pm"), has_seconds = mask.find(u"ss") != mask.npos;

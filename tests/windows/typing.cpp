@@ -370,3 +370,37 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
+
+TEST(Typing, GoesOnWhenItsPageComesBack) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"to page");
+        const HWND note = GetFocus();
+        at.type(u"Paris", 2, u"other page");
+        EXPECT_EQ(tests::text_of(note), u"Paris");
+        user.press("Left Left");
+        at.type(u"ab", 1, u"other page");
+        EXPECT_EQ(tests::text_of(note), u"Parabis");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, GoesToNoOtherItemWhenItsColumnIsHidden) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto store = [&](std::u16string_view what) {
+            at.begin(columns[1]);
+            at.type(u"1234.50", 2, what);
+            user.press("Enter");
+            return at.stored();
+        };
+        const std::u16string undisturbed = store(u"");
+        EXPECT_EQ(store(u"flash column"), undisturbed);
+        EXPECT_EQ(store(u"hide column"), undisturbed);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
