@@ -214,7 +214,14 @@ std::int32_t edited_text::accept() {
         if (told != stays) edited_.reset();
     }
     if (edited_) edited_->text = typed;
-    if (!edited_ && !of_.has_ended()) taken_ = {id, column.number, typed, text()};
+    if (!edited_ && !of_.has_ended()) {
+        // People may be in another row by now.
+        const rows::row its_row = of_.shown_rows().find(id);
+        const auto place = of_.stored_place(column);
+        taken_ = {id, column.number, typed, typed};
+        if (its_row != rows::none && place)
+            taken_.made = text_to_edit(*of_.find_column(column), of_.shown_rows().get(its_row, *place));
+    }
     is_accepting_ = false;
     return answer;
 }

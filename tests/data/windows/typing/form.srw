@@ -81,6 +81,8 @@ event change
     case this.text
         when "begin"
             parent.begin()
+        when "clear"
+            rows.Reset()
         when "accept"
             rows.AcceptText()
         when "save"
@@ -186,6 +188,16 @@ event change
         when "other page"
             book.SelectTab(2)
             book.SelectTab(1)
+        when "begins again"
+            rows.Reset()
+            rows.Retrieve()
+            rows.SetRow(2)
+        when "resets"
+            rows.Update()
+            row = rows.GetRow()
+            rows.Reset()
+            rows.Retrieve()
+            rows.SetRow(row)
         when "hide column"
             rows.Modify("amount visible no")
         when "flash column"
