@@ -112,7 +112,7 @@ std::uint32_t run_event(COB_THIS* session, value_record* argument, std::uint16_t
 
 }  // namespace
 
-std::uint32_t FN_AppCreateObject(COB_THIS* session, ob_class_hndl application_class) {
+std::uint32_t app::create_application(COB_THIS* session, ob_class_hndl application_class) {
     if (session->rtdata) begin_run(session, session->rtdata);
     objmgr::nesting_scope nesting(session);
     if (ob_group* group = ob_group_data_srch(session, group_of(application_class)))
@@ -139,7 +139,7 @@ std::uint32_t app::run_open_event(COB_THIS* session, const char16_t* command_lin
     return result == routine_ran || result == routine_absent;
 }
 
-std::int32_t FN_AppClose(COB_THIS* session, std::uint32_t run_close_event) {
+std::int32_t app::close_application(COB_THIS* session, std::uint32_t run_close_event) {
     if (!session->appl_object) return 0;
     std::int32_t code = 0;
     if (run_close_event) {

@@ -51,7 +51,7 @@ void run_events(COB_THIS* session) {
 bool restarts(COB_THIS* session) {
     if (!session->rtdata->restart) return false;
     ob_run_dispatch_loop(session, 1, 1);
-    return !session->close_event_ran && FN_AppCreateObject(session, session->appl_class);
+    return !session->close_event_ran && app::create_application(session, session->appl_class);
 }
 
 // Behind "/DEBUG=" stand digits; those of several switches are read as one number.
@@ -125,7 +125,7 @@ int run_as_program(COB_THIS* session, const std::u16string& command_line, std::i
         session, [&] { return session->appl_object && app::run_open_event(session, command_line.c_str()); });
     // An error that nobody handled stops a run, too, but without its close event.
     const bool is_broken = !session->close_event_ran && (session->stop_requested || !session->appl_object);
-    int code = FN_AppClose(session, 1);
+    int code = app::close_application(session, 1);
     tested.reset();
     distrib::stop_listeners(session);
     if (data.is_broken_off)
@@ -166,6 +166,6 @@ std::int32_t FN_RunExecutableEx(const FN_RUN_EXECUTABLE* request) {
         return failed;
     }
     if (request->icon) windows_of(session)->icon = request->icon;
-    FN_AppCreateObject(session, application);
+    app::create_application(session, application);
     return run_as_program(session, command_line, static_cast<std::int32_t>(request->show_command));
 }

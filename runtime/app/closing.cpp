@@ -26,7 +26,7 @@ bool script_refuses(const kept_control& window) {
     const objmgr::nesting_scope nesting(session);
     const OB_OBJECT* const earlier = session->pending_exception;
     bool handled;
-    const LRESULT answer = FN_EvtDispatchMessage(window.get(), 0, 0, 0, ovm_closequery, &handled);
+    const LRESULT answer = run_event_of_message(window.get(), 0, 0, 0, ovm_closequery, &handled);
     if (!window) return false;
     const bool has_failed = session->pending_exception && session->pending_exception != earlier;
     return has_failed || (handled && answer);
@@ -48,16 +48,16 @@ bool gridlet_refuses(const kept_control& holder) {
 
 // A docked sheet may float, and still belongs to its frame.
 bool lies_in(HWND outer, HWND window) {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    const FN_CTLDATA* const record = record_of(window);
     return IsChild(outer, window) || (record && record->as_window && record->as_window->is_sheet());
 }
 
 // A sheet that refuses comes to the front, or people would not see why their window stays.
 bool inner_window_refuses(const kept_control& window) {
     const HWND outer = window->window;
-    return std::ranges::any_of(FN_CtlDataListWindows(window->session, outer), [outer](HWND each) {
+    return std::ranges::any_of(list_windows(window->session, outer), [outer](HWND each) {
         if (!IsWindow(each) || !lies_in(outer, each) || agree(each)) return false;
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(each);
+        const FN_CTLDATA* const record = record_of(each);
         if (record && record->as_window && record->as_window->is_sheet())
             SendMessageW(GetParent(each), WM_MDIACTIVATE, reinterpret_cast<WPARAM>(each), 0);
         return true;
@@ -73,8 +73,8 @@ LRESULT close_window(const kept_control& window) {
     if (!window) return 0;
     if (!agree(handle)) return refused;
     if (!window) return 0;
-    FN_WndCloseCascade(*window);
-    return IsWindow(handle) ? FN_WndProc(handle, WM_CLOSE, 0, 0) : 0;
+    windows::close_with_opened(*window);
+    return IsWindow(handle) ? windows::default_procedure(handle, WM_CLOSE, 0, 0) : 0;
 }
 
 static bool somebody_refuses(const kept_control& window) {
@@ -85,17 +85,18 @@ static bool somebody_refuses(const kept_control& window) {
                       (window && inner_window_refuses(window)));
 }
 
-LRESULT ask_to_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
+LRESULT may_close(const kept_control& window, WPARAM wparam, LPARAM lparam) {
     window->as_window->runs_close_query = true;
     const bool is_refused = somebody_refuses(window);
     if (window) window->as_window->runs_close_query = false;
     if (is_refused) return 0;
-    return window ? finish(window, FN_WndProc, window->window, WM_QUERYENDSESSION, wparam, lparam) : 1;
+    return window ? finish(window, windows::default_procedure, window->window, WM_QUERYENDSESSION, wparam,
+                           lparam)
+                  : 1;
 }
 
 void end_of_session(const kept_control& window) {
-    for (HWND each : FN_CtlDataListWindows(window->session, window->window))
-        FN_EvtFireHwnd(each, 0, 0, ovm_close);
+    for (HWND each : list_windows(window->session, window->window)) fire(each, 0, 0, ovm_close);
 }
 
 void window_has_gone(const kept_control& window) {
@@ -106,15 +107,15 @@ void window_has_gone(const kept_control& window) {
     for (HWND* each : {&windows.active, &windows.current})
         if (*each == handle) *each = nullptr;
     // The object and its menu end with the window, whoever else holds them.
-    const objmgr::object_in_use object(session, window->object), menu(session, FN_WndGetMenuObject(*window));
+    const objmgr::object_in_use object(session, window->object), menu(session, menus::object_of(*window));
     const HWND frame = window->as_window->is_sheet() ? window->opener : nullptr;
     menus::destroy_bar(*window);
-    FN_CtlDataDestroyWindow(window.get());
-    FN_CTLDATA* const around = FN_CtlDataFromHwnd(frame);
+    end_record(window.get());
+    FN_CTLDATA* const around = record_of(frame);
     if (around && !around->as_window->closing) windows::update_frame(*around);
     if (session->rtdata->restart) return;
     if (object) ob_destroy_obinst(session, object);
-    if (menu && !FN_MenuDataFromObInst(session, menu)) ob_destroy_obinst(session, menu);
+    if (menu && !menus::record_of(session, menu)) ob_destroy_obinst(session, menu);
 }
 
 }  // namespace app

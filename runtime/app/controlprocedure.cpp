@@ -50,7 +50,7 @@ RECT place_of(const FN_CTLDATA& record) {
 void tell_focus(const kept_control& record, bool has_it) {
     const control_kind* kind = record->its_class.kind;
     const std::int32_t code = !kind ? control_kind::no_code : has_it ? kind->got_focus : kind->lost_focus;
-    if (code != control_kind::no_code) FN_CtlNotifyParent(record->window, code);
+    if (code != control_kind::no_code) notify_parent(record->window, code);
 }
 
 // The window's event `drawitem` may draw texts, pictures and picture buttons in place of the control.
@@ -72,8 +72,8 @@ bool is_drawn_by_script(const kept_control& record) {
     item.hDC = on->number();
     GetClientRect(record->window, &item.rcItem);
     bool handled = false;
-    FN_EvtDispatchMessage(window, WM_DRAWITEM, item.CtlID, reinterpret_cast<LPARAM>(&item), ovm_drawitem,
-                          &handled);
+    run_event_of_message(window, WM_DRAWITEM, item.CtlID, reinterpret_cast<LPARAM>(&item), ovm_drawitem,
+                         &handled);
     return handled;
 }
 
@@ -87,11 +87,11 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             store_visible(*record, wparam);
             // A window that scrolls as far as its controls reach does so to this one, too.
             if (const kept_control around(record->window_around()); around && around->window)
-                FN_WndUpdateScrollRanges(*around);
+                windows::update_scroll_ranges(*around);
             return !record;
         case WM_PAINT: return is_drawn_by_script(record);
         case WM_SETFOCUS:
-            FN_WndSetLastFocus(record->window);
+            windows::note_focus(record->window);
             // Below a button that is held nothing moves away.
             if (GetKeyState(VK_LBUTTON) >= 0) windows::bring_into_view(*record);
             if (record) tell_focus(record, true);
@@ -172,7 +172,7 @@ LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uin
                                     : kind                            ? kind->event_of_message(message)
                                                                       : no_event;
         bool handled;
-        const LRESULT answer = FN_EvtDispatchMessage(record.get(), message, wparam, lparam, event, &handled);
+        const LRESULT answer = run_event_of_message(record.get(), message, wparam, lparam, event, &handled);
         if (handled) return answer;
     }
     return CallWindowProcW(behind, window, message, wparam, lparam);
@@ -181,14 +181,14 @@ LRESULT finish(const kept_control& record, WNDPROC behind, HWND window, std::uin
 }  // namespace app
 
 LRESULT app::control_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    const kept_control record(FN_CtlDataFromHwnd(window));
+    const kept_control record(app::record_of(window));
     if (!record) return DefWindowProcW(window, message, wparam, lparam);
     const WNDPROC behind = record->replaced;
     if (message == WM_NCDESTROY) {
         const LRESULT answer = CallWindowProcW(behind, window, message, wparam, lparam);
         if (record) {
             controls::forget_tab_order(*record);
-            FN_CtlDataDestroyWindow(record.get());
+            app::end_record(record.get());
         }
         return answer;
     }

@@ -44,13 +44,13 @@ void tell(FN_CTLDATA& target, told what) {
     if (!kind) return;
     const std::int32_t codes[]{kind->drag_enter, kind->drag_within, kind->drag_leave, kind->drag_drop};
     const std::int32_t code = codes[static_cast<std::size_t>(what)];
-    if (code != control_kind::no_code) FN_CtlNotifyParent(target.window, code);
+    if (code != control_kind::no_code) notify_parent(target.window, code);
 }
 
 FN_CTLDATA* control_at(POINT on_screen) {
     HWND window = WindowFromPoint(on_screen);
-    while (window && !FN_CtlDataFromHwnd(window)) window = GetAncestor(window, GA_PARENT);
-    return FN_CtlDataFromHwnd(window);
+    while (window && !record_of(window)) window = GetAncestor(window, GA_PARENT);
+    return record_of(window);
 }
 
 // Frames of windows, and what belongs to another program, take nothing.
@@ -127,7 +127,7 @@ void end(drag_state& state) {
 
 void tell_target(drag_state& state, const kept_control& next) {
     const HWND window = next ? next->window : nullptr;
-    const kept_control before(FN_CtlDataFromHwnd(state.target));
+    const kept_control before(record_of(state.target));
     if (window && window == state.target) return tell(*next, told::within);
     state.target = window;
     if (before) tell(*before, told::leave);
@@ -268,7 +268,7 @@ bool drop_dragged(const FN_CTLDATA& control) {
     drag_state& state = state_of(control);
     if (!state.dragged || state.drops) return false;
     const HWND dragged = state.dragged;
-    const kept_control target(FN_CtlDataFromHwnd(std::exchange(state.target, nullptr)));
+    const kept_control target(record_of(std::exchange(state.target, nullptr)));
     POINT now{};
     GetCursorPos(&now);
     end(state);
@@ -277,7 +277,7 @@ bool drop_dragged(const FN_CTLDATA& control) {
     state.dragged = dragged;
     state.drops = true;
     if (target->window == dragged && target->class_id() == system_type::listview::id)
-        FN_ListViewMoveSelected(*target, {now.x - state.begin.x, now.y - state.begin.y});
+        ctlmethods::move_selected_rows(*target, {now.x - state.begin.x, now.y - state.begin.y});
     if (target) tell(*target, told::drop);
     state.drops = false;
     state.dragged = nullptr;
@@ -302,7 +302,7 @@ OV_EXPORT std::uint32_t fnDraggedObject(COB_THIS* session, std::uint32_t) {
 
 OV_EXPORT std::uint32_t fnDrag(COB_THIS* session, std::uint32_t count) {
     using mode = system_type::dragmode::item;
-    const kept_control control(FN_CtlDataFromObInst(session, session->current_object));
+    const kept_control control(app::record_of(session, session->current_object));
     sysfunc::arguments given(session, count);
     const std::int16_t wanted = given.enumerated();
     if (given.has_null() || !control || !control->window) return sysfunc::give_success(session, false);

@@ -45,7 +45,7 @@ class opening final : public posted_request {
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {
         run_application(session, [&] { return app::run_open_event(session, command_line_.c_str()) != 0; });
-        FN_AppClose(session, 1);
+        app::close_application(session, 1);
         take_off(session);
         return status::ok;
     }

@@ -53,7 +53,7 @@ class hosted_run {
     hosted_run(const hosted_run&) = delete;
 
     bool is_linked() const { return application_ != no_class_handle; }
-    bool make_object() { return is_linked() && FN_AppCreateObject(session_, application_); }
+    bool make_object() { return is_linked() && app::create_application(session_, application_); }
     std::uint32_t refuse() const {
         if (!is_linked()) MessageBeep(0);
         return is_linked();
@@ -73,7 +73,7 @@ std::int32_t open_alone(COB_THIS* session, ob_class_hndl window_class) {
     ot_assign_global_var_obinst(session, ob_class_name(session, window_class), made);
     if (ob_get_int_field(session, made, field::windowtype) == static_cast<int>(window_type::child))
         ob_set_int_field(session, made, field::windowtype, static_cast<int>(window_type::popup));
-    const std::int32_t result = FN_WndOpen(session, made, nullptr);
+    const std::int32_t result = windows::open(session, made, nullptr);
     if (result != 1 && window.exists()) ob_destroy_obinst(session, window);
     return result;
 }
@@ -87,7 +87,7 @@ std::uint32_t FN_RunApplication(COB_THIS* session, HMODULE host, const char16_t*
     if (!run.make_object()) return run.refuse();
     if (icon) windows_of(session)->icon = icon;
     run_application(session, [session] { return app::run_open_event(session, u"") != 0; });
-    FN_AppClose(session, 1);
+    app::close_application(session, 1);
     return 1;
 }
 
@@ -103,7 +103,7 @@ std::int32_t FN_RunWindow(COB_THIS* session, HMODULE host, const char16_t* libra
         return result == 1;
     });
     FN_RtSuspend(session, 0);
-    FN_AppClose(session, 0);
+    app::close_application(session, 0);
     return result;
 }
 
@@ -123,9 +123,8 @@ std::uint32_t FN_RunForm(COB_THIS* session, const FN_RUN_FORM* form, void*, void
     MapWindowPoints(nullptr, form->sheet_area, reinterpret_cast<POINT*>(&place), 2);
     constexpr std::uint32_t own_size = 2;
     const bool is_open =
-        FN_WndOpenSheet(session, made, GetParent(form->sheet_area), -1, own_size, nullptr) == 1;
-    const FN_CTLDATA* const record =
-        is_open && window.exists() ? FN_CtlDataFromObInst(session, window) : nullptr;
+        windows::open_sheet(session, made, GetParent(form->sheet_area), -1, own_size, nullptr) == 1;
+    const FN_CTLDATA* const record = is_open && window.exists() ? app::record_of(session, window) : nullptr;
     if (!record) {
         if (window.exists()) ob_destroy_obinst(session, window);
         return 0;

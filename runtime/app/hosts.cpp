@@ -77,7 +77,7 @@ class COV_VM final : public IOV_VM {
         if (!session->appl_object) return ov_no_application;
         run_application(session,
                         [=] { return app::run_open_event(session, command_line ? command_line : u"") != 0; });
-        FN_AppClose(session, 1);
+        app::close_application(session, 1);
         return ov_ok;
     }
 };

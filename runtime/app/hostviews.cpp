@@ -18,8 +18,8 @@ template <typename NameOf>
 FN_SHOWN_OBJECT* list_shown(COB_THIS* session, std::uint32_t* count, std::uint16_t system_class,
                             NameOf name_of) {
     std::vector<FN_SHOWN_OBJECT> found;
-    for (const HWND each : FN_CtlDataListWindows(session)) {
-        const FN_CTLDATA* const window = FN_CtlDataFromHwnd(each);
+    for (const HWND each : app::list_windows(session)) {
+        const FN_CTLDATA* const window = app::record_of(each);
         const char16_t* const name = window && window->object ? name_of(*window) : nullptr;
         const value_record* const variable = name && *name ? ob_get_global_var_data(session, name) : nullptr;
         if (variable && holds_object(*variable) && variable->bits)
@@ -47,14 +47,14 @@ FN_RTDATA* FN_RunSetHelperWindow(COB_THIS* session, HWND window) {
 std::uint32_t FN_RtHandle(COB_THIS* session, HWND window) { return FN_SessionFromHwnd(window) == session; }
 
 std::uintptr_t FN_RtWndMenu(HWND window) {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    const FN_CTLDATA* const record = app::record_of(window);
     const auto menu = record ? menus::menu_of(*record) : nullptr;
     return menu ? menu->number() : 0;
 }
 std::uintptr_t FN_RtWndAccel(HWND window) { return FN_RtWndMenu(window); }
 
 void* FN_RtWndProp(HWND window, std::uint32_t selector) {
-    FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    FN_CTLDATA* const record = app::record_of(window);
     if (!record) return nullptr;
     switch (selector) {
         case 0:
@@ -80,12 +80,12 @@ FN_SHOWN_OBJECT* FN_RtMenuInfo(COB_THIS* session, std::uint32_t* count) {
 }
 
 HWND GR_GetHandle(COB_THIS* session, OB_OBJECT* control) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    const FN_CTLDATA* const record = app::record_of(session, control);
     return record ? record->window : nullptr;
 }
 
 std::uint32_t GR_IsGridlet(COB_THIS* session, OB_OBJECT* control) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    const FN_CTLDATA* const record = app::record_of(session, control);
     return record && (record->class_id() == system_type::gridlet::id ||
                       record->class_id() == system_type::datastore::id);
 }

@@ -48,7 +48,7 @@ bool app::arm_idle_timer(COB_THIS* session, std::int32_t seconds) {
     data->last_activity = GetTickCount();
     data->idle_seconds = seconds;
     if (data->idle_armed) return true;
-    data->idle_timer = SetTimer(nullptr, 0, second, FN_EvtTimerWnd);
+    data->idle_timer = SetTimer(nullptr, 0, second, app::idle_timer_procedure);
     if (!data->idle_timer) return false;
     the_table().add(data->idle_timer, session);
     data->idle_armed = 1;
@@ -62,7 +62,7 @@ bool app::disarm_idle_timer(COB_THIS* session) {
     return KillTimer(nullptr, data->idle_timer);
 }
 
-void FN_EvtTimerWnd(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t ticks) {
+void app::idle_timer_procedure(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t ticks) {
     COB_THIS* session = the_table().find(timer);
     if (!session) return;
     FN_RTDATA* data = session->rtdata;
@@ -70,5 +70,5 @@ void FN_EvtTimerWnd(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t tic
     // Before the event: it may yield, or start the count anew itself.
     data->last_activity = ticks;
     if (!session->stop_requested)
-        FN_EvtFireByVtableId(session, session->appl_object, system_type::application::slot::idle);
+        app::fire_by_slot(session, session->appl_object, system_type::application::slot::idle);
 }

@@ -39,10 +39,10 @@ std::uint16_t event_of(const FN_CTLDATA& sender, std::int32_t code, HWND told, s
 
 }  // namespace
 
-LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+LRESULT app::route_notification(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     const notification told = read(message, wparam, lparam);
-    const kept_control sender(FN_CtlDataFromHwnd(told.sender));
-    if (!sender || sender->as_window) return FN_ToolBarHandleNotify(told.sender, told.code, wparam);
+    const kept_control sender(app::record_of(told.sender));
+    if (!sender || sender->as_window) return toolbars::take_notification(told.sender, told.code, wparam);
     if (!sender->its_class.kind) return 0;
     std::uint16_t event = event_of(*sender, told.code, window, message, wparam, lparam);
     if (!sender) return 0;
@@ -54,7 +54,7 @@ LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPA
     {
         const app::told_message about(sender->session, wparam, lparam);
         const app::message_answer answer(about);
-        result = FN_EvtFire(sender->session, sender->object, wparam, lparam, event);
+        result = app::fire(sender->session, sender->object, wparam, lparam, event);
     }
     if (sender) sender->family.has_told(*sender, told.code, event, lparam, result);
     app::begin_told_drag(sender, told.code, lparam);

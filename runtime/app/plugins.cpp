@@ -23,8 +23,8 @@ std::int32_t open_window(COB_THIS* session, const char16_t* name, bool opens, HW
     *window = made;
     ob_insert_inst_ref_dbg(session, made, window, "plugins", __LINE__);
     if (!opens || *handle) return plugin_started;
-    if (FN_WndOpen(session, *window, around) != 1) return plugin_not_opened;
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, *window);
+    if (windows::open(session, *window, around) != 1) return plugin_not_opened;
+    const FN_CTLDATA* const record = app::record_of(session, *window);
     if (!record) return plugin_not_opened;
     *handle = windows_of(session)->active = record->window;
     return plugin_started;
@@ -64,7 +64,7 @@ std::int32_t FN_PluginStart(HMODULE host, const char16_t* application, const cha
 
 std::int32_t FN_PluginStop(COB_THIS** session, shr_heap** heap, OB_OBJECT** window, HWND* handle) {
     if (!*session) return 0;
-    if (FN_CTLDATA* const record = FN_CtlDataFromHwnd(*handle)) FN_WndCloseCascade(*record);
+    if (FN_CTLDATA* const record = app::record_of(*handle)) windows::close_with_opened(*record);
     if (IsWindow(*handle)) DestroyWindow(*handle);
     *handle = nullptr;
     ob_run_dispatch_loop(*session, 0, 1);
@@ -72,7 +72,7 @@ std::int32_t FN_PluginStop(COB_THIS** session, shr_heap** heap, OB_OBJECT** wind
         ob_clear_instance_ref_no_del(*session, window);
         ob_destroy_obinst(*session, object);
     }
-    FN_AppClose(*session, 1);
+    app::close_application(*session, 1);
     FN_RuntimeDestroy(std::exchange(*session, nullptr));
     shr_heap_destroy(std::exchange(*heap, nullptr));
     return 0;

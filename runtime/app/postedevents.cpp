@@ -64,7 +64,7 @@ class event_call {
         if (!object_) return false;
         if (FN_RtSuspended(session_)) return true;
         if (has_parameters_ && event_ != no_event)
-            return static_cast<bool>(FN_EvtFire(session_, object_, wparam_, lparam_, event_));
+            return static_cast<bool>(app::fire(session_, object_, wparam_, lparam_, event_));
         std::optional<app::told_message> told;
         if (has_parameters_) told.emplace(session_, wparam_, lparam_);
         return run_with_initial_values();
@@ -175,7 +175,7 @@ class event_request {
 // For each page of the tab whose method this is. True when it succeeds for one.
 template <typename Call>
 bool for_any_page(COB_THIS* session, const Call& call) {
-    const FN_CTLDATA* tab = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* tab = app::record_of(session, session->current_object);
     if (!tab) return false;
     const std::vector<kept_control> pages(tab->parts.begin(), tab->parts.end());
     bool succeeds = false;
@@ -231,14 +231,14 @@ std::uint32_t fnHandleTriggerEventMsg(FN_EVENT_CALL* call) {
 
 std::uint32_t FN_PostedRoutine(COB_THIS* session, OB_OBJECT* object, std::intptr_t value) {
     if (!session || !windows_of(session)) return 0;
-    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
+    FN_CTLDATA* const record = app::record_of(session, object);
     const FN_CTLDATA* const window = record ? record->window_around() : nullptr;
     // Without a window it goes to the thread.
     PostMessageW(window ? window->window : FN_RtActiveWnd(session), posted_call_message, 0, value);
     return 1;
 }
 
-bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+bool app::post_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     COB_THIS* session = FN_SessionFromHwnd(window);
     if (!session) return PostMessageW(window, message, wparam, lparam);
     return post(session, slots::make<posted_message>(window, message, wparam, lparam));
@@ -251,9 +251,9 @@ OV_EXPORT std::uint32_t fnTimer(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const double seconds = given.double_number();
     const bool names_window = given.has_more();
-    const FN_CTLDATA* window = names_window ? FN_CtlDataFromObInst(session, given.object()) : nullptr;
+    const FN_CTLDATA* window = names_window ? app::record_of(session, given.object()) : nullptr;
     if (given.has_null()) return give_null(session, type_int);
-    if (!names_window && windows_of(session)) window = FN_CtlDataFromHwnd(windows_of(session)->current);
+    if (!names_window && windows_of(session)) window = app::record_of(windows_of(session)->current);
     if (!window || !window->window) return give_success(session, false);
     if (seconds <= 0) return give_success(session, KillTimer(window->window, its_timer));
     const double interval = std::clamp(seconds * milliseconds, 1.0, longest);

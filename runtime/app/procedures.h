@@ -23,9 +23,9 @@ bool press_window_button(FN_CTLDATA& window, WPARAM key);
 bool press_letter(FN_CTLDATA& control, char16_t letter);
 
 // closing.cpp
-LRESULT close_window(const kept_control& window);                         // WM_CLOSE
-LRESULT ask_to_close(const kept_control& window, WPARAM, LPARAM lparam);  // WM_QUERYENDSESSION
-void end_of_session(const kept_control& window);                          // WM_ENDSESSION
-void window_has_gone(const kept_control& window);                         // after WM_NCDESTROY
+LRESULT close_window(const kept_control& window);                      // WM_CLOSE
+LRESULT may_close(const kept_control& window, WPARAM, LPARAM lparam);  // WM_QUERYENDSESSION
+void end_of_session(const kept_control& window);                       // WM_ENDSESSION
+void window_has_gone(const kept_control& window);                      // after WM_NCDESTROY
 
 }  // namespace app

@@ -23,7 +23,7 @@ namespace {
 bool start_application(COB_THIS* session, const char16_t* name) {
     session->rtdata->application_starts = 1;
     const ob_class_hndl application = link_application(session, nullptr, name);
-    return application != no_class_handle && FN_AppCreateObject(session, application);
+    return application != no_class_handle && app::create_application(session, application);
 }
 
 // In run mode, over the libraries.

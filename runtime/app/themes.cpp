@@ -35,7 +35,7 @@ std::u16string name_for(COB_THIS* session) {
     char16_t wanted[260];
     if (shr_profile_get_string(u"Themes", u"ThemeStyleName", u"", wanted, std::size(wanted))) return wanted;
     if (!session->appl_object) return {};
-    const std::u16string own = FN_FieldGetAppString(session, system_type::application::field::themename);
+    const std::u16string own = app::text_of_application(session, system_type::application::field::themename);
     return own.empty() ? std::u16string(built_in) : own;
 }
 

@@ -29,13 +29,13 @@ enum : std::uint32_t {
 void paint(const kept_control& window) {
     if (IsIconic(window->window)) return;
     const gui::painting on(window->window);
-    FN_DrawObjectsPaint(*window, *on);
+    controls::paint_shapes(*window, *on);
 }
 
 void note_focus(const kept_control& window) {
     HWND focus = GetFocus();
     if (!IsChild(window->window, focus)) return;
-    while (focus != window->window && !FN_CtlDataFromHwnd(focus)) focus = GetParent(focus);
+    while (focus != window->window && !app::record_of(focus)) focus = GetParent(focus);
     if (focus != window->window) window->as_window->last_focus = focus;
 }
 
@@ -46,12 +46,12 @@ LRESULT become_active(const kept_control& window, bool active) {
     if (!window) return 0;
     if (!active) {
         note_focus(window);
-        FN_EvtFireHwnd(window->window, 0, 0, ovm_deactivate);
+        app::fire(window->window, 0, 0, ovm_deactivate);
         return 0;
     }
-    FN_WndNoteActivation(*window);
-    FN_EvtFireHwnd(window->window, 0, 0, ovm_activate);
-    if (window) FN_WndRestoreFocus(*window);
+    windows::note_activation(*window);
+    app::fire(window->window, 0, 0, ovm_activate);
+    if (window) windows::restore_focus(*window);
     if (window) windows::tell_saved_documents(*window);
     return 0;
 }
@@ -59,13 +59,13 @@ LRESULT become_active(const kept_control& window, bool active) {
 // Children and sheets have no WM_ACTIVATE of their own.
 LRESULT show_activity(const kept_control& window, WPARAM active, LPARAM other) {
     const HWND handle = window->window;
-    const LRESULT answer = FN_WndProc(handle, WM_NCACTIVATE, active, other);
+    const LRESULT answer = windows::default_procedure(handle, WM_NCACTIVATE, active, other);
     if (!window) return answer;
     const window_kind kind = window->as_window->kind;
     if (kind == window_kind::child || window->as_window->is_sheet())
-        FN_EvtFireHwnd(handle, active, other, active ? ovm_activate : ovm_deactivate);
+        app::fire(handle, active, other, active ? ovm_activate : ovm_deactivate);
     if (window && kind != window_kind::child && kind != window_kind::sheet)
-        FN_WndToolBarActivate(*window, active != 0);
+        toolbars::activate(*window, active != 0);
     return answer;
 }
 
@@ -75,7 +75,7 @@ void show_active_sheet(const kept_control& sheet, LPARAM active) {
     const FN_CTLDATA* const frame = windows::frame_of(*sheet);
     if (!frame || (active && reinterpret_cast<HWND>(active) != sheet->window)) return;
     gui::after_press(frame->window, [window = frame->window] {
-        if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(window)) windows::update_frame(*still);
+        if (FN_CTLDATA* const still = app::record_of(window)) windows::update_frame(*still);
     });
 }
 
@@ -88,14 +88,16 @@ LRESULT take_new_size(const kept_control& window, WPARAM how, LPARAM size) {
         visible_fields(*window).set(attribute::windowstate, is_usual ? 0 : static_cast<std::int32_t>(how));
     store_size(*window);
     if (how != iconic) controls::tell_new_size(*window);
-    if (window && !window->as_window->sets_menu) FN_EvtFireHwnd(handle, how, size, ovm_size);
+    if (window && !window->as_window->sets_menu) app::fire(handle, how, size, ovm_size);
     if (!window) return 0;
     if (how != iconic) toolbars::fit_to_window(*window);
     if (window && window->as_window->is_frame()) windows::update_frame(*window);
     if (window) windows::place_work_tools(*window);
     if (!window) return 0;
-    FN_WndUpdateScrollRanges(*window);
-    return window->as_window->kind == window_kind::sheet ? FN_WndProc(handle, WM_SIZE, how, size) : 0;
+    windows::update_scroll_ranges(*window);
+    return window->as_window->kind == window_kind::sheet
+               ? windows::default_procedure(handle, WM_SIZE, how, size)
+               : 0;
 }
 
 // Messages that do no more than fire an event. Clicks and moves are those that no control has taken.
@@ -122,24 +124,25 @@ bool fire(const kept_control& window, std::uint32_t message, WPARAM wparam, LPAR
     if (found == std::end(fired_events)) return false;
     const HWND handle = window->window;
     if (message >= drag_drop && message <= drag_within) wparam = lparam = 0;
-    FN_EvtFireHwnd(handle, wparam, lparam, found->event);
-    if (window && found->behind != no_event) FN_EvtFireHwnd(handle, wparam, lparam, found->behind);
+    app::fire(handle, wparam, lparam, found->event);
+    if (window && found->behind != no_event) app::fire(handle, wparam, lparam, found->behind);
     return true;
 }
 
 LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM details) {
-    FN_EvtFireHwnd(window->window, key, details, ovm_keydown);
+    app::fire(window->window, key, details, ovm_keydown);
     if (!window || press_window_button(*window, key)) return 1;
     // A control does by itself what keys do everywhere, such as asking for help.
-    return GetFocus() == window->window ? FN_WndProc(window->window, WM_KEYDOWN, key, details) : 0;
+    return GetFocus() == window->window ? windows::default_procedure(window->window, WM_KEYDOWN, key, details)
+                                        : 0;
 }
 
 LRESULT ask_for_help(const kept_control& window, const HELPINFO& asked) {
-    const FN_CTLDATA* control = FN_CtlDataFromHwnd(asked.hItemHandle);
+    const FN_CTLDATA* control = app::record_of(asked.hItemHandle);
     if (!control) control = window.get();
     const auto place = static_cast<LPARAM>(static_cast<std::uint16_t>(asked.MousePos.x) |
                                            static_cast<std::uint32_t>(asked.MousePos.y) << 16);
-    return FN_EvtFire(control->session, control->object, 0, place, ovm_help) ? 1 : 0;
+    return app::fire(control->session, control->object, 0, place, ovm_help) ? 1 : 0;
 }
 
 }  // namespace
@@ -148,9 +151,9 @@ LRESULT ask_for_help(const kept_control& window, const HELPINFO& asked) {
 
 LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     using namespace app;
-    const kept_control record(FN_CtlDataFromHwnd(window));
+    const kept_control record(app::record_of(window));
     if (!record)
-        return message == WM_CREATE ? FN_WndCreateContents(window, lparam)
+        return message == WM_CREATE ? windows::create_contents(window, lparam)
                                     : DefWindowProcW(window, message, wparam, lparam);
     if (message == WM_LBUTTONDOWN) {
         windows::leave_work(window);
@@ -159,35 +162,36 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
     if (is_of_conversation(message) && conversations::take_message(record, message, wparam, lparam)) return 0;
     switch (message) {
         case WM_DESTROY:
-            if (record->as_window->constructed) FN_EvtFireTree(window, ovm_destructor);
+            if (record->as_window->constructed) app::fire_in_all(window, ovm_destructor);
             if (record) conversations::end_those_of(*record);
             break;
         case WM_NCDESTROY: {
-            const LRESULT answer = finish(record, FN_WndProc, window, message, wparam, lparam);
+            const LRESULT answer =
+                finish(record, windows::default_procedure, window, message, wparam, lparam);
             window_has_gone(record);
             return answer;
         }
         case WM_CLOSE: return close_window(record);
-        case WM_QUERYENDSESSION: return ask_to_close(record, wparam, lparam);
+        case WM_QUERYENDSESSION: return may_close(record, wparam, lparam);
         case WM_ENDSESSION:
             if (wparam) end_of_session(record);
             break;
 
         case WM_ACTIVATE: return become_active(record, (wparam & 0xFFFF) != 0);
         case WM_NCACTIVATE: return show_activity(record, wparam, lparam);
-        case WM_SETFOCUS: FN_WndRestoreFocus(*record); break;
+        case WM_SETFOCUS: windows::restore_focus(*record); break;
 
         case WM_MOVE: store_place(*record); break;
         case WM_SIZE: return take_new_size(record, wparam, lparam);
         case WM_SHOWWINDOW:
             store_visible(*record, wparam);
-            FN_EvtFireHwnd(window, wparam, lparam, wparam ? ovm_showwindow : ovm_hidewindow);
-            return FN_WndProc(window, message, wparam, lparam);
+            app::fire(window, wparam, lparam, wparam ? ovm_showwindow : ovm_hidewindow);
+            return windows::default_procedure(window, message, wparam, lparam);
 
         case WM_THEMECHANGED: app::theme_changed(record->session); break;
         case WM_MDIACTIVATE: show_active_sheet(record, lparam); break;
         case WM_SYSCOMMAND:
-            if ((wparam & 0xFFF0) == SC_CLOSE) FN_ClearMessageParms(record->session);
+            if ((wparam & 0xFFF0) == SC_CLOSE) windows::clear_message_parameters(record->session);
             if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record);
             break;
         case WM_KEYDOWN: return press_key_in_window(record, wparam, lparam);
@@ -201,26 +205,27 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         case WM_COMMAND:
             if (!lparam) {
                 if (windows::run_work_command(*record, static_cast<std::uint16_t>(wparam))) return 0;
-                if (FN_EvtRouteMenu(*record, message, wparam, lparam)) return 1;
+                if (menus::route(*record, message, wparam, lparam)) return 1;
                 break;
             }
             [[fallthrough]];
         case WM_NOTIFY:
-            if (const LRESULT answer = FN_EvtRouteNotify(window, message, wparam, lparam)) return answer;
+            if (const LRESULT answer = app::route_notification(window, message, wparam, lparam))
+                return answer;
             break;
         case WM_HSCROLL:
         case WM_VSCROLL:
-            if (lparam) return FN_EvtRouteNotify(window, message, wparam, lparam);
+            if (lparam) return app::route_notification(window, message, wparam, lparam);
             windows::take_scroll(*record, message, wparam);
             break;
         case WM_INITMENUPOPUP:
         case WM_MENUSELECT:
-            if (FN_EvtRouteMenu(*record, message, wparam, lparam)) return 0;
+            if (menus::route(*record, message, wparam, lparam)) return 0;
             break;
 
         case WM_PAINT: paint(record); break;
         default:
             if (fire(record, message, wparam, lparam)) return 0;
     }
-    return finish(record, FN_WndProc, window, message, wparam, lparam);
+    return finish(record, windows::default_procedure, window, message, wparam, lparam);
 }

@@ -57,7 +57,7 @@ const struct : control_family {
             // The page has it, so the window's buttons don't.
             const kept_control kept(&record);
             if (const FN_CTLDATA* const around = record.window_around())
-                FN_EvtFireHwnd(around->window, first, second, ovm_keydown);
+                app::fire(around->window, first, second, ovm_keydown);
             if (!kept) return 0;
         }
         return browsers::offer_key(record.window, message, first, second) ? std::optional<LRESULT>(0)

@@ -122,7 +122,7 @@ bool builds::resource_set::add_gridlet(const std::u16string& name, ob_group* nam
         return false;
     }
     if (!add_entry(entry, library)) return true;
-    gridlet::external_functions* engine = FN_GTEngineLoad();
+    gridlet::external_functions* engine = gridlets::load_engine();
     if (!engine) return false;
     bool is_complete = true;
     const std::u16string definition =

@@ -131,7 +131,7 @@ std::shared_ptr<const draw::font> controls::font_of(const visible_fields& fields
     return windows::find_font(request_of(fields, names), fields.number(names.size));
 }
 
-void FN_CtlSetLook(FN_CTLDATA& record) {
+void controls::set_look(FN_CTLDATA& record) {
     if (!record.window || !record.object) return;
     constexpr int window_text = 8;
     const visible_fields fields(record);

@@ -19,37 +19,37 @@ struct is_closing {};
 
 }  // namespace
 
-FN_CTLDATA* FN_CtlAttachDynamic(FN_CTLDATA& holder, OB_OBJECT* object) {
+FN_CTLDATA* controls::attach(FN_CTLDATA& holder, OB_OBJECT* object) {
     const kept_control kept_holder(&holder);
-    const kept_control control(FN_CtlCreate(holder, object));
+    const kept_control control(controls::create(holder, object));
     if (!control || !kept_holder) return nullptr;
     control->made_by_script = true;
     if (control->window)
         SetWindowLongPtrW(control->window, GWLP_ID, holder.attached.get<later_numbers>().next++);
-    FN_CtlRebuildControlArray(holder);
+    controls::rebuild_array(holder);
     controls::forget_tab_order(*control);
-    FN_RadioGroupsBuild(holder);
+    controls::number_radio_buttons(holder);
     if (control->window && control->family.takes_event(*control, ovm_constructor))
-        FN_EvtFireTree(control->window, ovm_constructor);
+        app::fire_in_all(control->window, ovm_constructor);
     if (control) pages::begin(*control);
     return control ? control.get() : nullptr;
 }
 
-bool FN_CtlDetachDynamic(FN_CTLDATA* record) {
+bool controls::detach(FN_CTLDATA* record) {
     if (record->attached.find<is_closing>()) return false;
     record->attached.get<is_closing>();
     COB_THIS* session = record->session;
     const kept_control control(record), holder(record->holder);
     const objmgr::object_in_use object(session, record->object);
     if (control->window && control->family.takes_event(*control, ovm_destructor))
-        FN_EvtFireTree(control->window, ovm_destructor);
-    if (control) FN_CtlFree(record);
-    if (holder) FN_CtlRebuildControlArray(*holder);
+        app::fire_in_all(control->window, ovm_destructor);
+    if (control) controls::end_control(record);
+    if (holder) controls::rebuild_array(*holder);
     if (object) ob_destroy_obinst(session, object);
     return true;
 }
 
-void FN_CtlRebuildControlArray(FN_CTLDATA& holder) {
+void controls::rebuild_array(FN_CTLDATA& holder) {
     if (!holder.object || !holder.its_class.has(attribute::control)) return;
     COB_THIS* session = holder.session;
     std::uint32_t count = 0;

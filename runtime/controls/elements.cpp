@@ -128,7 +128,7 @@ gui::theme::element theme_of(const FN_CTLDATA& control) {
 
 void controls::take_colours(FN_CTLDATA& record) {
     const kept_control control(&record);
-    FN_CtlSetLook(record);
+    controls::set_look(record);
     // What its family makes of colours, it makes of each new one.
     const bool keeps_some = record.its_class.has(attribute::backcolor) || record.class_id() == graph::id ||
                             record.class_id() == richtextedit::id;

@@ -62,7 +62,7 @@ HWND new_control::make() const {
                            parameter);
 }
 
-FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
+FN_CTLDATA* controls::create(FN_CTLDATA& holder, OB_OBJECT* object) {
     COB_THIS* session = holder.session;
     const kept_control kept_holder(&holder);
     const kept_control record(app::make_record(session, object));
@@ -79,25 +79,25 @@ FN_CTLDATA* FN_CtlCreate(FN_CTLDATA& holder, OB_OBJECT* object) {
     }
     record->holder = &holder;
     holder.parts.push_back(record.get());
-    FN_CtlDataRegister(record.get());
+    app::list_record(record.get());
     if (record->window) {
         give_number(*record);
-        FN_CtlSetLook(*record);
+        controls::set_look(*record);
         // Without a name it is that of the control, such as the one over texts.
         if (const std::u16string name = visible_fields(*record).text(attribute::pointer); !name.empty())
             windows::set_pointer(session, record->window, name);
         if (const std::u16string tip = visible_fields(*record).text(attribute::tiptext); !tip.empty())
             gui::set_tip(record->window, tip);
-        FN_CtlSubclass(*record);
+        controls::stand_before(*record);
     }
     record->family.made(*record);
-    if (record && record->family.fills_at_once(*record) && !FN_CtlCreateAll(*record))
-        FN_CtlFree(record.get());
+    if (record && record->family.fills_at_once(*record) && !controls::create_all(*record))
+        controls::end_control(record.get());
     if (record) record->family.filled(*record);
     return record ? record.get() : nullptr;
 }
 
-bool FN_CtlCreateAll(FN_CTLDATA& holder) {
+bool controls::create_all(FN_CTLDATA& holder) {
     if (!holder.object || !holder.its_class.has(attribute::control)) return true;
     COB_THIS* session = holder.session;
     const kept_control kept_holder(&holder);
@@ -110,27 +110,27 @@ bool FN_CtlCreateAll(FN_CTLDATA& holder) {
             objects.emplace_back(session, item.pointer<OB_OBJECT>());
     for (const objmgr::object_in_use& each : objects) {
         if (!kept_holder) return false;
-        if (!each || FN_CtlCreate(holder, each)) continue;
-        while (kept_holder && !holder.parts.empty()) FN_CtlFree(holder.parts.back());
+        if (!each || controls::create(holder, each)) continue;
+        while (kept_holder && !holder.parts.empty()) controls::end_control(holder.parts.back());
         return false;
     }
     return static_cast<bool>(kept_holder);
 }
 
-void FN_CtlFree(FN_CTLDATA* record) {
+void controls::end_control(FN_CTLDATA* record) {
     const kept_control kept(record), holder(record->holder);
     if (record->window) DestroyWindow(record->window);
-    if (kept) FN_CtlDataDestroyWindow(record);
+    if (kept) app::end_record(record);
     if (holder) holder->family.pages().has_lost_page(*holder);
 }
 
-void FN_CtlSubclass(FN_CTLDATA& record) {
+void controls::stand_before(FN_CTLDATA& record) {
     if (record.replaced || !record.window) return;
     record.replaced = reinterpret_cast<WNDPROC>(SetWindowLongPtrW(
         record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(app::control_procedure)));
 }
 
-void FN_CtlUnsubclass(FN_CTLDATA& record) {
+void controls::step_aside(FN_CTLDATA& record) {
     if (WNDPROC replaced = std::exchange(record.replaced, nullptr); replaced && record.window)
         SetWindowLongPtrW(record.window, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(replaced));
 }
@@ -141,11 +141,11 @@ void controls::tell_new_size(FN_CTLDATA& window) {
         if (each) each->family.holder_sized(*each);
 }
 
-void FN_CtlRecreate(FN_CTLDATA& record) {
+void controls::recreate(FN_CTLDATA& record) {
     if (!record.window || !record.object) return;
     const kept_control kept(&record);
     const control_styles styles = styles_in(record, record.holder);
     gui::set_style(record.window, {styles.style, styles.extended_style});
-    if (kept) FN_CtlSetLook(record);
+    if (kept) controls::set_look(record);
     if (kept) record.family.made(record);
 }

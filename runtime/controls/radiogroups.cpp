@@ -42,7 +42,7 @@ std::vector<FN_CTLDATA*> radio_group_of(FN_CTLDATA& button) {
     return group;
 }
 
-void FN_RadioGroupsBuild(FN_CTLDATA& holder) {
+void controls::number_radio_buttons(FN_CTLDATA& holder) {
     for (FN_CTLDATA* each : holder.parts)
         if (is_radio_button(*each) && each->window) each->attached.get<radio_group>().box = find_box(*each);
 }

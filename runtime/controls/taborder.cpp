@@ -76,7 +76,7 @@ HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
 
 // Selected before: a script of the event `getfocus` may select something else.
 void controls::focus_by_key(HWND control) {
-    const FN_CTLDATA* const record = control ? FN_CtlDataFromHwnd(control) : nullptr;
+    const FN_CTLDATA* const record = control ? app::record_of(control) : nullptr;
     const std::uint16_t kind = record ? record->class_id() : 0;
     if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id ||
         kind == system_type::datepicker::id)

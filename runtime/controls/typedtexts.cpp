@@ -13,7 +13,7 @@ std::u16string controls::text_of(HWND window) {
 void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
     if (!SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
     SendMessageW(edit, EM_SETMODIFY, 0, 0);
-    FN_EvtFire(control.session, control.object, 0, 0, event);
+    app::fire(control.session, control.object, 0, 0, event);
 }
 
 bool enter_presses_button(FN_CTLDATA& control) {

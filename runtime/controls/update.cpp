@@ -118,7 +118,7 @@ bool take_step(const kept_control& control, attribute changed, std::uint32_t fie
         case attribute::underline:
         case attribute::textcolor:
         case attribute::backcolor:
-        case attribute::transparency: FN_CtlSetLook(*control); return true;
+        case attribute::transparency: controls::set_look(*control); return true;
         case attribute::border:
         case attribute::borderstyle: set_styles(control); return true;
         default: break;
@@ -135,7 +135,7 @@ struct shown_field {
 
 shown_field find_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field) {
     if (!windows_of(session) || !windows_of(session)->application_is_active) return {};
-    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
+    FN_CTLDATA* const record = app::record_of(session, object);
     if (!record || field >= record->its_class.attributes.size()) return {};
     return {kept_control(record), record->its_class.attributes[field]};
 }
@@ -180,11 +180,11 @@ const struct : object_backing {
 
 void controls::object_ends(COB_THIS* session, OB_OBJECT* object) {
     if (!windows_of(session) || !windows_of(session)->controls.size()) return;
-    FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
+    FN_CTLDATA* record = app::record_of(session, object);
     if (!record) return;
     ob_clear_instance_ref_no_del(session, &record->object);
     record->object = nullptr;
-    FN_CtlFree(record);
+    controls::end_control(record);
 }
 
 namespace backing {

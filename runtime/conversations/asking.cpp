@@ -110,7 +110,7 @@ answer seek(COB_THIS* session, HWND asker, const std::u16string& application, co
     {
         question asked(session, asker, nullptr, true);
         asked.put_into(wanted);
-        for (HWND each : FN_CtlDataListWindows(session))
+        for (HWND each : app::list_windows(session))
             if (IsWindow(each) && !(GetWindowLongPtrW(each, GWL_STYLE) & WS_CHILD))
                 SendMessageW(each, WM_DDE_INITIATE, reinterpret_cast<WPARAM>(asker),
                              reinterpret_cast<LPARAM>(&wanted));

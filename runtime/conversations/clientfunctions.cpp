@@ -7,7 +7,7 @@ using namespace sysfunc;
 namespace conversations {
 
 static window_talk* talk_of(HWND asker) {
-    FN_CTLDATA* const window = FN_CtlDataFromHwnd(asker);
+    FN_CTLDATA* const window = app::record_of(asker);
     return window ? &window->attached.get<window_talk>() : nullptr;
 }
 
@@ -209,7 +209,7 @@ std::uint32_t change_link(COB_THIS* session, std::uint32_t count,
     arguments given(session, count);
     const link_names names(given);
     if (names.has_null) return give_null(session, type_int);
-    const kept_control window(FN_CtlDataFromHwnd(talking_window(session)));
+    const kept_control window(app::record_of(talking_window(session)));
     if (!window) return rt_error(session, error::null_object), 0;
     return give_int(session, change(session, window, names));
 }

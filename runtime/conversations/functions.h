@@ -23,7 +23,7 @@ class method_of_window {
   public:
     explicit method_of_window(COB_THIS* session) : windows_(windows_of(session)) {
         const FN_CTLDATA* const record =
-            windows_ ? FN_CtlDataFromObInst(session, session->current_object) : nullptr;
+            windows_ ? app::record_of(session, session->current_object) : nullptr;
         if (!record) return;
         before_ = std::exchange(windows_->current, record->window);
         is_other_ = true;

@@ -51,7 +51,7 @@ class told_event {
     told_event& operator=(const told_event&) = delete;
 
     const told_saying& run(std::uint16_t event) const {
-        FN_EvtFireHwnd(told_.window, reinterpret_cast<WPARAM>(told_.partner), 0, event);
+        app::fire(told_.window, reinterpret_cast<WPARAM>(told_.partner), 0, event);
         return told_;
     }
 
@@ -84,7 +84,7 @@ bool comes_too_late(const saying& said) {
 void begin(FN_CTLDATA& window, HWND client, const saying& wanted) {
     const open_question* const asked = find_question(window.session, client, wanted.question);
     if ((asked && asked->got.kind != reply::none) || comes_too_late(wanted)) return;
-    FN_CTLDATA* const server = FN_CtlDataFromHwnd(find_offer(wanted.item, wanted.text));
+    FN_CTLDATA* const server = app::record_of(find_offer(wanted.item, wanted.text));
     if (!server || GetAncestor(server->window, GA_ROOT) != GetAncestor(window.window, GA_ROOT)) {
         if (!asked) answer_with(client, window.window, WM_DDE_ACK, wanted, false);
         return;

@@ -15,7 +15,7 @@ struct server_names {
         const value_record* const first = given.value();
         HWND its_window = talking_window(session);
         if (first && !first->is_null() && first->type != type_string) {
-            const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, first->pointer<OB_OBJECT>());
+            const FN_CTLDATA* const record = app::record_of(session, first->pointer<OB_OBJECT>());
             its_window = record ? record->window : nullptr;
             application = given.text();
         } else if (first && !first->is_null()) {
@@ -23,7 +23,7 @@ struct server_names {
         }
         topic = given.text();
         has_null = given.has_null();
-        window = kept_control(FN_CtlDataFromHwnd(its_window));
+        window = kept_control(app::record_of(its_window));
     }
     kept_control window;
     std::u16string application, topic;
@@ -94,7 +94,7 @@ told_saying* told_to(COB_THIS* session) {
 }
 
 const conversation* conversation_of(const told_saying& told) {
-    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(told.window);
+    const FN_CTLDATA* const window = app::record_of(told.window);
     window_talk* const talk = window ? window->attached.find<window_talk>() : nullptr;
     return talk ? talk->find(told.partner, told.message != WM_DDE_DATA) : nullptr;
 }
@@ -189,7 +189,7 @@ std::uint32_t set_data(COB_THIS* session, std::uint32_t count) {
     data.text = text;
     data.item = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(talking_window(session));
+    const FN_CTLDATA* const window = app::record_of(talking_window(session));
     if (!window) return rt_error(session, error::null_object), 0;
     return give_int(session, tell_links(*window, data, application, topic));
 }

@@ -150,7 +150,7 @@ int select_range(FN_CTLDATA& record, shr_datetime start, shr_datetime end) {
     if (!calendar || ask(record.window, MCM_SETSELRANGE, 0, both) <= 0) return refused;
     if (!calendar || events.of_user || selection(record.window) == before || !calendar) return done;
     events.of_script = true;
-    FN_EvtFire(record.session, record.object, 0, 0, ovm_mcdatechanged);
+    app::fire(record.session, record.object, 0, 0, ovm_mcdatechanged);
     events.of_script = false;
     return done;
 }
@@ -176,7 +176,7 @@ OV_CODED_METHOD(fnMCSetSelectedRange, -3, -2, select_range)
 OV_CODED_METHOD(fnMCSetToday, -1, -1, set_today)
 
 OV_EXPORT std::uint32_t fnMCGetToday(COB_THIS* session, std::uint32_t) {
-    const FN_CTLDATA* calendar = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* calendar = app::record_of(session, session->current_object);
     shr_datetime today{};
     if (!calendar || !calendar->window || !ask(calendar->window, MCM_GETTODAY, 0, &today))
         return sysfunc::give_null(session, type_date);

@@ -59,7 +59,7 @@ std::optional<shr_datetime> read_pair(COB_THIS* session, const FN_CTLDATA* picke
     return time;
 }
 
-FN_CTLDATA* own_control(COB_THIS* session) { return FN_CtlDataFromObInst(session, session->current_object); }
+FN_CTLDATA* own_control(COB_THIS* session) { return app::record_of(session, session->current_object); }
 
 std::uint32_t give_part(COB_THIS* session, std::uint16_t type) {
     std::optional<shr_datetime> value = value_of(own_control(session));

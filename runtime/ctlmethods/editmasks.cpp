@@ -82,6 +82,6 @@ OV_EXPORT std::uint32_t fnEDITGetData(COB_THIS* session, std::uint32_t count) {
     const sysfunc::variable to = given.reference();
     OB_OBJECT* const object = session->current_object;
     if (!object || to.look().is_null()) return sysfunc::give_null(session, type_int);
-    const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
+    const FN_CTLDATA* record = app::record_of(session, object);
     return sysfunc::give_success(session, record && record->window && get_value(session, record->window, to));
 }

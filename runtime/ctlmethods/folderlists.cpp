@@ -112,10 +112,10 @@ OV_EXPORT std::uint32_t fnDirList(COB_THIS* session, std::uint32_t count) {
     const std::uint16_t types = given.uint_number();
     OB_OBJECT* const label = given.has_more() ? given.object() : nullptr;
     if (!object || given.has_null()) return sysfunc::give_null(session, type_boolean);
-    FN_CTLDATA* const list = FN_CtlDataFromObInst(session, object);
+    FN_CTLDATA* const list = app::record_of(session, object);
     return sysfunc::give_boolean(
-        session, list && list->window &&
-                     fill(*list, path, types, label ? FN_CtlDataFromObInst(session, label) : nullptr));
+        session,
+        list && list->window && fill(*list, path, types, label ? app::record_of(session, label) : nullptr));
 }
 
 OV_EXPORT std::uint32_t fnDirSelect(COB_THIS* session, std::uint32_t count) {
@@ -124,7 +124,7 @@ OV_EXPORT std::uint32_t fnDirSelect(COB_THIS* session, std::uint32_t count) {
     sysfunc::arguments given(session, count);
     const sysfunc::variable name = given.reference();
     if (!object || name.look().is_null()) return sysfunc::give_null(session, type_boolean);
-    const FN_CTLDATA* const list = FN_CtlDataFromObInst(session, object);
+    const FN_CTLDATA* const list = app::record_of(session, object);
     if (!list || !list->window) return sysfunc::give_boolean(session, false);
     const bool is_list_box = messages_of(*list).sorts_inserted;
     const HWND window = list->window;

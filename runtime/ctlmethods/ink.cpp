@@ -132,7 +132,7 @@ bool is_modified(HWND edit) { return send(edit, EM_GETMODIFY); }
 
 template <typename Ask>
 std::uint32_t give_status(COB_THIS* session, std::uint16_t type, Ask ask) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* const record = app::record_of(session, session->current_object);
     const auto now = record && record->window ? static_cast<std::uint64_t>(ask(record->window)) : 0;
     return sysfunc::give(session, {now, value_word::inline16 | value_flag::enumerated, type});
 }
@@ -164,7 +164,7 @@ OV_METHOD(fnInkEditClear, success, clear)
 OV_METHOD(fnInkEditRecognizeText, success, gui::ink_edit::read_now)
 OV_METHOD(fnInkEditGetModified, truth, is_modified)
 OV_EXPORT std::uint32_t fnInkEditSetModified(COB_THIS* session, std::uint32_t count) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* const record = app::record_of(session, session->current_object);
     sysfunc::arguments given(session, count);
     const bool to = given.enumerated() != 0;
     if (record && record->window && !given.has_null()) send(record->window, EM_SETMODIFY, to);

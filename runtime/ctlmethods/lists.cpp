@@ -195,7 +195,7 @@ OV_METHOD(fnPDDDeletePicture, success, remove_row_picture<drop_down_rows>)
 OV_METHOD(fnPDDDeletePictures, success, remove_row_pictures<drop_down_rows>)
 
 // ctlmethods.h
-std::int32_t FN_ListBoxItemAtCursor(FN_CTLDATA& list) {
+std::int32_t ctlmethods::list_item_at_cursor(FN_CTLDATA& list) {
     POINT pointer{};
     GetCursorPos(&pointer);
     ScreenToClient(list.window, &pointer);

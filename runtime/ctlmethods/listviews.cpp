@@ -240,7 +240,7 @@ bool set_text(HWND view, item_place at, item_place column, std::u16string_view l
     return list_view::set_text(view, at.place, column.place, label);
 }
 
-std::int64_t item_at_pointer(FN_CTLDATA& view) { return FN_ListViewItemAtCursor(view) - 1; }
+std::int64_t item_at_pointer(FN_CTLDATA& view) { return ctlmethods::list_view_item_at_cursor(view) - 1; }
 
 bool edit_label(HWND view, item_place at) {
     SetFocus(view);
@@ -329,15 +329,16 @@ OV_METHOD(fnLVGetOrigin, success, get_origin)
 OV_METHOD(fnLVSort, success, sort_rows)
 
 // ctlmethods.h
-std::int32_t FN_ListViewAddItem(FN_CTLDATA& list, std::u16string_view label, std::int32_t picture) {
+std::int32_t ctlmethods::add_list_view_item(FN_CTLDATA& list, std::u16string_view label,
+                                            std::int32_t picture) {
     const std::int64_t place =
         list_view::insert(list.window, static_cast<int>(count(list.window)), label, picture - 1);
     return static_cast<std::int32_t>(place < 0 ? -1 : place + 1);
 }
 
-void FN_ListViewSortByType(FN_CTLDATA& list) { sort(list, sort_type_of(list), 0); }
+void ctlmethods::sort_list_view(FN_CTLDATA& list) { sort(list, sort_type_of(list), 0); }
 
-void FN_ListViewDeleteSelected(FN_CTLDATA& list) {
+void ctlmethods::delete_selected_rows(FN_CTLDATA& list) {
     if (!visible_fields(list).is_true(attribute::deleteitems)) return;
     const kept_control kept(&list);
     for (std::int64_t row, left = count(list.window); kept && (row = first_selected(list.window)) >= 0;) {
@@ -348,7 +349,7 @@ void FN_ListViewDeleteSelected(FN_CTLDATA& list) {
     }
 }
 
-void FN_ListViewMoveSelected(FN_CTLDATA& list, POINT way) {
+void ctlmethods::move_selected_rows(FN_CTLDATA& list, POINT way) {
     if (visible_fields(list).is_true(attribute::fixedlocations)) return;
     const HWND view = list.window;
     for (std::int64_t before = -1, row;
@@ -360,7 +361,7 @@ void FN_ListViewMoveSelected(FN_CTLDATA& list, POINT way) {
     }
 }
 
-std::int32_t FN_ListViewItemAtCursor(FN_CTLDATA& list) {
+std::int32_t ctlmethods::list_view_item_at_cursor(FN_CTLDATA& list) {
     const std::int64_t row = hit_at_cursor<gui::LVHITTESTINFO>(list.window, LVM_HITTEST);
     return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
 }

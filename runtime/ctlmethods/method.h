@@ -134,7 +134,7 @@ std::uint32_t call(COB_THIS* session, std::uint32_t count, answer kind,
     sysfunc::arguments given(session, count);
     std::tuple<Parameters...> values{read<Parameters>(session, given)...};
     if (!object || given.has_null()) return sysfunc::give_null(session, type_of(kind));
-    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
+    FN_CTLDATA* const record = app::record_of(session, object);
     using told = std::conditional_t<std::is_same_v<Result, std::u16string>, std::u16string, std::int64_t>;
     constexpr bool serves_shapes = std::is_same_v<Control, kept_control>;
     if (!record || (!record->window && !serves_shapes)) {
@@ -170,7 +170,7 @@ struct failures {
 template <typename... Parameters>
 std::uint32_t call_coded(COB_THIS* session, std::uint32_t count, failures failed,
                          int (*body)(FN_CTLDATA&, Parameters...)) {
-    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* const record = app::record_of(session, session->current_object);
     sysfunc::arguments given(session, count);
     std::tuple<Parameters...> values{read<Parameters>(session, given)...};
     if (!record || !record->window) return sysfunc::give_int(session, failed.without_control);

@@ -19,7 +19,7 @@ constexpr std::int16_t no_control = -99;
 
 std::shared_ptr<ole::control> held_by(COB_THIS* session) {
     OB_OBJECT* const object = session->current_object;
-    const FN_CTLDATA* const record = object ? FN_CtlDataFromObInst(session, object) : nullptr;
+    const FN_CTLDATA* const record = object ? app::record_of(session, object) : nullptr;
     const auto* const held = record ? record->attached.find<std::shared_ptr<ole::control>>() : nullptr;
     return held ? *held : nullptr;
 }

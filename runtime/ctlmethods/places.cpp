@@ -53,7 +53,7 @@ enum class order : std::int16_t { behind = positioncode::item::positionbehind };
 bool set_position(FN_CTLDATA& record, order where, std::optional<passed_object> other) {
     HWND behind = reinterpret_cast<HWND>(static_cast<std::intptr_t>(where));
     if (where == order::behind) {
-        const FN_CTLDATA* found = other ? FN_CtlDataFromObInst(record.session, *other) : nullptr;
+        const FN_CTLDATA* found = other ? app::record_of(record.session, *other) : nullptr;
         behind = found ? found->window : nullptr;
         if (!behind) return false;
     }
@@ -66,11 +66,11 @@ bool set_position(FN_CTLDATA& record, order where, std::optional<passed_object> 
 // Also items of menus, which have no record.
 std::uint32_t set_visible(COB_THIS* session, bool visible) {
     const objmgr::object_in_use object(session, session->current_object);
-    const kept_control record(FN_CtlDataFromObInst(session, object));
+    const kept_control record(app::record_of(session, object));
     const visible_class* its_class =
         object ? find_visible_class(ob_get_obinst_system_class(session, object)) : nullptr;
     const bool is_sheet = record && record->as_window && record->as_window->kind == window_kind::sheet;
-    if (!its_class || is_sheet || (!record && !FN_MenuDataFromObInst(session, object)))
+    if (!its_class || is_sheet || (!record && !menus::record_of(session, object)))
         return sysfunc::give_success(session, false);
     visible_fields(session, object, *its_class).set(attribute::visible, visible);
     if (visible && record && record->window) BringWindowToTop(record->window);
@@ -118,7 +118,7 @@ draw::rectangle work_space(FN_CTLDATA& record) {
 // A place may lie left of the screen or above it, which is no failure.
 template <typename Question>
 std::uint32_t give_measure(COB_THIS* session, const Question& question) {
-    FN_CTLDATA* record = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* record = app::record_of(session, session->current_object);
     const std::int32_t told = record && record->window ? question(*record) : -1;
     return sysfunc::give_int(session, static_cast<std::int16_t>(told));
 }
@@ -126,7 +126,7 @@ std::uint32_t give_measure(COB_THIS* session, const Question& question) {
 // A window gives it to one of its controls.
 bool set_focus(FN_CTLDATA& record) {
     const HWND window = record.window;
-    if (!record.as_window) FN_WndSetLastFocus(window);
+    if (!record.as_window) windows::note_focus(window);
     gui::choose_focus(window);
     const HWND focus = GetFocus();
     return focus && (focus == window || IsChild(window, focus));
@@ -140,7 +140,7 @@ bool set_themed(FN_CTLDATA& record, bool themed) {
 // The record of a window, or of the nearest one around it.
 FN_CTLDATA* record_around(HWND window) {
     for (; window; window = GetParent(window))
-        if (FN_CTLDATA* found = FN_CtlDataFromHwnd(window)) return found;
+        if (FN_CTLDATA* found = app::record_of(window)) return found;
     return nullptr;
 }
 
@@ -151,7 +151,7 @@ std::int64_t handle_of(COB_THIS* session, OB_OBJECT* object, bool previous) {
         case menu::id:
         case menucascade::id: return menus::number_of(session, object);
         default: {
-            const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object);
+            const FN_CTLDATA* record = app::record_of(session, object);
             return record ? number(record->window) : 0;
         }
     }
@@ -193,7 +193,7 @@ OV_EXPORT std::uint32_t fnWorkSpaceHeight(COB_THIS* session, std::uint32_t) {
 }
 
 OV_EXPORT std::uint32_t fnParentWindow(COB_THIS* session, std::uint32_t) {
-    FN_CTLDATA* record = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* record = app::record_of(session, session->current_object);
     if (record && record->as_window) record = record_around(GetParent(record->window));
     FN_CTLDATA* around = record ? record->window_around() : nullptr;
     return sysfunc::give_object(session, around ? around->object : nullptr, window::id);

@@ -140,7 +140,7 @@ bool move(FN_CTLDATA& tab, item_place from, item_place to) {
     if (shown) send(window, TCM_SETCURSEL, place_of(*shown));
     if (!kept) return false;
     tell_chosen(tab);
-    FN_CtlRebuildControlArray(tab);
+    controls::rebuild_array(tab);
     return true;
 }
 
@@ -161,7 +161,7 @@ std::int32_t find_page(COB_THIS* session, const FN_CTLDATA& tab, const value_rec
 }
 
 FN_CTLDATA* own_page(COB_THIS* session) {
-    FN_CTLDATA* page = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* page = app::record_of(session, session->current_object);
     return page && page->holder && &page->holder->family.pages() == &tab_pages() ? page : nullptr;
 }
 
@@ -180,18 +180,19 @@ void update_page(FN_CTLDATA& page, attribute changed) {
     }
     tabs::set(tab.window, place, item_of(page, picture));
     if (kept && changed == attribute::visible) show_page(tab, chosen(tab.window));
-    if (kept) FN_TabResize(tab);
+    if (kept) ctlmethods::resize_pages(tab);
 }
 
 // Makes what the page holds. False when it was there.
 bool fill(FN_CTLDATA& page) {
     if (std::exchange(page.attached.get<page_state>().is_filled, true)) return false;
     const kept_control kept(&page);
-    FN_CtlCreateAll(page);
+    controls::create_all(page);
     if (!kept) return true;
-    FN_RadioGroupsBuild(page);
+    controls::number_radio_buttons(page);
     controls::forget_tab_order(page);
-    if (page_holder_of(page).takes_event(page, ovm_constructor)) FN_EvtFireTree(page.window, ovm_constructor);
+    if (page_holder_of(page).takes_event(page, ovm_constructor))
+        app::fire_in_all(page.window, ovm_constructor);
     if (kept) pages::begin(page);
     return true;
 }
@@ -229,7 +230,7 @@ const struct : page_holder {
     void opened(FN_CTLDATA& page, std::int32_t place) const override {
         const kept_control kept(&page), tab(page.holder);
         if (count(tab->window) == 1 && tab) ctlmethods::page_chosen(*tab);
-        if (tab) FN_TabResize(*tab);
+        if (tab) ctlmethods::resize_pages(*tab);
         if (kept && place >= 1 && place - 1 < place_of(page)) move(*tab, {place_of(page)}, {place - 1});
     }
     void leaves(FN_CTLDATA& page) const override {
@@ -246,7 +247,7 @@ const struct : page_holder {
     // What is told of the next page finds the lost one no more.
     void has_lost_page(FN_CTLDATA& tab) const override {
         const kept_control kept(&tab);
-        FN_CtlRebuildControlArray(tab);
+        controls::rebuild_array(tab);
         if (kept) show_any(tab);
     }
     void assigned(FN_CTLDATA& page, attribute changed) const override { update_page(page, changed); }
@@ -292,7 +293,7 @@ OV_EXPORT std::uint32_t fnTCSelectTab(COB_THIS* session, std::uint32_t given_cou
     sysfunc::arguments given(session, given_count);
     const value_record* wanted = given.value();
     if (given.has_null()) return sysfunc::give_null(session, type_int);
-    FN_CTLDATA* tab = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* tab = app::record_of(session, session->current_object);
     const std::int32_t place = tab ? find_page(session, *tab, *wanted) : -1;
     return sysfunc::give_success(session, tab && ctlmethods::select_page(*tab, place + 1));
 }
@@ -315,7 +316,7 @@ void ctlmethods::fill_all_pages(FN_CTLDATA& tab) {
         if (each) fill(*each);
 }
 
-void FN_TabResize(FN_CTLDATA& tab) {
+void ctlmethods::resize_pages(FN_CTLDATA& tab) {
     RECT area{};
     GetClientRect(tab.window, &area);
     send(tab.window, TCM_ADJUSTRECT, 0, reinterpret_cast<std::intptr_t>(&area));
@@ -344,7 +345,7 @@ void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     if (had_focus && page && !IsChild(page->window, GetFocus())) SetFocus(first_in(*page));
 }
 
-std::int32_t FN_TabItemAtCursor(FN_CTLDATA& tab) {
+std::int32_t ctlmethods::tab_at_cursor(FN_CTLDATA& tab) {
     const std::int64_t place = hit_at_cursor<gui::TCHITTESTINFO>(tab.window, TCM_HITTEST);
     return static_cast<std::int32_t>(place < 0 ? -1 : place + 1);
 }

@@ -169,7 +169,7 @@ std::int64_t find(HWND tree, relation way, std::int32_t item) {
     return found ? found : -1;
 }
 
-std::int64_t item_at_pointer(FN_CTLDATA& tree) { return FN_TreeViewItemAtCursor(tree); }
+std::int64_t item_at_pointer(FN_CTLDATA& tree) { return ctlmethods::tree_item_at_cursor(tree); }
 
 template <std::uint32_t what>
 bool select(HWND tree, std::int32_t item) {
@@ -254,7 +254,7 @@ void ctlmethods::sort_tree(FN_CTLDATA& tree) {
     if (const sort_type how = sort_type_of(tree); how != sort_type::unsorted) sort_all(tree, 0, how);
 }
 
-void FN_TreeViewDeleteSelected(FN_CTLDATA& tree) {
+void ctlmethods::delete_selected_item(FN_CTLDATA& tree) {
     const std::int32_t item = tree_view::next(tree.window, gui::TVGN_CARET);
     if (item && visible_fields(tree).is_true(attribute::deleteitems)) remove_item(tree.window, item);
 }
@@ -263,6 +263,6 @@ void ctlmethods::forget_tree_data(FN_CTLDATA& tree, std::intptr_t data) {
     tree.attached.get<row_values>().remove(data);
 }
 
-std::int32_t FN_TreeViewItemAtCursor(FN_CTLDATA& tree) {
+std::int32_t ctlmethods::tree_item_at_cursor(FN_CTLDATA& tree) {
     return static_cast<std::int32_t>(hit_at_cursor<gui::TVHITTESTINFO>(tree.window, TVM_HITTEST));
 }

@@ -111,7 +111,7 @@ OV_EXPORT std::uint32_t fnChooseColor(COB_THIS* session, std::uint32_t count) {
     const variable colour = given.reference();
     const std::optional<variable> list = given.has_more() ? std::optional(given.reference()) : std::nullopt;
     const value_record now = colour.look(), held = list ? list->look() : value_record{};
-    const FN_CTLDATA* const owner = FN_CtlDataFromHwnd(FN_RtActiveWnd(session));
+    const FN_CTLDATA* const owner = app::record_of(FN_RtActiveWnd(session));
     if (now.is_null() || held.is_null() || !owner) return give_int(session, no_dialog);
     ob_array* const array = held.is_array() ? held.pointer<ob_array>() : nullptr;
     gui::own_colours own = read_colours(session, array);

@@ -36,7 +36,7 @@ printed_job* job_of(COB_THIS* session, std::int32_t number) {
 
 HWND active_window(COB_THIS* session) {
     const HWND active = FN_RtActiveWnd(session);
-    return FN_CtlDataFromHwnd(active) ? active : nullptr;
+    return app::record_of(active) ? active : nullptr;
 }
 
 // For the functions whose first argument is a job. `call` reads the others and gives the result for the job;
@@ -113,7 +113,7 @@ std::uint32_t print_text(COB_THIS* session, std::uint32_t count, const value_rec
 std::uint32_t print_window(COB_THIS* session, std::uint32_t count, const value_record* (&given)[5]) {
     for (std::uint32_t i = 0; i < count; ++i)
         if (!given[i] || given[i]->is_null()) return give_null(session, type_int);
-    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* const record = app::record_of(session, session->current_object);
     printed_job* const job = job_of(session, ot_get_long_value(session, given[0]));
     RECT inner{};
     if (!job || !record || !GetClientRect(record->window, &inner)) return give_success(session, false);
@@ -126,7 +126,7 @@ std::uint32_t print_window(COB_THIS* session, std::uint32_t count, const value_r
 
 // The session's own windows, the lowest first.
 void paint_screen(COB_THIS* session, draw::painter& on) {
-    const std::vector<HWND> own = FN_CtlDataListWindows(session);
+    const std::vector<HWND> own = app::list_windows(session);
     if (own.empty()) return;
     for (HWND each = GetWindow(GetAncestor(own[0], GA_ROOT), GW_HWNDLAST); each;
          each = GetWindow(each, GW_HWNDPREV)) {
@@ -134,7 +134,7 @@ void paint_screen(COB_THIS* session, draw::painter& on) {
         POINT corner{};
         ClientToScreen(each, &corner);
         const auto there = on.move_origin({corner.x, corner.y});
-        if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(each)) controls::paint_on_paper(*shown, on);
+        if (FN_CTLDATA* const shown = app::record_of(each)) controls::paint_on_paper(*shown, on);
     }
 }
 

@@ -298,7 +298,7 @@ class program_compilation {
                                           std::make_move_iterator(files_.end()));
         files_.erase(first, files_.end());
         if (gridlets.empty()) return true;
-        gridlet::external_functions* engine = FN_GTEngineLoad();
+        gridlet::external_functions* engine = gridlets::load_engine();
         if (!engine) return tell_not_accessible(session_, u"The Gridlet engine");
         bool are_right = true;
         for (source_file& each : gridlets) {

@@ -18,7 +18,7 @@ HWND window_in(WPARAM parameter) { return reinterpret_cast<HWND>(parameter); }
 // The window hears of all keys but those that a script has kept, and an Enter that makes a new line.
 void tell_window(FN_CTLDATA& control, WPARAM key, LPARAM details) {
     if (FN_CTLDATA* const around = control.window_around())
-        FN_EvtFire(around->session, around->object, key, details, ovm_keydown);
+        app::fire(around->session, around->object, key, details, ovm_keydown);
 }
 
 // What it does not take itself leads to other controls, or to the window's buttons.
@@ -36,7 +36,7 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
         controls::focus_by_key(controls::next_in_tab_order(*control, GetKeyState(VK_SHIFT) < 0));
         return gridlet::key_taken;
     }
-    if (control && key == VK_ESCAPE) FN_EvtFireHwnd(control->window, 0, 0, ovm_gtescape);
+    if (control && key == VK_ESCAPE) app::fire(control->window, 0, 0, ovm_gtescape);
     return 0;
 }
 
@@ -74,7 +74,7 @@ const struct : control_family {
             case WM_SYSCOMMAND: {
                 constexpr WPARAM kind = 0xFFF0;
                 if ((wparam & kind) != SC_CLOSE) return {};
-                const event_result result = FN_EvtFireHwnd(control.window, wparam, lparam, ovm_syscommand);
+                const event_result result = app::fire(control.window, wparam, lparam, ovm_syscommand);
                 if (kept && !(result && result.answer)) ShowWindow(control.window, SW_HIDE);
                 return 0;
             }
@@ -87,7 +87,7 @@ const struct : control_family {
     void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM,
                         std::span<value_record> values) const override {
         if (event != ovm_gtndragdrop && event != ovm_gtndragwithin) return;
-        const gridlet_place place = FN_GTHitTestCursor(control);
+        const gridlet_place place = ctlmethods::gridlet_place_at_cursor(control);
         values[1].bits = static_cast<std::uint32_t>(place.row);
         values[2].set_pointer(place.object);
         if (!place.object) values[2].flags |= value_flag::null;
@@ -98,11 +98,11 @@ const struct : control_family {
 
 const control_family& gridlet_controls() {
     // It brings this kind of window; who asks for the Gridlet learns why it could not be loaded.
-    (void)FN_GTEngineLoad();
+    (void)gridlets::load_engine();
     return family;
 }
 
-gridlet_place FN_GTHitTestCursor(FN_CTLDATA& control) {
+gridlet_place ctlmethods::gridlet_place_at_cursor(FN_CTLDATA& control) {
     const auto found = gridlets::find(control.session, control.object);
     if (!found) return {};
     const gridlet::pointed_place where = found->under_pointer();

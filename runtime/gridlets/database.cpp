@@ -134,7 +134,7 @@ OV_EXPORT std::uint32_t fngtSyntaxFromSQL(COB_THIS* session, std::uint32_t count
     if (!object || given.has_null()) return sysfunc::give_null(session, type_string);
     std::u16string definition, mistake = u"Transaction not connected";
     const sql::transaction record = sql::resolve(session, object);
-    gridlet::external_functions* engine = record && record->connection ? FN_GTEngineLoad() : nullptr;
+    gridlet::external_functions* engine = record && record->connection ? gridlets::load_engine() : nullptr;
     if (engine) {
         mistake.clear();
         definition = engine->definition_from_select(*record->connection, select, style, mistake);

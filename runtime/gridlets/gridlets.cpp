@@ -66,13 +66,13 @@ void end_gridlet(COB_THIS* session, OB_OBJECT* object) {
     object->underlying = nullptr;
     if (!field_of_name(session, object)) return;  // a child belongs to its parent
     host->remove(number);
-    FN_GTEngineLoad()->destroy(number);
+    gridlets::load_engine()->destroy(number);
 }
 
 }  // namespace
 
 // Who finds no free descriptor or no memory does not decide for all who come later.
-gridlet::external_functions* FN_GTEngineLoad() {
+gridlet::external_functions* gridlets::load_engine() {
     static std::atomic<gridlet::external_functions*> loaded{nullptr};
     if (gridlet::external_functions* it = loaded) return it;
     static std::mutex loading;
@@ -87,7 +87,7 @@ gridlet::external_functions* FN_GTEngineLoad() {
 std::shared_ptr<gridlet::semantic_functions> gridlets::find(COB_THIS* session, OB_OBJECT* object) {
     if (!is_gridlet(session, object)) return nullptr;
     session_host* host = gridlets::host_of(session);
-    gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
+    gridlet::external_functions* engine = host ? gridlets::load_engine() : nullptr;
     if (host && !engine)
         rt_formatted_error(session, error::no_gridlet_engine, win::load_failure(engine_name).c_str());
     if (!engine) return nullptr;
@@ -107,7 +107,7 @@ gridlet::number gridlets::find_number(COB_THIS* session, OB_OBJECT* object) {
 }
 
 HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object) {
-    const FN_CTLDATA* record = is_gridlet(session, object) ? FN_CtlDataFromObInst(session, object) : nullptr;
+    const FN_CTLDATA* record = is_gridlet(session, object) ? app::record_of(session, object) : nullptr;
     return record ? record->window : nullptr;
 }
 
@@ -119,7 +119,7 @@ bool gridlets::set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_
 void gridlets::tell_end(COB_THIS* session, ended what, const shr::db::connection& over) {
     session_host* host = gridlets::host_if_any(session);
     // Where it could not be loaded there are no Gridlets.
-    gridlet::external_functions* engine = host ? FN_GTEngineLoad() : nullptr;
+    gridlet::external_functions* engine = host ? gridlets::load_engine() : nullptr;
     if (!engine) return;
     if (what == ended::work)
         engine->work_ends(*host, over);

@@ -83,7 +83,7 @@ session_host* host_if_any(COB_THIS* session) {
 }
 
 session_host::~session_host() {
-    if (gridlet::external_functions* engine = FN_GTEngineLoad()) engine->session_ends(*this);
+    if (gridlet::external_functions* engine = load_engine()) engine->session_ends(*this);
 }
 
 bool session_host::set_action_code(const OB_OBJECT* object, std::int32_t code) {

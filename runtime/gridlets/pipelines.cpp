@@ -61,7 +61,7 @@ std::int32_t copy(COB_THIS* session, OB_OBJECT* from, OB_OBJECT* to,
                   std::span<const gridlet::argument_values> arguments) {
     const objmgr::object_in_use pipeline(session, session->current_object);
     copying* state = pipe_of(session, pipeline);
-    gridlet::external_functions* engine = state ? FN_GTEngineLoad() : nullptr;
+    gridlet::external_functions* engine = state ? gridlets::load_engine() : nullptr;
     const sql::transaction source = from ? sql::resolve(session, from) : nullptr,
                            target = sql::resolve(session, to);
     // A class may begin with the name.

@@ -17,7 +17,7 @@ class gridlet_result final : public interop::object<interop::answers<IOV_ResultS
   public:
     gridlet_result(gridlet::number number, std::shared_ptr<gridlet::semantic_functions> rows)
         : number_(number), rows_(std::move(rows)), columns_(rows_->columns()) {}
-    ~gridlet_result() { FN_GTEngineLoad()->destroy(number_); }
+    ~gridlet_result() { gridlets::load_engine()->destroy(number_); }
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
 
     OVRESULT GetRowCount(std::uint32_t* count) override {
@@ -116,7 +116,7 @@ OV_EXPORT std::uint32_t fnGenerateResultSet_RS(COB_THIS* session, std::uint32_t 
     const gridlet::number made = can_copy ? from->copy(static_cast<gridlet::buffer>(in)) : 0;
     if (!made) return sysfunc::give_int(session, -1);
     const slots::counted<IOV_ResultSet> result(
-        slots::make<gridlet_result>(made, FN_GTEngineLoad()->find(made)));
+        slots::make<gridlet_result>(made, gridlets::load_engine()->find(made)));
     OB_OBJECT* const object = extension::make_result_set(session, result.get());
     if (object) variable.set_object(object);
     return sysfunc::give_success(session, object != nullptr);

@@ -17,7 +17,7 @@ void show(COB_THIS* session, const rtmen& item) {
 template <typename Call>
 void for_each_beside(COB_THIS* session, const rtmen& item, Call&& call) {
     for (std::size_t place = 0; place < item.in->items().size(); ++place) {
-        const rtmen* const each = FN_MenuDataFromId(session, item.in->items()[place].command);
+        const rtmen* const each = menus::record_of(session, item.in->items()[place].command);
         if (each && each != &item && each->object) call(*each, menus::fields_of(session, each->object));
     }
 }
@@ -63,7 +63,7 @@ bool is_of_menu(attribute changed) {
 
 }  // namespace
 
-void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* object, attribute changed) {
+void menus::item_assigned(COB_THIS* session, OB_OBJECT* object, attribute changed) {
     if (is_of_menu(changed) || !windows_of(session)) return;
     std::vector<std::uint16_t> shown;
     for (const rtmen* item : menus::table_of(session).of_object(object)) {
@@ -78,7 +78,7 @@ void FN_FieldUpdateMenuItem(COB_THIS* session, OB_OBJECT* object, attribute chan
         shown.push_back(item->command);
     }
     for (const std::uint16_t command : shown)
-        if (const rtmen* const item = FN_MenuDataFromId(session, command); item && item->object)
+        if (const rtmen* const item = menus::record_of(session, command); item && item->object)
             toolbars::item_changed(session, *item, changed);
 }
 
@@ -90,7 +90,7 @@ const object_backing& menus() {
             if (!windows_of(session) || !windows_of(session)->application_is_active) return;
             const auto attributes =
                 find_visible_class(ob_get_obinst_system_class(session, object))->attributes;
-            if (field < attributes.size()) FN_FieldUpdateMenuItem(session, object, attributes[field]);
+            if (field < attributes.size()) menus::item_assigned(session, object, attributes[field]);
         }
         // Menus no longer show it.
         void ends(COB_THIS* session, OB_OBJECT* object) const override {
@@ -118,12 +118,12 @@ constexpr std::int16_t done = 1, not_done = -1;
 std::uint32_t check(COB_THIS* session, bool checked) {
     OB_OBJECT* const object = session->current_object;
     if (!object) return sysfunc::give_null(session, type_int);
-    const rtmen* const item = FN_MenuDataFromObInst(session, object);
+    const rtmen* const item = menus::record_of(session, object);
     const visible_fields fields = menus::fields_of(session, object);
     if (!item || !item->in || item->below || !fields.is_true(attribute::visible))
         return sysfunc::give_int(session, not_done);
     fields.set(attribute::checked, checked);
-    FN_FieldUpdateMenuItem(session, object, attribute::checked);
+    menus::item_assigned(session, object, attribute::checked);
     return sysfunc::give_int(session, done);
 }
 
@@ -131,8 +131,8 @@ std::uint32_t enable(COB_THIS* session, bool enabled) {
     OB_OBJECT* const object = session->current_object;
     if (!object) return sysfunc::give_null(session, type_int);
     menus::fields_of(session, object).set(attribute::enabled, enabled);
-    FN_FieldUpdateMenuItem(session, object, attribute::enabled);
-    return sysfunc::give_success(session, FN_MenuDataFromObInst(session, object));
+    menus::item_assigned(session, object, attribute::enabled);
+    return sysfunc::give_success(session, menus::record_of(session, object));
 }
 
 }  // namespace

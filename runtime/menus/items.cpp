@@ -17,7 +17,7 @@ bool is_usual(COB_THIS* session, const rtmen& item, const visible_fields& fields
     if (!fields.is_true(attribute::default_) || !fields.is_true(attribute::visible)) return false;
     const auto& siblings = item.in->items();
     return std::none_of(siblings.begin(), siblings.begin() + item.place, [&](const gui::menu_item& each) {
-        const rtmen* before = FN_MenuDataFromId(session, each.command);
+        const rtmen* before = record_of(session, each.command);
         return !each.hidden && before && before->object &&
                fields_of(session, before->object).is_true(attribute::default_);
     });

@@ -15,8 +15,7 @@ using slot = system_type::menu::slot;
 constexpr std::uint32_t all_closed = 0xFFFF, MF_SEPARATOR = 0x0800;
 
 bool run(const rtmen* item, std::uint16_t event) {
-    return item && item->object &&
-           FN_EvtFireByVtableId(item->window->session, item->object, event) == event_ran;
+    return item && item->object && app::fire_by_slot(item->window->session, item->object, event) == event_ran;
 }
 
 const rtmen* item_that_opens(COB_THIS* session, std::uint32_t menu) {
@@ -28,16 +27,16 @@ const rtmen* item_that_opens(COB_THIS* session, std::uint32_t menu) {
 // Items that open a menu are told by their position.
 const rtmen* selected_item(COB_THIS* session, WPARAM what, std::uint32_t menu_number) {
     const auto number = static_cast<std::uint16_t>(what);
-    if (!((what >> 16) & MF_POPUP)) return FN_MenuDataFromId(session, number);
+    if (!((what >> 16) & MF_POPUP)) return menus::record_of(session, number);
     const auto menu = gui::menu::of_number(menu_number);
     const int place = menu ? menu->place_at(number) : -1;
     return place < 0 ? nullptr
-                     : FN_MenuDataFromId(session, menu->items()[static_cast<std::size_t>(place)].command);
+                     : menus::record_of(session, menu->items()[static_cast<std::size_t>(place)].command);
 }
 
 void show_help(HWND window, const rtmen* item) {
     const bool has_help = item && item->object;
-    FN_WndSetMicroHelp(
+    windows::set_help_line(
         window, has_help
                     ? menus::fields_of(item->window->session, item->object).text(attribute::microhelptext)
                     : std::u16string());
@@ -46,22 +45,22 @@ void show_help(HWND window, const rtmen* item) {
 }  // namespace
 
 bool menus::bring_up_to_date(HWND owner, std::uint16_t command) {
-    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(owner);
+    const FN_CTLDATA* const window = app::record_of(owner);
     if (!window) return false;
     COB_THIS* const session = window->session;
     std::vector<std::uint16_t> above;
-    const rtmen* item = FN_MenuDataFromId(session, command);
+    const rtmen* item = menus::record_of(session, command);
     for (item = item ? item->parent : nullptr; item; item = item->parent) above.push_back(item->command);
     for (; !above.empty(); above.pop_back()) {
-        item = FN_MenuDataFromId(session, above.back());
+        item = menus::record_of(session, above.back());
         if (!item || !item->below) return false;
         SendMessageW(owner, WM_INITMENUPOPUP, item->below->number(), item->in->position_of(item->place));
         if (!IsWindow(owner)) return false;
     }
-    return FN_MenuDataFromId(session, command);
+    return menus::record_of(session, command);
 }
 
-bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+bool menus::route(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
     COB_THIS* session = window.session;
     const HWND handle = window.window;
     switch (message) {
@@ -77,7 +76,7 @@ bool FN_EvtRouteMenu(FN_CTLDATA& window, std::uint32_t message, WPARAM wparam, L
         case WM_COMMAND: {
             gui::take_typed();
             const bool ran =
-                run(FN_MenuDataFromId(session, static_cast<std::uint16_t>(wparam)), slot::clicked);
+                run(menus::record_of(session, static_cast<std::uint16_t>(wparam)), slot::clicked);
             if (IsWindow(handle)) show_help(handle, nullptr);
             return ran;
         }

@@ -21,7 +21,7 @@ struct merged_menu {
 void merged_menu::fill(const FN_CTLDATA& window, const gui::menu* bar) {
     std::vector<gui::menu_item> files, windows, program;
     for (const gui::menu_item& each : bar ? bar->items() : std::vector<gui::menu_item>()) {
-        const rtmen* const item = FN_MenuDataFromId(window.session, each.command);
+        const rtmen* const item = menus::record_of(window.session, each.command);
         if (each.hidden || !each.below || !item || !item->object) continue;
         switch (menus::fields_of(window.session, item->object).number(attribute::mergeoption)) {
             case of_files:

@@ -30,7 +30,7 @@ void run_choice(COB_THIS* session, HWND owner) {
 
 bool pop_up(COB_THIS* session, OB_OBJECT* menu, std::int32_t x, std::int32_t y) {
     const HWND owner = choose_owner(*windows_of(session));
-    const kept_control window(FN_CtlDataFromHwnd(owner));
+    const kept_control window(app::record_of(owner));
     if (!window) return false;
     const auto shown =
         menus::shown_menu::make(session, menu, window.get(), menus::shown_menu::shown_as::menu);

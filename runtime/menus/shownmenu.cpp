@@ -104,14 +104,14 @@ shown_menu::~shown_menu() {
 
 }  // namespace menus
 
-rtmen* FN_MenuDataFromId(COB_THIS* session, std::uint16_t command) {
+rtmen* menus::record_of(COB_THIS* session, std::uint16_t command) {
     if (!windows_of(session)) return nullptr;
     const auto& all = menus::table_of(session).by_command;
     const auto found = all.find(command);
     return found == all.end() ? nullptr : found->second;
 }
 
-rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item) {
+rtmen* menus::record_of(COB_THIS* session, OB_OBJECT* item) {
     if (!windows_of(session)) return nullptr;
     const auto& all = menus::table_of(session).by_object;
     const auto found = all.find(item);
@@ -119,6 +119,6 @@ rtmen* FN_MenuDataFromObInst(COB_THIS* session, OB_OBJECT* item) {
 }
 
 std::uint32_t menus::number_of(COB_THIS* session, OB_OBJECT* item) {
-    const rtmen* found = FN_MenuDataFromObInst(session, item);
+    const rtmen* found = menus::record_of(session, item);
     return found ? (found->in ? found->in : found->below)->number() : 0;
 }

@@ -17,7 +17,7 @@ struct asked_toolbar {
 };
 
 asked_toolbar find(COB_THIS* session, std::int32_t number) {
-    FN_CTLDATA* const window = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* const window = app::record_of(session, session->current_object);
     ToolBarSet* const set = window && window->as_window ? toolbars::set_of(*window) : nullptr;
     if (!set || number < 1) return {};
     return {set, set->find(window->window, static_cast<std::uint16_t>(number - 1))};

@@ -74,7 +74,7 @@ bool stands_below(const rtmen* item, const rtmen& other) {
 
 // A button with an arrow drops those of the items below its own, and shows one of them.
 void link_dropped(COB_THIS* session, std::vector<fn_toolitem>& buttons, fn_toolitem& button) {
-    const rtmen& item = *FN_MenuDataFromId(session, button.command);
+    const rtmen& item = *menus::record_of(session, button.command);
     const visible_fields fields = menus::fields_of(session, item.object);
     OB_OBJECT* const chosen = fields.object(attribute::dropdownitem);
     if (!fields.is_true(attribute::toolbarshowsitems)) {
@@ -85,7 +85,7 @@ void link_dropped(COB_THIS* session, std::vector<fn_toolitem>& buttons, fn_tooli
     }
     OB_OBJECT* first = nullptr;
     for (fn_toolitem& each : buttons) {
-        const rtmen& other = *FN_MenuDataFromId(session, each.command);
+        const rtmen& other = *menus::record_of(session, each.command);
         if (each.drops || !stands_below(&other, item)) continue;
         each.parent = button.command;
         if (!button.child || other.object == chosen) {
@@ -115,7 +115,7 @@ buttons_of_bars buttons_of(COB_THIS* session, std::deque<rtmen>& items) {
 }
 
 std::optional<tool_colours> colours_of(FN_CTLDATA& window) {
-    OB_OBJECT* const menu = FN_WndGetMenuObject(window);
+    OB_OBJECT* const menu = menus::object_of(window);
     if (!menu) return {};
     const visible_fields fields = menus::fields_of(window.session, menu);
     if (fields.number(attribute::toolbarstyle) != 1) return {};
@@ -127,7 +127,7 @@ std::optional<tool_colours> colours_of(FN_CTLDATA& window) {
 std::u16string title_of(COB_THIS* session, bool of_frame, std::uint16_t index) {
     using field = system_type::application::field;
     std::u16string title =
-        FN_FieldGetAppString(session, of_frame ? field::frametoolbartitle : field::sheettoolbartitle);
+        app::text_of_application(session, of_frame ? field::frametoolbartitle : field::sheettoolbartitle);
     if (title.empty()) title = of_frame ? u"FrameBar" : u"SheetBar";
     return index ? title + shr::digits(index + 1) : title;
 }
@@ -236,7 +236,7 @@ bool shows_chosen(COB_THIS* session, ToolBarSet& set, const rtmen& item) {
     OB_OBJECT* const wanted = menus::fields_of(session, item.object).object(attribute::dropdownitem);
     OB_OBJECT* shown = nullptr;
     for (const fn_toolitem& each : group->items) {
-        const rtmen* const other = FN_MenuDataFromId(session, each.command);
+        const rtmen* const other = menus::record_of(session, each.command);
         if (!other || each.parent != item.command) continue;
         if (other->object == wanted) return true;
         if (each.command == child) shown = other->object;

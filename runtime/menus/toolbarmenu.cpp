@@ -19,7 +19,7 @@ std::array<std::u16string, own_texts> texts_of_menu(COB_THIS* session) {
                                                 u"&Floating", u"Show Te&xt", u"Show &Hintlets"};
     if (!session) return texts;
     const std::u16string all =
-        FN_FieldGetAppString(session, system_type::application::field::toolbarmenutexts);
+        app::text_of_application(session, system_type::application::field::toolbarmenutexts);
     std::size_t from = 0;
     for (std::size_t place = 0; place < texts.size() && from < all.size(); ++place) {
         const std::size_t end = std::min(all.find(u',', from), all.size());

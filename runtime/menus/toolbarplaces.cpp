@@ -99,11 +99,11 @@ void store_place(const FN_CTLDATA& window, const ToolBarBar& bar) {
 void note_moved(const ToolBarSet& set, const ToolBarGroup& moved) {
     if (!moved.index)
         for (const auto& each : set.groups)
-            if (const FN_CTLDATA* const owner = FN_CtlDataFromHwnd(each->owner);
+            if (const FN_CTLDATA* const owner = app::record_of(each->owner);
                 owner && owner->object && each->bar == moved.bar)
                 store_place(*owner, *moved.bar);
     if (set.window && set.window->as_window->constructed)
-        FN_EvtFireHwnd(set.frame, !moved.of_frame, static_cast<LPARAM>(moved.bar->side), ovm_tbnmoved);
+        app::fire(set.frame, !moved.of_frame, static_cast<LPARAM>(moved.bar->side), ovm_tbnmoved);
 }
 
 }  // namespace
@@ -112,10 +112,10 @@ void note_moved(const ToolBarSet& set, const ToolBarGroup& moved) {
 
 using namespace toolbars;
 
-LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam) {
+LRESULT toolbars::take_notification(HWND toolbar, std::int32_t code, WPARAM wparam) {
     ToolBarSet* set = toolbar ? set_of_bar(toolbar) : nullptr;
     if (!set)
-        if (FN_CTLDATA* const window = FN_CtlDataFromHwnd(toolbar); window && window->as_window)
+        if (FN_CTLDATA* const window = app::record_of(toolbar); window && window->as_window)
             set = set_of(*window);
     if (!set || code < static_cast<int>(bar_code::shown) || code > static_cast<int>(bar_code::floats))
         return 0;
@@ -126,7 +126,7 @@ LRESULT FN_ToolBarHandleNotify(HWND toolbar, std::int32_t code, WPARAM wparam) {
 
 void toolbars::show_those_of(FN_CTLDATA& window) {
     FN_CTLDATA* const frame =
-        window.as_window->is_sheet() && !uses_frame(window) ? FN_CtlDataFromHwnd(window.opener) : nullptr;
+        window.as_window->is_sheet() && !uses_frame(window) ? app::record_of(window.opener) : nullptr;
     if (frame) return toolbars::show_those_of(*frame);
     ToolBarSet* const set = set_of(window);
     if (!set) return;

@@ -55,7 +55,7 @@ void ToolBarSet::show_labels(bool on) {
 }
 
 const rtmen* ToolBarSet::menu_item(std::uint16_t command) const {
-    return session && command ? FN_MenuDataFromId(session, command) : nullptr;
+    return session && command ? menus::record_of(session, command) : nullptr;
 }
 
 HWND ToolBarSet::window_of(const ToolBarGroup& group) const {
@@ -98,7 +98,7 @@ struct set_of_window {
 FN_CTLDATA* frame_around(const FN_CTLDATA& sheet) {
     if (const auto* const known = sheet.attached.find<set_of_window>(); known && known->frame)
         return known->frame.get();
-    return FN_CtlDataFromHwnd(sheet.opener);
+    return app::record_of(sheet.opener);
 }
 
 draw::rectangle inside_of(const ToolBarSet& set) {
@@ -214,10 +214,10 @@ bool is_bar(const ToolBarSet& set, HWND window) {
 void tell_size(HWND window) {
     RECT inside{};
     GetClientRect(window, &inside);
-    FN_EvtFireHwnd(window, 0,
-                   static_cast<LPARAM>(static_cast<std::uint16_t>(inside.right) |
-                                       static_cast<std::uint32_t>(inside.bottom) << 16),
-                   ovm_size);
+    app::fire(window, 0,
+              static_cast<LPARAM>(static_cast<std::uint16_t>(inside.right) |
+                                  static_cast<std::uint32_t>(inside.bottom) << 16),
+              ovm_size);
 }
 
 // Controls keep their places beside the toolbars, and the window grows or shrinks by them.
@@ -278,10 +278,10 @@ void take_settings(ToolBarSet& set) {
     if (!application) return;
     set.tips = ob_get_int_field(session, application, field::toolbartips);
     set.show_labels(ob_get_int_field(session, application, field::toolbartext));
-    const std::u16string title = FN_FieldGetAppString(session, field::frametoolbartitle);
+    const std::u16string title = app::text_of_application(session, field::frametoolbartitle);
     if (set.groups.empty())
         set.is_single_bank =
-            !title.empty() && title == FN_FieldGetAppString(session, field::sheettoolbartitle);
+            !title.empty() && title == app::text_of_application(session, field::sheettoolbartitle);
 }
 
 bool uses_frame(const FN_CTLDATA& window) {
@@ -317,7 +317,7 @@ void repaint(const ToolBarSet& set, const ToolBarGroup& group) {
 ToolBarSet* set_of_bar(HWND bar) {
     if (const std::intptr_t host = GetWindowLongPtrW(bar, GWLP_USERDATA))
         return reinterpret_cast<ToolBarSet*>(host);
-    FN_CTLDATA* const window = FN_CtlDataFromHwnd(GetParent(bar));
+    FN_CTLDATA* const window = app::record_of(GetParent(bar));
     return window && window->as_window ? set_of(*window) : nullptr;
 }
 
@@ -364,4 +364,4 @@ void toolbars::fit_to_window(FN_CTLDATA& window) {
     if (set) arrange(*set);
 }
 
-void FN_WndToolBarActivate(FN_CTLDATA& window, bool active) { FN_ToolBarActivate(set_of(window), active); }
+void toolbars::activate(FN_CTLDATA& window, bool active) { FN_ToolBarActivate(set_of(window), active); }

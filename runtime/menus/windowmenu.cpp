@@ -20,7 +20,7 @@ void show_in_bar(const kept_control& window, const std::shared_ptr<gui::menu>& m
 
 }  // namespace
 
-OB_OBJECT* FN_WndGetMenuObject(FN_CTLDATA& window) {
+OB_OBJECT* menus::object_of(FN_CTLDATA& window) {
     const visible_fields fields(window);
     return fields.text(attribute::menuname).empty() ? nullptr : fields.object(attribute::menuobject);
 }
@@ -37,8 +37,8 @@ std::deque<rtmen>* menus::items_of(const FN_CTLDATA& window) {
     return found && found->shown ? &found->shown->items() : nullptr;
 }
 
-bool FN_WndCreateMenuBar(FN_CTLDATA& window) {
-    OB_OBJECT* const object = FN_WndGetMenuObject(window);
+bool menus::create_bar(FN_CTLDATA& window) {
+    OB_OBJECT* const object = menus::object_of(window);
     if (!object || window.as_window->kind == window_kind::child) return true;
     const kept_control kept(&window);
     auto made = menus::shown_menu::make(window.session, object, &window, menus::shown_menu::shown_as::bar);

@@ -278,7 +278,7 @@ OV_EXPORT std::uint32_t fnRibbonBarCreateObject(COB_THIS* session, std::uint32_t
     OB_OBJECT* const object = session->current_object;
     if (object) make_part(session, object);
     // An open one shows the new bar.
-    if (FN_CTLDATA* const record = object ? FN_CtlDataFromObInst(session, object) : nullptr;
+    if (FN_CTLDATA* const record = object ? app::record_of(session, object) : nullptr;
         record && record->window)
         family.made(*record);
     return sysfunc::give_ulong(session, object ? 1 : UINT32_MAX);
@@ -290,7 +290,7 @@ OV_EXPORT std::uint32_t fnRibbonBarDestroyObject(COB_THIS* session, std::uint32_
 }
 // For native libraries: the number that the object behind a window has for its bar.
 OV_EXPORT std::int64_t fnRibbonBarGetObject(HWND window) {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    const FN_CTLDATA* const record = app::record_of(window);
     return record && record->object && record->class_id() == system_type::ribbonbar::id
                ? ob_get_longptr_field(record->session, record->object, field::interface)
                : 0;
@@ -298,7 +298,7 @@ OV_EXPORT std::int64_t fnRibbonBarGetObject(HWND window) {
 
 OV_EXPORT std::uint32_t fnRibbonBarGetBestHeight(COB_THIS* session, std::uint32_t) {
     const auto bar = current_bar(session);
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* const record = app::record_of(session, session->current_object);
     const int pixels =
         bar && record && record->window ? bar->best_height(gui::look_of(record->window).font) : 0;
     return sysfunc::give_int(

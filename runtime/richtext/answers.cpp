@@ -14,7 +14,7 @@ std::uint32_t richtext::give(COB_THIS* session, answer what) {
 }
 
 HWND richtext::current_control(COB_THIS* session) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* const record = app::record_of(session, session->current_object);
     const HWND window = record ? record->window : nullptr;
     if (!window || FN_RTCGetProps(window)) return window;
     const auto gridlet = gridlets::find(session, session->current_object);

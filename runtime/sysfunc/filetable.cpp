@@ -64,7 +64,7 @@ std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
     win::file file = open_or_make(wanted, &is_new);
     if (!file) return nullptr;
     const shr::encoding encoding =
-        file.is_plain() || !wanted.encoding ? FN_FileDetectEncodingHandle(file) : *wanted.encoding;
+        file.is_plain() || !wanted.encoding ? detect_encoding(file) : *wanted.encoding;
     if (wanted.encoding && *wanted.encoding != encoding) return nullptr;
     if (wanted.access == file_access::write && wanted.replaces && file.is_plain()) {
         const bool keeps_mark = is_new || wanted.mode != file_mode::stream;
@@ -125,7 +125,7 @@ std::optional<std::int64_t> seek(COB_THIS* session, std::uint32_t count, std::in
 
 }  // namespace
 
-shr::encoding FN_FileDetectEncodingHandle(const win::file& file) {
+shr::encoding detect_encoding(const win::file& file) {
     char first[shr::longest_mark];
     const std::int64_t count = std::max<std::int64_t>(file.read_at(0, first), 0);
     return shr::encoding_by_mark({first, static_cast<std::size_t>(count)});

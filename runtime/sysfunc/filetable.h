@@ -40,4 +40,4 @@ inline FN_FILEDATA* FN_FileFind(COB_THIS* session, std::int64_t number) {
 }
 
 // What the byte-order mark says; ANSI without one.
-shr::encoding FN_FileDetectEncodingHandle(const win::file& file);
+shr::encoding detect_encoding(const win::file& file);

@@ -57,7 +57,7 @@ std::uint32_t give_listing(COB_THIS* session, std::uint32_t count, bool extended
     std::u16string library(given.text());
     std::int16_t kind = given.enumerated();
     if (given.has_null()) return give_null(session, type_string);
-    char16_t* listing = FN_LibraryListEntries(session, library.c_str(), kind, extended, is_8_bit);
+    char16_t* listing = list_entries(session, library.c_str(), kind, extended, is_8_bit);
     return listing ? give_cell(session, type_string, listing) : give_text(session, u"");
 }
 
@@ -88,7 +88,7 @@ bool import_source(COB_THIS* session, std::int16_t kind, const gridlet_source& s
         return false;
     }
     if (kind != import_gridlet) return false;
-    gridlet::external_functions* engine = FN_GTEngineLoad();
+    gridlet::external_functions* engine = gridlets::load_engine();
     if (!engine) message = u"The Gridlet engine is not available";
     if (engine)
         for (const gridlet::mistake& each : engine->check(source.syntax))
@@ -119,8 +119,8 @@ void FN_LibraryEntryList(const shr_lib_entry* entry, void* context) {
     listing.text.append(listing.is_extended ? kind->name : u"").append(u"\n");
 }
 
-char16_t* FN_LibraryListEntries(COB_THIS* session, const char16_t* path, std::int16_t number, bool extended,
-                                bool is_8_bit) {
+char16_t* list_entries(COB_THIS* session, const char16_t* path, std::int16_t number, bool extended,
+                       bool is_8_bit) {
     if (is_8_bit) return nullptr;
     const open_library library = libraries::open(path, SHR_LIB_READ);
     if (!library) return nullptr;

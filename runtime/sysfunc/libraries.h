@@ -17,5 +17,5 @@ struct FN_LIBRARY_LISTING {
 OV_EXPORT void FN_LibraryEntryList(const shr_lib_entry* entry, void* listing);
 // The lines of the entries of a kind of libdirtype, as a text in the session's value pool. Null when the
 // library can't be opened; none can in the 8-bit form, which our files never had.
-char16_t* FN_LibraryListEntries(COB_THIS* session, const char16_t* library, std::int16_t kind, bool extended,
-                                bool is_8_bit);
+char16_t* list_entries(COB_THIS* session, const char16_t* library, std::int16_t kind, bool extended,
+                       bool is_8_bit);

@@ -45,7 +45,7 @@ win::file open_to_look(COB_THIS* session, std::u16string_view name) {
 
 std::optional<shr::encoding> FN_FileDetectEncoding(COB_THIS* session, std::u16string_view name) {
     const win::file file = open_to_look(session, name);
-    return file ? std::optional(FN_FileDetectEncodingHandle(file)) : std::nullopt;
+    return file ? std::optional(detect_encoding(file)) : std::nullopt;
 }
 
 }  // namespace

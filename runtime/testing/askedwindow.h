@@ -15,7 +15,7 @@ void run_in_sessions(const std::function<void(COB_THIS* session)>& work);
 template <class Answer, class Ask>
 Answer ask_window(HWND window, Answer otherwise, Ask ask) {
     run_there(window, [&] {
-        const kept_control record(FN_CtlDataFromHwnd(window));
+        const kept_control record(app::record_of(window));
         if (record && record->object) otherwise = ask(*record);
     });
     return otherwise;

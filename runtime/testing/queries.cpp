@@ -75,7 +75,7 @@ std::uint32_t FNX_GetMenuString(std::uint32_t menu, std::uint32_t command, char1
                                 std::uint32_t size) {
     std::uint32_t length = 0;
     run_in_sessions([&](COB_THIS* session) {
-        const rtmen* const item = FN_MenuDataFromId(session, static_cast<std::uint16_t>(command));
+        const rtmen* const item = menus::record_of(session, static_cast<std::uint16_t>(command));
         if (length || !item || !item->in || item->in->number() != menu) return;
         if (const gui::menu_item* const shown = item->in->find(item->command))
             length = copy_text(shown->text, text, size);

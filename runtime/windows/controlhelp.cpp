@@ -9,8 +9,8 @@
 namespace {
 
 bool show_help(COB_THIS* session, OB_OBJECT* control, const char16_t* file, std::int32_t context) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
-    if (!record || !windows_of(session) || !FN_CtlDataFromHwnd(windows_of(session)->active)) return false;
+    const FN_CTLDATA* const record = app::record_of(session, control);
+    if (!record || !windows_of(session) || !app::record_of(windows_of(session)->active)) return false;
     const auto topic = static_cast<std::uint32_t>(context);
     std::u16string name(file);
     shr_text_lower(name.data());

@@ -30,7 +30,7 @@ std::optional<HKEY> layouts_of(const COB_THIS* session,
 
 // The area of the docking frame that the current object is, or whose sheet it is; null for others.
 HWND docking_area(COB_THIS* session) {
-    FN_CTLDATA* const window = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* const window = app::record_of(session, session->current_object);
     const FN_CTLDATA* const frame = window ? windows::frame_of(*window) : nullptr;
     return frame && frame->as_window->kind == window_kind::docking_frame
                ? windows::sheet_area_of(frame->window)
@@ -48,7 +48,7 @@ gui::docking::wish windows::docking_wish(const visible_fields& sheet, std::uint3
                           : static_cast<docked_at>(sheet.number(attribute::dockingside));
     gui::docking::wish wish;
     if (named) {
-        const FN_CTLDATA* const beside = FN_CtlDataFromHwnd(named->beside);
+        const FN_CTLDATA* const beside = app::record_of(named->beside);
         if (beside && beside->as_window && beside->as_window->is_sheet()) wish.beside = named->beside;
         wish.kind = named->class_name;
         wish.name = named->dock_name;
@@ -79,7 +79,7 @@ OV_EXPORT std::uint32_t fnSetSheetID(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
     const std::u16string_view name = given.text();
     if (given.has_null()) return give_null(session, type_int);
-    const FN_CTLDATA* const sheet = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* const sheet = app::record_of(session, session->current_object);
     const bool is_docked = sheet && sheet->as_window && sheet->as_window->kind == window_kind::docked_sheet;
     if (is_docked) gui::docking::set_name(sheet->window, name);
     return give_success(session, is_docked);

@@ -121,7 +121,7 @@ HWND make_help_line(HWND frame) {
 
 FN_CTLDATA* frame_around(HWND window) {
     for (; window; window = GetAncestor(window, GA_PARENT)) {
-        FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+        FN_CTLDATA* const record = app::record_of(window);
         if (record && record->as_window && !record->as_window->is_sheet())
             return record->as_window->is_frame() ? record : nullptr;
     }
@@ -149,7 +149,7 @@ std::u16string shown_help(HWND help) {
 
 std::u16string usual_help(COB_THIS* session) {
     const std::u16string own =
-        FN_FieldGetAppString(session, system_type::application::field::defaultmicrohelp);
+        app::text_of_application(session, system_type::application::field::defaultmicrohelp);
     return own.empty() ? std::u16string(win::find_string(error::ready)) : own;
 }
 
@@ -187,7 +187,7 @@ const char16_t* windows::sheet_area_class(const FN_CTLDATA& frame) {
 
 FN_CTLDATA* windows::active_sheet(const FN_CTLDATA& frame) {
     const HWND client = windows::sheet_area_of(frame.window);
-    return client ? FN_CtlDataFromHwnd(reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0)))
+    return client ? app::record_of(reinterpret_cast<HWND>(SendMessageW(client, WM_MDIGETACTIVE, 0, 0)))
                   : nullptr;
 }
 
@@ -206,7 +206,7 @@ bool windows::make_frame_parts(FN_CTLDATA& frame) {
         if (const FN_CTLDATA* const area = sheet_area_object(frame))
             visible_fields(*area).set(attribute::microhelpheight,
                                       FN_ConvertUnits(windows::help_line_height(frame), y_pixels_to_units));
-        FN_WndSetMicroHelp(window, {});
+        windows::set_help_line(window, {});
         controls::tell_new_size(frame);  // a status bar stands above it
     }
     if (kept) windows::update_frame(frame);
@@ -230,15 +230,14 @@ void windows::update_frame(FN_CTLDATA& record) {
         std::exchange(state.menu, menu).lock() != menu || (menu && gui::menu_bar_of(record.window) != menu);
     if (is_new || is_elsewhere) show_menu(frame, menu, sheets);
     if (frame && before != now)
-        if (FN_CTLDATA* const shown = FN_CtlDataFromHwnd(now)) toolbars::show_those_of(*shown);
-    if (FN_CTLDATA* const shown = frame ? FN_CtlDataFromHwnd(now) : nullptr)
-        windows::show_work(*frame, *shown);
+        if (FN_CTLDATA* const shown = app::record_of(now)) toolbars::show_those_of(*shown);
+    if (FN_CTLDATA* const shown = frame ? app::record_of(now) : nullptr) windows::show_work(*frame, *shown);
     if (frame) lay_out(frame);
 }
 
 void windows::clear_help_line(HWND window, std::u16string_view shown) {
     const HWND help = help_line_of(frame_around(window));
-    if (help && shown_help(help) == shown.substr(0, longest_help)) FN_WndSetMicroHelp(window, {});
+    if (help && shown_help(help) == shown.substr(0, longest_help)) windows::set_help_line(window, {});
 }
 
 int windows::help_line_height(const FN_CTLDATA& frame) {
@@ -254,7 +253,7 @@ int windows::help_line_height(const FN_CTLDATA& frame) {
 
 bool windows::has_help_line(HWND window) { return help_line_of(frame_around(window)); }
 
-void FN_WndSetMicroHelp(HWND window, std::u16string_view text) {
+void windows::set_help_line(HWND window, std::u16string_view text) {
     const FN_CTLDATA* const frame = frame_around(window);
     const HWND help = help_line_of(frame);
     if (!help) return;

@@ -18,7 +18,7 @@ void note_activity(COB_THIS* session, const MSG& message) {
     bool key = message.message >= first_key && message.message <= last_key;
     bool mouse = message.message >= mouse_move && message.message <= last_mouse;
     if (!message.hwnd || !(key || mouse)) return;
-    if (message.message == mouse_move && !FN_MouseMoveChanged(session, &message)) return;
+    if (message.message == mouse_move && !windows::pointer_has_moved(session, &message)) return;
     if (FN_RTDATA* data = session->rtdata; data && data->idle_armed) data->last_activity = GetTickCount();
 }
 
@@ -34,7 +34,7 @@ bool ask_for_shortcut(FN_CTLDATA& shown, const MSG& message) {
 bool steers_sheets(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     const HWND top = gui::docking::frame_around(message.hwnd);
-    const FN_CTLDATA* const frame = FN_CtlDataFromHwnd(top);
+    const FN_CTLDATA* const frame = app::record_of(top);
     return frame && frame->as_window && frame->as_window->is_frame() &&
            TranslateMDISysAccel(windows::sheet_area_of(top), &message);
 }
@@ -65,11 +65,11 @@ bool app::take_shortcut(const MSG& message) {
     const HWND frame = gui::docking::frame_around(message.hwnd);
     HWND within = message.hwnd;
     while (within && within != frame) {
-        FN_CTLDATA* const around = FN_CtlDataFromHwnd(within);
+        FN_CTLDATA* const around = app::record_of(within);
         if (around && around->as_window && ask_for_shortcut(*around, message)) return true;
         within = GetParent(within);
     }
-    FN_CTLDATA* const outermost = FN_CtlDataFromHwnd(frame);
+    FN_CTLDATA* const outermost = app::record_of(frame);
     return outermost && ask_for_shortcut(*outermost, message);
 }
 
@@ -106,7 +106,7 @@ void run_loop(COB_THIS* session, HWND window) {
 
 }  // namespace
 
-std::uint32_t FN_MessageLoop(COB_THIS* session) {
+std::uint32_t windows::run_messages(COB_THIS* session) {
     run_loop(session, nullptr);
     return 0;
 }
@@ -114,10 +114,10 @@ std::uint32_t FN_MessageLoop(COB_THIS* session) {
 void windows::run_messages_of(COB_THIS* session, HWND window) { run_loop(session, window); }
 
 std::uint16_t FN_RunMessageLoop(COB_THIS* session) {
-    return static_cast<std::uint16_t>(FN_MessageLoop(session));
+    return static_cast<std::uint16_t>(windows::run_messages(session));
 }
 
-bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message) {
+bool windows::pointer_has_moved(COB_THIS* session, const MSG* message) {
     session_windows* windows = windows_of(session);
     if (!windows || message->wParam) return true;
     const POINT before = std::exchange(windows->last_move, message->pt);

@@ -39,7 +39,7 @@ OB_OBJECT* object_in(const value_record& value) {
 
 }  // namespace
 
-void FN_ClearMessageParms(COB_THIS* session) {
+void windows::clear_message_parameters(COB_THIS* session) {
     const objmgr::object_in_use message(session, app::message_object(session));
     if (message) set(session, message, u"", 0, nullptr);
 }

@@ -30,9 +30,9 @@ void read_rest(COB_THIS* session, arguments& given, opening& request) {
 // so.
 std::int16_t open(COB_THIS* session, const opening& request, const value_record* parameter) {
     OB_OBJECT* old = sysfunc::object_in(request.target);
-    const FN_CTLDATA* open_already = FN_CtlDataFromObInst(session, old);
+    const FN_CTLDATA* open_already = app::record_of(session, old);
     if (old && !open_already) return -1;
-    const FN_CTLDATA* opener = FN_CtlDataFromObInst(session, request.opener);
+    const FN_CTLDATA* opener = app::record_of(session, request.opener);
     if (request.has_opener && !opener) {
         rt_error(session, error::null_object);
         return -1;
@@ -45,8 +45,8 @@ std::int16_t open(COB_THIS* session, const opening& request, const value_record*
     if (parameter) windows::set_message_parameters(session, *parameter);
     const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
     if (!made) return -1;
-    if (!parameter) FN_ClearMessageParms(session);
-    const std::int32_t result = FN_WndOpen(session, made, opener_window);
+    if (!parameter) windows::clear_message_parameters(session);
+    const std::int32_t result = windows::open(session, made, opener_window);
     if (result < 0 && made) ob_destroy_obinst(session, made);
     return static_cast<std::int16_t>(result);
 }
@@ -84,18 +84,18 @@ OV_EXPORT std::uint32_t fnOpenWithParm(COB_THIS* session, std::uint32_t count) {
 
 OV_EXPORT std::uint32_t fnCloseWnd(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    const FN_CTLDATA* window = FN_CtlDataFromObInst(session, given.object());
+    const FN_CTLDATA* window = app::record_of(session, given.object());
     if (given.has_null()) return give_null(session, type_int);
     if (!window || !window->as_window) return give_success(session, false);
     if (window->as_window->runs_close_query) return give_success(session, true);
     const HWND handle = window->window;
-    FN_ClearMessageParms(session);
+    windows::clear_message_parameters(session);
     return give_success(session, windows::ask_to_close(handle));
 }
 
 OV_EXPORT std::uint32_t fnCloseWithReturn(COB_THIS* session, std::uint32_t count) {
     arguments given(session, count);
-    const kept_control window(FN_CtlDataFromObInst(session, given.object()));
+    const kept_control window(app::record_of(session, given.object()));
     const bool window_is_null = given.has_null();
     const value_record* argument = given.value();
     const bool can_close = window && window->as_window && window->as_window->kind == window_kind::response &&

@@ -41,7 +41,7 @@ window_kind kind_of(window_type type) {
 HWND choose_opener(const session_windows& windows, window_type type) {
     const bool needs_one =
         type == window_type::child || type == window_type::popup || type == window_type::response;
-    if (needs_one && FN_CtlDataFromHwnd(windows.active)) return windows.active;
+    if (needs_one && app::record_of(windows.active)) return windows.active;
     return windows.helper;
 }
 
@@ -116,10 +116,10 @@ void show_opened(const kept_control& window) {
     if (is_response && window) gui::set_modal(window->window, true);
     if (window && !std::exchange(windows_of(session)->was_in_front, true))
         SetForegroundWindow(window->window);
-    if (window) FN_WndShow(*window);
+    if (window) windows::show(*window);
     if (!window) return;
     window->as_window->opened = true;
-    if (window->as_window->kind == window_kind::child) FN_WndRestoreFocus(*window);
+    if (window->as_window->kind == window_kind::child) windows::restore_focus(*window);
     if (window) pages::begin(*window);
     if (!is_response || !window) return;
     const engine::waiting_script waits(session);
@@ -167,7 +167,7 @@ bool windows::has_screen() {
     return false;
 }
 
-std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
+std::int32_t windows::open(COB_THIS* session, OB_OBJECT* object, HWND opener) {
     if (!windows_of(session)) return not_opened;
     if (!windows::has_screen()) {
         if (session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
@@ -199,35 +199,35 @@ std::int32_t FN_WndOpen(COB_THIS* session, OB_OBJECT* object, HWND opener) {
     return opened;
 }
 
-LRESULT FN_WndCreateContents(HWND window, LPARAM creation) {
+LRESULT windows::create_contents(HWND window, LPARAM creation) {
     constexpr LRESULT refused = -1;
     auto& request = request_in(*reinterpret_cast<const CREATESTRUCTW*>(creation));
     const kept_control record(request.record);
     COB_THIS* session = record->session;
     record->window = window;
-    FN_CtlDataRegister(record.get());
+    app::list_record(record.get());
     windows_of(session)->had_windows = windows_of(session)->was_seen = true;
     if (record->as_window->kind != window_kind::child && !record->as_window->is_sheet())
         windows_of(session)->active = window;
-    FN_CtlSetLook(*record);
+    controls::set_look(*record);
     const visible_fields fields(*record);
     windows::set_icon(session, window, fields.text(attribute::icon));
     windows::set_pointer(session, window, fields.text(attribute::pointer));
-    if (!FN_CtlCreateAll(*record) || !FN_WndCreateMenuBar(*record) ||
+    if (!controls::create_all(*record) || !menus::create_bar(*record) ||
         (record->as_window->is_frame() && !windows::make_frame_parts(*record))) {
         request.failed = true;
         return refused;
     }
-    FN_RadioGroupsBuild(*record);
+    controls::number_radio_buttons(*record);
     const std::vector<HWND>& order = controls::tab_order_of(*record);
     record->as_window->last_focus = order.empty() ? window : order.front();
     record->as_window->constructed = true;
-    FN_EvtFireTree(window, ovm_constructor);
+    app::fire_in_all(window, ovm_constructor);
     if (!record) return 0;
     std::optional<engine::event_nesting> nesting;
     if (record->as_window->kind == window_kind::response) nesting.emplace(session);
     record->as_window->runs_open = true;
-    FN_EvtFireHwnd(window, 0, 0, ovm_open);
+    app::fire(window, 0, 0, ovm_open);
     if (record) record->as_window->runs_open = false;
     return 0;
 }

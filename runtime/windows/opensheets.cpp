@@ -50,9 +50,9 @@ sheet_place read_place(arguments& given, mode how) {
 std::int16_t open_sheet(COB_THIS* session, const opening& request, const sheet_place& place,
                         const value_record* parameter, bool is_new) {
     OB_OBJECT* const old = is_new ? nullptr : sysfunc::object_in(request.target);
-    const FN_CTLDATA* const open_already = FN_CtlDataFromObInst(session, old);
+    const FN_CTLDATA* const open_already = app::record_of(session, old);
     if (old && !open_already) return -1;
-    const FN_CTLDATA* const frame = FN_CtlDataFromObInst(session, request.opener);
+    const FN_CTLDATA* const frame = app::record_of(session, request.opener);
     if (!frame) {
         rt_error(session, error::null_object);
         return -1;
@@ -67,8 +67,8 @@ std::int16_t open_sheet(COB_THIS* session, const opening& request, const sheet_p
     const objmgr::object_in_use made(session, make_object(session, request.target, request.class_name));
     if (!made) return -1;
     const docking_place docking{frame_window, place.dock_name, ob_get_obinst_record(made)->class_name};
-    const std::int32_t result = FN_WndOpenSheet(session, made, frame_window, place.window_list,
-                                                place.placement, place.is_named ? &docking : nullptr);
+    const std::int32_t result = windows::open_sheet(session, made, frame_window, place.window_list,
+                                                    place.placement, place.is_named ? &docking : nullptr);
     if (result < 0 && made) ob_destroy_obinst(session, made);
     return static_cast<std::int16_t>(result);
 }

@@ -74,14 +74,14 @@ void move_contents(const kept_control& holder, draw::point by) {
     const HWND window = holder->window;
     const auto* const cut = holder->attached.find<cut_contents>();
     const HWND status_bar = cut ? cut->status_bar : nullptr;
-    FN_DrawObjectsScroll(*holder, by);
+    windows::scroll_shapes(*holder, by);
     std::vector<HWND> all;
     for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
         all.push_back(each);
     for (HWND each : all) {
         RECT place{};
         // Toolbars have no record, and stay.
-        if (GetParent(each) != window || each == status_bar || !FN_CtlDataFromHwnd(each) ||
+        if (GetParent(each) != window || each == status_bar || !app::record_of(each) ||
             !GetWindowRect(each, &place))
             continue;
         POINT corner{place.left, place.top};
@@ -165,7 +165,7 @@ void windows::scroll_if_cut(const kept_control& window) {
               left = std::min(outer.left, room.right - width);
     SetWindowPos(window->window, nullptr, left, outer.top, width, outer.bottom - outer.top,
                  SWP_NOZORDER | SWP_NOACTIVATE);
-    if (window) FN_WndUpdateScrollRanges(*window);
+    if (window) windows::update_scroll_ranges(*window);
 }
 
 void windows::bring_into_view(FN_CTLDATA& control) {
@@ -183,7 +183,7 @@ void windows::bring_into_view(FN_CTLDATA& control) {
 }
 
 // They alone have no window, and paint themselves anew where a field is assigned.
-void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by) {
+void windows::scroll_shapes(FN_CTLDATA& holder, draw::point by) {
     const auto move = [](const visible_fields& fields, attribute name, std::int32_t pixels, bool across) {
         if (!fields.has(name)) return;
         const std::int32_t now =
@@ -201,7 +201,7 @@ void FN_DrawObjectsScroll(FN_CTLDATA& holder, draw::point by) {
     }
 }
 
-void FN_WndUpdateScrollRanges(FN_CTLDATA& record) {
+void windows::update_scroll_ranges(FN_CTLDATA& record) {
     const kept_control holder(&record);
     auto* const cut = holder->attached.find<cut_contents>();
     if (cut && holder->object) measure(*holder, *cut);

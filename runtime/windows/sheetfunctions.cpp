@@ -18,7 +18,7 @@ namespace {
 
 // Null when the object is no window of a frame.
 FN_CTLDATA* frame_of(COB_THIS* session, OB_OBJECT* object) {
-    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, object);
+    FN_CTLDATA* const record = app::record_of(session, object);
     return record ? windows::frame_of(*record) : nullptr;
 }
 
@@ -77,27 +77,27 @@ OV_EXPORT std::uint32_t fnGetActiveSheet(COB_THIS* session, std::uint32_t) {
 OV_EXPORT std::uint32_t fnGetFirstSheet(COB_THIS* session, std::uint32_t) {
     const FN_CTLDATA* const frame = frame_of(session, session->current_object);
     const std::vector<HWND> sheets = sheets_of(frame);
-    return give_sheet(session, sheets.empty() ? nullptr : FN_CtlDataFromHwnd(sheets.front()));
+    return give_sheet(session, sheets.empty() ? nullptr : app::record_of(sheets.front()));
 }
 
 OV_EXPORT std::uint32_t fnGetNextSheet(COB_THIS* session, std::uint32_t count) {
     const FN_CTLDATA* const frame = frame_of(session, session->current_object);
     arguments given(session, count);
-    const FN_CTLDATA* const sheet = FN_CtlDataFromObInst(session, given.object());
+    const FN_CTLDATA* const sheet = app::record_of(session, given.object());
     if (given.has_null()) return give_null(session, system_type::window::id);
     const std::vector<HWND> sheets = sheets_of(frame);
     const auto found = sheet ? std::ranges::find(sheets, sheet->window) : sheets.end();
     return give_sheet(
-        session, found == sheets.end() || found + 1 == sheets.end() ? nullptr : FN_CtlDataFromHwnd(found[1]));
+        session, found == sheets.end() || found + 1 == sheets.end() ? nullptr : app::record_of(found[1]));
 }
 
 OV_EXPORT std::uint32_t fnSetMicroHelp(COB_THIS* session, std::uint32_t count) {
-    const FN_CTLDATA* const window = FN_CtlDataFromObInst(session, session->current_object);
+    const FN_CTLDATA* const window = app::record_of(session, session->current_object);
     arguments given(session, count);
     const std::u16string_view text = given.text();
     if (given.has_null()) return give_null(session, type_int);
     const bool has_line = window && windows::has_help_line(window->window);
-    if (has_line) FN_WndSetMicroHelp(window->window, text);
+    if (has_line) windows::set_help_line(window->window, text);
     return give_success(session, has_line);
 }
 
@@ -108,12 +108,12 @@ bool show_new_menu(const kept_control& window, OB_OBJECT* menu, std::int32_t win
     COB_THIS* const session = window->session;
     const visible_fields fields(*window);
     const std::uint8_t field = window->its_class.field_of(attribute::menuobject);
-    const objmgr::object_in_use made(session, menu), old(session, FN_WndGetMenuObject(*window)),
+    const objmgr::object_in_use made(session, menu), old(session, menus::object_of(*window)),
         its_window(session, window->object);
     const std::u16string old_name = fields.text(attribute::menuname);
     fields.set(attribute::menuname, ob_get_obinst_record(menu)->class_name);
     ob_set_obinst_field(session, its_window, field, made);
-    const bool is_shown = FN_WndCreateMenuBar(*window);
+    const bool is_shown = menus::create_bar(*window);
     if (!window) return is_shown;
     if (!is_shown) {
         fields.set(attribute::menuname, old_name);
@@ -121,7 +121,7 @@ bool show_new_menu(const kept_control& window, OB_OBJECT* menu, std::int32_t win
         return false;
     }
     window->attached.get<place_of_sheet_list>().place = window_list;
-    if (old && old != made && !FN_MenuDataFromObInst(session, old)) ob_destroy_obinst(session, old);
+    if (old && old != made && !menus::record_of(session, old)) ob_destroy_obinst(session, old);
     if (FN_CTLDATA* const frame = window ? windows::frame_of(*window) : nullptr)
         windows::update_frame(*frame);
     return true;
@@ -136,7 +136,7 @@ bool can_have_menu(const FN_CTLDATA* window) {
 }  // namespace
 
 OV_EXPORT std::uint32_t fnChangeMenu(COB_THIS* session, std::uint32_t count) {
-    const kept_control window(FN_CtlDataFromObInst(session, session->current_object));
+    const kept_control window(app::record_of(session, session->current_object));
     arguments given(session, count);
     const opening request{given.reference()};
     const std::int32_t window_list = given.has_more() ? given.int_number() - 1 : -1;

@@ -66,13 +66,13 @@ HWND make_sheet(const kept_control& sheet, HWND client, std::uint32_t how, const
 
 FN_CTLDATA* windows::frame_of(FN_CTLDATA& window) {
     if (!window.as_window) return nullptr;
-    FN_CTLDATA* const frame = window.as_window->is_sheet() ? FN_CtlDataFromHwnd(window.opener) : &window;
+    FN_CTLDATA* const frame = window.as_window->is_sheet() ? app::record_of(window.opener) : &window;
     return frame && frame->as_window && frame->as_window->is_frame() ? frame : nullptr;
 }
 
-std::int32_t FN_WndOpenSheet(COB_THIS* session, OB_OBJECT* object, HWND frame_window,
-                             std::int32_t window_list, std::uint32_t how, const docking_place* docking) {
-    FN_CTLDATA* const given = FN_CtlDataFromHwnd(frame_window);
+std::int32_t windows::open_sheet(COB_THIS* session, OB_OBJECT* object, HWND frame_window,
+                                 std::int32_t window_list, std::uint32_t how, const docking_place* docking) {
+    FN_CTLDATA* const given = app::record_of(frame_window);
     const kept_control frame(given ? windows::frame_of(*given) : nullptr);
     const HWND client = frame ? windows::sheet_area_of(frame->window) : nullptr;
     if (!client) return not_opened;

@@ -38,7 +38,7 @@ bool can_take_focus(HWND window, HWND control) {
 HWND wanted_focus(FN_CTLDATA& window) {
     const HWND last = window.as_window->last_focus;
     if (window.as_window->is_frame()) {
-        FN_CTLDATA* const control = FN_CtlDataFromHwnd(last);
+        FN_CTLDATA* const control = app::record_of(last);
         FN_CTLDATA* const sheet = windows::active_sheet(window);
         const bool is_own = control && control->window_around() == &window;
         // One that floats gets it from the area of the sheets.
@@ -65,12 +65,12 @@ std::optional<windows::animation_steps> windows::animation_of(const visible_fiel
     return animation_steps{how, time};
 }
 
-LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    const FN_CTLDATA* record = FN_CtlDataFromHwnd(window);
+LRESULT windows::default_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
+    const FN_CTLDATA* record = app::record_of(window);
     if (message == WM_CLOSE && record && record->as_window) {
         if (const auto steps = windows::animation_of(visible_fields(*record), attribute::closeanimation))
             gui::hide_in_steps(window, steps->how, steps->milliseconds);
-        record = FN_CtlDataFromHwnd(window);
+        record = app::record_of(window);
     }
     if (record && record->as_window && record->as_window->is_frame())
         return DefFrameProcW(window, windows::sheet_area_of(window), message, wparam, lparam);
@@ -79,7 +79,7 @@ LRESULT FN_WndProc(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lpa
     return DefWindowProcW(window, message, wparam, lparam);
 }
 
-void FN_WndShow(FN_CTLDATA& window) {
+void windows::show(FN_CTLDATA& window) {
     if (!window.window || !visible_fields(window).is_true(attribute::visible)) return;
     const HWND handle = window.window;
     const auto steps = windows::animation_of(visible_fields(window), attribute::openanimation);
@@ -91,14 +91,14 @@ void FN_WndShow(FN_CTLDATA& window) {
     UpdateWindow(handle);
 }
 
-void FN_WndNoteActivation(FN_CTLDATA& window) {
+void windows::note_activation(FN_CTLDATA& window) {
     windows_of(window.session)->active = window.window;
     if (window.as_window->is_frame()) windows::update_frame(window);
 }
 
 // Who comes back finds the field as it was. In a new window the first one is there to be written anew, unless
 // its script has selected something.
-void FN_WndRestoreFocus(FN_CTLDATA& window) {
+void windows::restore_focus(FN_CTLDATA& window) {
     const HWND wanted = wanted_focus(window), focus = GetFocus();
     if (focus == wanted || can_take_focus(window.window, focus)) return;
     std::uint32_t begin = 0, end = 0;
@@ -109,37 +109,37 @@ void FN_WndRestoreFocus(FN_CTLDATA& window) {
         controls::focus_by_key(wanted);
 }
 
-void FN_WndSetLastFocus(HWND control) {
-    FN_CTLDATA* const record = FN_CtlDataFromHwnd(control);
+void windows::note_focus(HWND control) {
+    FN_CTLDATA* const record = app::record_of(control);
     FN_CTLDATA* const window = record ? record->window_around() : nullptr;
     if (!window) return;
     window->as_window->last_focus = control;
     if (FN_CTLDATA* const frame = windows::frame_of(*window)) frame->as_window->last_focus = control;
 }
 
-void FN_WndEnableOthers(FN_CTLDATA& response, bool enable) { gui::set_modal(response.window, !enable); }
+void windows::enable_others(FN_CTLDATA& response, bool enable) { gui::set_modal(response.window, !enable); }
 
-void FN_WndCloseCascade(FN_CTLDATA& record) {
+void windows::close_with_opened(FN_CTLDATA& record) {
     if (record.as_window->closing) return;
     const kept_control window(&record);
     const HWND handle = record.window;
     (void)windows::end_work(handle);  // whatever it answers
     if (!window || std::exchange(window->as_window->closing, true)) return;
-    FN_EvtFireHwnd(handle, 0, 0, ovm_close);
+    app::fire(handle, 0, 0, ovm_close);
     if (!window) return;
-    for (HWND each : FN_CtlDataListWindows(window->session, handle)) {
-        const kept_control opened(FN_CtlDataFromHwnd(each));
+    for (HWND each : app::list_windows(window->session, handle)) {
+        const kept_control opened(app::record_of(each));
         if (!opened) continue;
-        FN_WndCloseCascade(*opened);
+        windows::close_with_opened(*opened);
         // The layer lets windows go with their owner; a child can't be one.
         if (window && opened && window->as_window->kind == window_kind::child &&
             opened->as_window->kind != window_kind::child)
             DestroyWindow(each);
     }
     if (!window) return;
-    if (window->as_window->kind == window_kind::response) FN_WndEnableOthers(*window, true);
+    if (window->as_window->kind == window_kind::response) windows::enable_others(*window, true);
     if (!window || window->as_window->kind != window_kind::child || !IsChild(handle, GetFocus())) return;
-    FN_CTLDATA* active = FN_CtlDataFromHwnd(windows_of(window->session)->active);
+    FN_CTLDATA* active = app::record_of(windows_of(window->session)->active);
     if (!active || active->window == handle || !active->as_window) return;
     const std::vector<HWND>& order = controls::tab_order_of(*active);
     const auto next = std::ranges::find_if(order, [handle](HWND each) { return !IsChild(handle, each); });

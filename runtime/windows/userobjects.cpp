@@ -49,14 +49,14 @@ void set_message(COB_THIS* session, const placing& request) {
     if (request.has_parameter)
         windows::set_message_parameters(session, request.parameter);
     else
-        FN_ClearMessageParms(session);
+        windows::clear_message_parameters(session);
 }
 
 bool open_control(COB_THIS* session, const placing& request) {
-    const kept_control holder(FN_CtlDataFromObInst(session, session->current_object));
+    const kept_control holder(app::record_of(session, session->current_object));
     if (!holder || !holder->window) return false;
     OB_OBJECT* now = sysfunc::object_in(request.target);
-    if (now && FN_CtlDataFromObInst(session, now)) return false;
+    if (now && app::record_of(session, now)) return false;
     const objmgr::object_in_use object(
         session, now ? now : make_object(session, request.target, request.class_name, holder->object));
     const visible_class* its_class =
@@ -67,13 +67,13 @@ bool open_control(COB_THIS* session, const placing& request) {
     const visible_fields fields(session, object, *its_class);
     fields.set(attribute::x, request.numbers[0]);
     fields.set(attribute::y, request.numbers[1]);
-    return FN_CtlAttachDynamic(*holder, object) != nullptr;
+    return controls::attach(*holder, object) != nullptr;
 }
 
 // Where user objects come and go, the latest lies above the others.
 bool add_control(COB_THIS* session, const placing& request) {
     if (!open_control(session, request)) return false;
-    const FN_CTLDATA* const added = FN_CtlDataFromObInst(session, sysfunc::object_in(request.target));
+    const FN_CTLDATA* const added = app::record_of(session, sysfunc::object_in(request.target));
     if (!added) return true;
     BringWindowToTop(added->window);
     // Told as they were given, without whole pixels.
@@ -84,13 +84,13 @@ bool add_control(COB_THIS* session, const placing& request) {
 }
 
 bool open_page(COB_THIS* session, const placing& request) {
-    const kept_control tab(FN_CtlDataFromObInst(session, session->current_object));
+    const kept_control tab(app::record_of(session, session->current_object));
     if (!tab || !tab->window) return false;
     set_message(session, request);
     const objmgr::object_in_use object(session,
                                        make_object(session, request.target, request.class_name, tab->object));
     if (!object || !tab) return false;
-    const kept_control page(FN_CtlAttachDynamic(*tab, object));
+    const kept_control page(controls::attach(*tab, object));
     if (!page) return false;
     page_holder_of(*page).opened(*page, request.numbers[0]);
     return true;
@@ -108,10 +108,10 @@ std::uint32_t close(COB_THIS* session, std::uint32_t count, bool only_own) {
     arguments given(session, count);
     OB_OBJECT* object = given.object();
     if (given.has_null()) return give_null(session, type_int);
-    FN_CTLDATA* control = FN_CtlDataFromObInst(session, object);
+    FN_CTLDATA* control = app::record_of(session, object);
     const bool can_close =
         control && control->holder && (!only_own || control->holder->object == session->current_object);
-    return give_success(session, can_close && FN_CtlDetachDynamic(control));
+    return give_success(session, can_close && controls::detach(control));
 }
 
 }  // namespace

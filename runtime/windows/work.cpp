@@ -20,7 +20,7 @@ using embed::tool_border, embed::tool_side;
 // The window with the form: a sheet, or one of its own.
 FN_CTLDATA* document_around(HWND place) {
     for (; place; place = GetAncestor(place, GA_PARENT)) {
-        FN_CTLDATA* const record = FN_CtlDataFromHwnd(place);
+        FN_CTLDATA* const record = app::record_of(place);
         if (record && record->as_window && record->as_window->kind != window_kind::child) return record;
     }
     return nullptr;
@@ -62,7 +62,7 @@ class work final : public ole::work_window, public std::enable_shared_from_this<
     std::shared_ptr<ole::control> held() const { return held_.lock(); }
     bool contains(HWND place) const;
     bool lies_in(HWND closing) const {
-        const FN_CTLDATA* const document = FN_CtlDataFromHwnd(document_);
+        const FN_CTLDATA* const document = app::record_of(document_);
         return document && (document_ == closing || IsChild(closing, document_) ||
                             (document->as_window->is_sheet() && document->opener == closing));
     }
@@ -148,7 +148,7 @@ LRESULT tools_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARA
 }
 
 void work::show_menus(embed::work_menus menus) {
-    FN_CTLDATA* const document = has_ended_ ? nullptr : FN_CtlDataFromHwnd(document_);
+    FN_CTLDATA* const document = has_ended_ ? nullptr : app::record_of(document_);
     if (!document) return;
     const auto self = shared_from_this();
     own_menus_ = std::make_shared<gui::menu>();
@@ -159,7 +159,7 @@ void work::show_menus(embed::work_menus menus) {
 }
 
 bool work::takes_key(const MSG& key) {
-    FN_CTLDATA* const document = FN_CtlDataFromHwnd(document_);
+    FN_CTLDATA* const document = app::record_of(document_);
     if (!document || !own_menus_) return false;
     const FN_CTLDATA* const frame = windows::frame_of(*document);
     return gui::take_shortcut(frame ? frame->window : document_, own_menus_, key);
@@ -183,7 +183,7 @@ bool work::leaves_room(const tool_window& wanted, FN_CTLDATA& document) {
 
 HWND work::add_tools(tool_border at, tool_side side, int thickness) {
     static const bool is_known = gui::register_kind(u"FNWORKTOOLS190", tools_procedure);
-    FN_CTLDATA* const document = has_ended_ || !is_known ? nullptr : FN_CtlDataFromHwnd(document_);
+    FN_CTLDATA* const document = has_ended_ || !is_known ? nullptr : app::record_of(document_);
     if (!document || thickness <= 0) return nullptr;
     const FN_CTLDATA* const frame = windows::frame_of(*document);
     if (!frame) at = tool_border::document;
@@ -196,7 +196,7 @@ HWND work::add_tools(tool_border at, tool_side side, int thickness) {
     if (!wanted.window) return nullptr;
     SetWindowLongPtrW(wanted.window, GWLP_USERDATA, reinterpret_cast<std::intptr_t>(this));
     tools_.push_back(wanted);
-    if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(document_)) {
+    if (FN_CTLDATA* const still = app::record_of(document_)) {
         if (at == tool_border::frame)
             show_anew(*still);
         else
@@ -259,7 +259,7 @@ void work::end() {
         SetWindowLongPtrW(each.window, GWLP_USERDATA, 0);
         DestroyWindow(each.window);
     }
-    FN_CTLDATA* const document = FN_CtlDataFromHwnd(document_);
+    FN_CTLDATA* const document = app::record_of(document_);
     if (!document) return;
     document->attached.get<work_in_window>().now.reset();
     menus::merge(*document, {});
@@ -267,7 +267,7 @@ void work::end() {
     if (has_focus && IsWindow(control_)) SetFocus(control_);
     // A click that has ended it still finds its button.
     gui::after_press(document_, [document = document_] {
-        if (FN_CTLDATA* const still = FN_CtlDataFromHwnd(document)) show_anew(*still);
+        if (FN_CTLDATA* const still = app::record_of(document)) show_anew(*still);
     });
 }
 
@@ -298,7 +298,7 @@ void leave_work(HWND place) {
 }
 
 bool end_work(HWND closing) {
-    const FN_CTLDATA* const window = FN_CtlDataFromHwnd(closing);
+    const FN_CTLDATA* const window = app::record_of(closing);
     if (!window) return true;
     const auto* const all = windows_of(window->session)->attached.find<all_work>();
     return !all || std::ranges::all_of(std::vector(all->now), [closing](const auto& each) {
@@ -320,7 +320,7 @@ void activate_work(FN_CTLDATA& window, bool is_active) {
 }
 
 bool take_work_key(const MSG& key) {
-    const auto now = work_at<shown_work>(FN_CtlDataFromHwnd(gui::docking::frame_around(key.hwnd)));
+    const auto now = work_at<shown_work>(app::record_of(gui::docking::frame_around(key.hwnd)));
     return now && now->takes_key(key);
 }
 

@@ -150,7 +150,7 @@ TEST(Idle, ComesAfterEachPeriodWithoutInput) {
     const std::uint32_t start = data->last_activity = 0xFFFFF000;
     win::set_tick_count(start);
     auto events_at = [&](std::uint32_t milliseconds) {
-        FN_EvtTimerWnd(nullptr, WM_TIMER, data->idle_timer, start + milliseconds);
+        app::idle_timer_procedure(nullptr, WM_TIMER, data->idle_timer, start + milliseconds);
         return ob_get_long_field(run.session(), run.object(),
                                  ob_get_no_fields(run.session(), run.object()) - 1);
     };

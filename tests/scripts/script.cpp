@@ -207,7 +207,7 @@ script_run::~script_run() {
     if (session_) {
         if (object_) ob_clear_instance_ref(session_, &object_);
         ob_clear_instance_ref(session_, &results_);
-        FN_AppClose(session_, 0);
+        app::close_application(session_, 0);
         (kind_ == which_session::with_windows ? FN_RuntimeDestroy : FN_RuntimeDestroyMinimum)(session_);
     }
     shr_heap_destroy(heap_);

@@ -30,7 +30,7 @@ TEST(VisualExtensions, ShowTheirWindowsInThoseOfPrograms) {
         const HWND volume = GetDlgItem(window, 1000), fleeting = GetDlgItem(window, 1001);
         const auto told = [&] { return tests::text_of(GetDlgItem(window, 1002)); };
         show_picture(user, "dials");
-        tests::expect_picture(drawn_without_window(*FN_CtlDataFromHwnd(volume)), "dial");
+        tests::expect_picture(drawn_without_window(*app::record_of(volume)), "dial");
         EXPECT_EQ(told(), u"opened 1-1") << "the second one crashes while it is made";
         int children = 0;
         for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) ++children;

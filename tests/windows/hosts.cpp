@@ -102,7 +102,7 @@ TEST(Hosts, LookAtWhatIsOpen) {
     COB_THIS* const session = its;
     user.then([&] {
         const HWND desk = user.find(u"Desk");
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(desk);
+        const FN_CTLDATA* const record = app::record_of(desk);
         EXPECT_EQ(FN_GetApplicationObInst(session), session->appl_object);
         EXPECT_TRUE(FN_RtHandle(session, desk));
         EXPECT_FALSE(FN_RtHandle(session, nullptr));
@@ -117,7 +117,7 @@ TEST(Hosts, LookAtWhatIsOpen) {
         EXPECT_EQ(std::u16string(FN_RtWndMenuSelect(desk, MF_HILITE << 16 | save, number)), u"Writes it");
         EXPECT_EQ(FN_RtWndMenuSelect(desk, 0xFFFF0000, 0), nullptr);
         FN_MENU_RECORD item{};
-        EXPECT_EQ(FN_FieldGetMN(session, FN_MenuDataFromId(session, save)->object, &item, 0), 1u);
+        EXPECT_EQ(FN_FieldGetMN(session, menus::record_of(session, save)->object, &item, 0), 1u);
         EXPECT_EQ(std::u16string(item.text), u"&Save");
         EXPECT_EQ(item.flags, MF_CHECKED);
         EXPECT_EQ(item.shortcut, std::uint32_t{'S'} | gui::shortcut_control);

@@ -182,7 +182,7 @@ TEST_F(InPlace, HostsAskTheWindow) {
     tests::user user;
     run(user, "desk", [&] {
         const HWND desk = user.find(u"Desk"), paper = form(sheet_of(desk, u"Second")).paper();
-        const FN_CTLDATA& record = *FN_CtlDataFromHwnd(paper);
+        const FN_CTLDATA& record = *app::record_of(paper);
         const auto field = system_type::olecontrol::field::site;
         IROIControlSite* site = nullptr;
         OVROI_ControlGetIROIControlSite(
@@ -193,7 +193,7 @@ TEST_F(InPlace, HostsAskTheWindow) {
         RECT inside{}, free{};
         GetClientRect(desk, &inside);
         EXPECT_EQ(site->GetFrameBorder(&free, &status), 0);
-        EXPECT_EQ(inside.bottom - free.bottom, windows::help_line_height(*FN_CtlDataFromHwnd(desk)));
+        EXPECT_EQ(inside.bottom - free.bottom, windows::help_line_height(*app::record_of(desk)));
         EXPECT_LT(free.bottom, inside.bottom);
 
         const void* told = nullptr;

@@ -132,7 +132,7 @@ TEST(Themes, ElementsReachWhatTheirNamesSay) {
     };
     tests::user user;
     user.then([&] {
-        const FN_CTLDATA* const window = FN_CtlDataFromHwnd(user.find(u"Elements"));
+        const FN_CTLDATA* const window = app::record_of(user.find(u"Elements"));
         const auto reached = [&](const std::string& element, auto&& test) {
             gui::theme::apply(gui::theme::theme_file::read(
                 R"({"colours": {"face": "#000001"}, "elements": {)" + element + "}}"));

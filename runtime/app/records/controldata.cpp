@@ -66,7 +66,7 @@ FN_CTLDATA* app::make_record(COB_THIS* session, OB_OBJECT* object) {
     return its_class && windows_of(session) ? new FN_CTLDATA(session, object, *its_class) : nullptr;
 }
 
-void FN_CtlDataRegister(FN_CTLDATA* record) {
+void app::list_record(FN_CTLDATA* record) {
     COB_THIS* session = record->session;
     windows_of(session)->controls.add(record);
     if (!record->window) return;
@@ -76,11 +76,11 @@ void FN_CtlDataRegister(FN_CTLDATA* record) {
             attribute::handle, static_cast<std::int32_t>(reinterpret_cast<std::intptr_t>(record->window)));
 }
 
-bool FN_CtlDataDestroyWindow(FN_CTLDATA* record) {
+bool app::end_record(FN_CTLDATA* record) {
     COB_THIS* session = record->session;
     control_list& all = windows_of(session)->controls;
     const kept_control kept(record);
-    while (!record->parts.empty()) FN_CtlDataDestroyWindow(record->parts.back());
+    while (!record->parts.empty()) app::end_record(record->parts.back());
     const objmgr::object_in_use object(session, record->made_by_script ? record->object : nullptr);
     if (kept) {
         if (record->object) visible_fields(*record).set(attribute::handle, 0);
@@ -90,18 +90,18 @@ bool FN_CtlDataDestroyWindow(FN_CTLDATA* record) {
     return all.seen() == 0;
 }
 
-FN_CTLDATA* FN_CtlDataFromHwnd(HWND window) {
+FN_CTLDATA* app::record_of(HWND window) {
     const auto found = records_of_thread.find(window);
     return found == records_of_thread.end() ? nullptr : found->second;
 }
 
-FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
+FN_CTLDATA* app::record_of(COB_THIS* session, OB_OBJECT* object) {
     if (!object || !windows_of(session) || (object->runtime_class && object->runtime_class->is_menu))
         return nullptr;
     const visible_class* its_class = find_visible_class(ob_get_obinst_system_class(session, object));
     if (!its_class) return nullptr;
     const std::int32_t handle = visible_fields(session, object, *its_class).number(attribute::handle);
-    FN_CTLDATA* record = FN_CtlDataFromHwnd(reinterpret_cast<HWND>(std::intptr_t{handle}));
+    FN_CTLDATA* record = app::record_of(reinterpret_cast<HWND>(std::intptr_t{handle}));
     if (record && record->object == object) return record;
     // Only drawing objects and stores have no window.
     if (its_class->control && its_class->id != system_type::datastore::id) return nullptr;
@@ -110,11 +110,11 @@ FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object) {
 }
 
 COB_THIS* FN_SessionFromHwnd(HWND window) {
-    const FN_CTLDATA* record = FN_CtlDataFromHwnd(window);
+    const FN_CTLDATA* record = app::record_of(window);
     return record ? record->session : nullptr;
 }
 
-std::vector<HWND> FN_CtlDataListWindows(COB_THIS* session, HWND opener) {
+std::vector<HWND> app::list_windows(COB_THIS* session, HWND opener) {
     std::vector<HWND> found;
     if (windows_of(session))
         windows_of(session)->controls.for_each([&](const FN_CTLDATA& each) {

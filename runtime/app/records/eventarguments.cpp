@@ -31,7 +31,7 @@ std::u16string app::read_text(LPARAM address, std::size_t most) {
 OB_OBJECT* app::dragged_object(COB_THIS* session) {
     const auto* const state =
         windows_of(session) ? windows_of(session)->attached.find<app::drag_state>() : nullptr;
-    const FN_CTLDATA* const dragged = state ? FN_CtlDataFromHwnd(state->dragged) : nullptr;
+    const FN_CTLDATA* const dragged = state ? app::record_of(state->dragged) : nullptr;
     return dragged ? dragged->object : nullptr;
 }
 
@@ -74,7 +74,7 @@ std::int64_t field_at(LPARAM address, argument_source source) {
 event_arguments::event_arguments(COB_THIS* session, OB_OBJECT* object, std::uint16_t event, WPARAM wparam,
                                  LPARAM lparam)
     : session_(session),
-      control_(FN_CtlDataFromObInst(session, object)),
+      control_(record_of(session, object)),
       event_(event),
       wparam_(wparam),
       lparam_(lparam),

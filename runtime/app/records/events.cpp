@@ -21,9 +21,9 @@ namespace {
 class window_of_event {
   public:
     window_of_event(COB_THIS* session, OB_OBJECT* object) : windows_(windows_of(session)) {
-        FN_CTLDATA* record = windows_ ? FN_CtlDataFromObInst(session, object) : nullptr;
+        FN_CTLDATA* record = windows_ ? app::record_of(session, object) : nullptr;
         FN_CTLDATA* around = record ? record->window_around() : nullptr;
-        const rtmen* item = windows_ && !record ? FN_MenuDataFromObInst(session, object) : nullptr;
+        const rtmen* item = windows_ && !record ? menus::record_of(session, object) : nullptr;
         if (item) around = item->window;
         if (!around) return;
         is_set_ = true;
@@ -95,8 +95,7 @@ scripted_events find_scripts(COB_THIS* session, OB_RUNTIME_CLASS* its_class) {
 }
 
 std::uint16_t script_for(COB_THIS* session, OB_OBJECT* object, std::uint16_t event) {
-    if (const FN_CTLDATA* record = FN_CtlDataFromObInst(session, object))
-        return record->events->slot_of(event);
+    if (const FN_CTLDATA* record = app::record_of(session, object)) return record->events->slot_of(event);
     return app::scripts_of(session, object)->slot_of(event);
 }
 
@@ -119,8 +118,8 @@ std::shared_ptr<const scripted_events> app::scripts_of(COB_THIS* session, OB_OBJ
     return made;
 }
 
-event_result FN_EvtFire(COB_THIS* session, OB_OBJECT* object, WPARAM wparam, LPARAM lparam,
-                        std::uint16_t event) {
+event_result app::fire(COB_THIS* session, OB_OBJECT* object, WPARAM wparam, LPARAM lparam,
+                       std::uint16_t event) {
     if (!can_fire(session, object)) return {};
     const std::uint16_t slot = script_for(session, object, event);
     if (slot == no_event) return {event_absent};
@@ -128,9 +127,9 @@ event_result FN_EvtFire(COB_THIS* session, OB_OBJECT* object, WPARAM wparam, LPA
     return run_with_parameters(session, object, event, slot, wparam, lparam);
 }
 
-event_result FN_EvtFireHwnd(HWND window, WPARAM wparam, LPARAM lparam, std::uint16_t event) {
-    const FN_CTLDATA* record = FN_CtlDataFromHwnd(window);
-    return record ? FN_EvtFire(record->session, record->object, wparam, lparam, event) : event_result{};
+event_result app::fire(HWND window, WPARAM wparam, LPARAM lparam, std::uint16_t event) {
+    const FN_CTLDATA* record = app::record_of(window);
+    return record ? app::fire(record->session, record->object, wparam, lparam, event) : event_result{};
 }
 
 event_result app::fire_with(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
@@ -141,7 +140,7 @@ event_result app::fire_with(COB_THIS* session, OB_OBJECT* object, std::uint16_t 
     return {can_fire(session, object) ? event_absent : event_not_run};
 }
 
-std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot) {
+std::uint32_t app::fire_by_slot(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot) {
     if (!object || FN_RtSuspended(session)) return routine_failed;
     return run(session, object, slot, {}).status;
 }
@@ -149,7 +148,7 @@ std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::ui
 namespace {
 
 void fire_tree(const kept_control& record, std::uint16_t event) {
-    FN_EvtFire(record->session, record->object, 0, 0, event);
+    app::fire(record->session, record->object, 0, 0, event);
     if (!record) return;
     const std::vector<kept_control> parts(record->parts.begin(), record->parts.end());
     for (const kept_control& part : parts)
@@ -158,12 +157,12 @@ void fire_tree(const kept_control& record, std::uint16_t event) {
 
 }  // namespace
 
-void FN_EvtFireTree(HWND window, std::uint16_t event) {
-    if (const kept_control record(FN_CtlDataFromHwnd(window)); record) fire_tree(record, event);
+void app::fire_in_all(HWND window, std::uint16_t event) {
+    if (const kept_control record(app::record_of(window)); record) fire_tree(record, event);
 }
 
-LRESULT FN_EvtDispatchMessage(FN_CTLDATA* record, std::uint32_t message, WPARAM wparam, LPARAM lparam,
-                              std::uint16_t event, bool* handled) {
+LRESULT app::run_event_of_message(FN_CTLDATA* record, std::uint32_t message, WPARAM wparam, LPARAM lparam,
+                                  std::uint16_t event, bool* handled) {
     *handled = false;
     COB_THIS* session = record->session;
     if (!can_fire(session, record->object)) return 0;
@@ -182,7 +181,7 @@ LRESULT FN_EvtDispatchMessage(FN_CTLDATA* record, std::uint32_t message, WPARAM 
     return result.answer;
 }
 
-LRESULT FN_CtlNotifyParent(HWND control, std::int32_t code) {
+LRESULT app::notify_parent(HWND control, std::int32_t code) {
     const auto first = static_cast<WPARAM>(GetDlgCtrlID(control) & 0xFFFF) |
                        static_cast<WPARAM>(static_cast<std::uint16_t>(code)) << 16;
     return SendMessageW(GetParent(control), WM_COMMAND, first, reinterpret_cast<LPARAM>(control));

@@ -118,7 +118,7 @@ void visible_fields::set(attribute name, const shr_datetime& date) const {
         ob_set_ptr_field(session_, owner(), its_class_->field_of(name), ob_dup_time(session_, &date));
 }
 
-std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field) {
+std::u16string app::text_of_application(COB_THIS* session, std::uint8_t field) {
     if (!windows_of(session) || !windows_of(session)->application_is_active || !session->appl_object)
         return {};
     const auto* text = static_cast<const char16_t*>(ob_get_ptr_field(session, session->appl_object, field));

@@ -21,16 +21,16 @@ void FN_RtTerminate(COB_THIS* session, std::uint32_t state) {
     session->stop_requested = 1;
     windows_of(session)->suspended = state;
     windows_of(session)->all_close = true;
-    const std::vector<HWND> windows = FN_CtlDataListWindows(session);
+    const std::vector<HWND> windows = app::list_windows(session);
     for (auto each = windows.rbegin(); each != windows.rend(); ++each) PostMessageW(*each, WM_CLOSE, 0, 0);
 }
 
 void app::close_windows(COB_THIS* session) {
     if (!windows_of(session)) return;
     const std::uint32_t suspended = std::exchange(windows_of(session)->suspended, 1);
-    const std::vector<HWND> windows = FN_CtlDataListWindows(session);
+    const std::vector<HWND> windows = app::list_windows(session);
     for (auto each = windows.rbegin(); each != windows.rend(); ++each)
-        if (FN_CtlDataFromHwnd(*each)) DestroyWindow(*each);
+        if (app::record_of(*each)) DestroyWindow(*each);
     windows_of(session)->suspended = suspended;
     windows_of(session)->had_windows = windows_of(session)->all_close = false;
 }

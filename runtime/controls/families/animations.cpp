@@ -19,7 +19,7 @@ struct player {
     bool runs = false, has_told = false;
 };
 
-void tell(const kept_control& control, std::uint16_t event) { FN_EvtFireHwnd(control->window, 0, 0, event); }
+void tell(const kept_control& control, std::uint16_t event) { app::fire(control->window, 0, 0, event); }
 
 void show(FN_CTLDATA& control, int frame) {
     control.attached.get<player>().now = frame;
@@ -146,7 +146,7 @@ bool seek(FN_CTLDATA& record, std::int32_t frame) {
 
 // The control of the script's object, when it has a clip.
 FN_CTLDATA* clip_of(COB_THIS* session) {
-    FN_CTLDATA* const record = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* const record = app::record_of(session, session->current_object);
     return record && record->window && record->attached.get<player>().clip ? record : nullptr;
 }
 

@@ -77,7 +77,7 @@ const struct : control_family {
                 return set_check(button.window, state);
             }
             case attribute::automatic:
-            case attribute::threestates: return FN_CtlRecreate(button);
+            case attribute::threestates: return controls::recreate(button);
             case attribute::borderstyle: return made(button);
             default: return;
         }
@@ -92,7 +92,7 @@ const struct : control_family {
             controls::forget_tab_order(button);
         }
         if (!is_radio_button(button)) return {};
-        if (message == WM_MOVE && button.holder) FN_RadioGroupsBuild(*button.holder);
+        if (message == WM_MOVE && button.holder) controls::number_radio_buttons(*button.holder);
         if (message != WM_KEYDOWN || wparam < VK_LEFT || wparam > VK_DOWN) return {};
         const HWND next = next_in_group(button, wparam == VK_LEFT || wparam == VK_UP);
         if (!next) return {};

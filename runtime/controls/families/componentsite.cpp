@@ -15,7 +15,7 @@ template <class... More>
 void tell_property(HWND window, const char16_t* event, std::u16string_view property, const More&... more) {
     const com::variant name(property);
     const VARIANT arguments[] = {name, more...};
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window);
+    const FN_CTLDATA* const record = app::record_of(window);
     // Most programs have no such script.
     if (record && record->object) (void)run_event(*record, event, arguments);
 }
@@ -55,7 +55,7 @@ void component_site::has_changed(std::u16string_view property) {
 
 std::vector<com::reference<IUnknown>> component_site::objects_around() {
     std::vector<com::reference<IUnknown>> found;
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    const FN_CTLDATA* const record = app::record_of(window_);
     for (const FN_CTLDATA* const each : record ? record->holder->parts : std::vector<FN_CTLDATA*>())
         if (const held_control held = held_by(*each); held && held->has_object())
             found.push_back(held->identity());
@@ -63,7 +63,7 @@ std::vector<com::reference<IUnknown>> component_site::objects_around() {
 }
 
 HRESULT component_site::ambient(DISPID which, com::variant& value) {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    const FN_CTLDATA* const record = app::record_of(window_);
     if (!record) return E_FAIL;
     const visible_fields fields(*record);
     const held_control held = held_by(*record);
@@ -109,14 +109,14 @@ attribute form_attribute(std::u16string_view name) {
 
 HRESULT component_site::form_value(std::u16string_view name, std::int32_t& value) {
     const attribute which = form_attribute(name);
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    const FN_CTLDATA* const record = app::record_of(window_);
     if (!record || which == attribute::none_) return record ? DISP_E_UNKNOWNNAME : E_FAIL;
     value = visible_fields(*record).number(which);
     return S_OK;
 }
 
 HRESULT component_site::form_property(std::u16string_view name, com::variant& value) {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    const FN_CTLDATA* const record = app::record_of(window_);
     if (!record) return E_FAIL;
     if (shr::same_name(name, u"name")) {
         const OB_RUNTIME_CLASS* const its = record->object ? ob_get_obinst_record(record->object) : nullptr;
@@ -145,7 +145,7 @@ HRESULT component_site::form_property(std::u16string_view name, com::variant& va
 
 HRESULT component_site::set_form_value(std::u16string_view name, std::int32_t value) {
     const attribute which = form_attribute(name);
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    const FN_CTLDATA* const record = app::record_of(window_);
     constexpr std::u16string_view only_read[] = {u"name", u"parent", u"hwnd"};
     if (record && std::ranges::any_of(only_read, [name](auto each) { return shr::same_name(each, name); }))
         return DISP_E_MEMBERNOTFOUND;

@@ -127,7 +127,7 @@ class event_receiver : public com::object<IDispatch> {
     HRESULT Invoke(DISPID event, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
                    VARIANT* result, EXCEPINFO* told, std::uint32_t*) override {
         if (reserved != GUID_NULL) return E_INVALIDARG;
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        const FN_CTLDATA* const record = app::record_of(window_);
         if (!record || !record->object) return E_FAIL;
         if (!(flags & DISPATCH_METHOD)) return DISP_E_MEMBERNOTFOUND;
         if (const held_control held = held_by(*record); held && held->are_events_frozen()) return S_OK;

@@ -103,7 +103,7 @@ struct shown_graph {
 const struct : control_family {
     void made(FN_CTLDATA& control) const override {
         const bool has_frame = visible_fields(control).is_true(attribute::focusrectangle);
-        ::gridlet::external_functions* const engine = FN_GTEngineLoad();
+        ::gridlet::external_functions* const engine = gridlets::load_engine();
         if (!engine)
             return gui::button::draw_as(control.window, gui::button::image{.focus_frame = has_frame});
         const auto shown = std::make_shared<const ::gridlet::graph>(describe(control));
@@ -137,13 +137,13 @@ const object_backing& graph_parts() { return parts_of_graphs; }
 const control_family& graphs() { return graph_family; }
 
 const void* GR_GetPGraph(COB_THIS* session, OB_OBJECT* control) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    const FN_CTLDATA* const record = app::record_of(session, control);
     const auto* const shown = record ? record->attached.find<shown_graph>() : nullptr;
     return shown ? shown->description.get() : nullptr;
 }
 
 std::uint32_t GR_IsGraphTypeScatter(COB_THIS* session, OB_OBJECT* control) {
-    const FN_CTLDATA* const record = FN_CtlDataFromObInst(session, control);
+    const FN_CTLDATA* const record = app::record_of(session, control);
     return record && visible_fields(*record).number(attribute::graphtype) ==
                          static_cast<std::int32_t>(::gridlet::graph_kind::scatter);
 }

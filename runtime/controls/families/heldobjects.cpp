@@ -18,7 +18,7 @@ controls::held_control controls::held_by(const FN_CTLDATA& record) {
 }
 
 bool controls::window_site::show_drag_pointer() const {
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+    const FN_CTLDATA* const record = app::record_of(window_);
     const std::u16string name = record ? visible_fields(*record).text(attribute::dragicon) : u"";
     const named_pointer wanted =
         name.empty() ? named_pointer{} : windows::find_pointer(record->session, name);
@@ -31,7 +31,7 @@ bool controls::window_site::show_drag_pointer() const {
 
 // The inside of the control gets that size.
 void controls::window_site::place_object(const draw::rectangle& place) {
-    const kept_control control(FN_CtlDataFromHwnd(window_));
+    const kept_control control(app::record_of(window_));
     if (!control || !control->object) return;
     RECT outer{}, inner{};
     GetWindowRect(window_, &outer);
@@ -50,7 +50,7 @@ void controls::window_site::place_object(const draw::rectangle& place) {
 }
 
 int controls::window_site::help_line_height() const {
-    const FN_CTLDATA* const frame = FN_CtlDataFromHwnd(GetAncestor(window_, GA_ROOT));
+    const FN_CTLDATA* const frame = app::record_of(GetAncestor(window_, GA_ROOT));
     return frame && windows::has_help_line(window_) ? windows::help_line_height(*frame) : 0;
 }
 

@@ -19,11 +19,11 @@ class window_site : public ole::control_site {
     explicit window_site(HWND window) : window_(window) {}
 
     std::int32_t tell(ole::notice what) override {
-        return static_cast<std::int32_t>(FN_CtlNotifyParent(window_, static_cast<std::int32_t>(what)));
+        return static_cast<std::int32_t>(app::notify_parent(window_, static_cast<std::int32_t>(what)));
     }
     void repaint() override { InvalidateRect(window_, nullptr, true); }
     void leaves_storage() override {
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        const FN_CTLDATA* const record = app::record_of(window_);
         if (record && record->object && record->class_id() == system_type::olecontrol::id)
             ob_set_obinst_field(record->session, record->object, system_type::olecontrol::field::storage,
                                 nullptr);
@@ -34,11 +34,11 @@ class window_site : public ole::control_site {
     int help_line_height() const override;
     HWND window() const override { return window_; }
     COB_THIS* session() const override {
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        const FN_CTLDATA* const record = app::record_of(window_);
         return record ? record->session : nullptr;
     }
     OB_OBJECT* form_object() const override {
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        const FN_CTLDATA* const record = app::record_of(window_);
         return record ? record->object : nullptr;
     }
 

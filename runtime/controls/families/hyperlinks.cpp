@@ -12,7 +12,7 @@ void tell_address(FN_CTLDATA& link, std::uint32_t message, WPARAM wparam) {
     const bool ends = message == WM_MOUSELEAVE || message == WM_DESTROY;
     if (!ends && message != WM_MOUSEMOVE) return;
     const std::u16string address = visible_fields(link).text(attribute::hyperlinkaddress);
-    ends ? windows::clear_help_line(link.window, address) : FN_WndSetMicroHelp(link.window, address);
+    ends ? windows::clear_help_line(link.window, address) : windows::set_help_line(link.window, address);
 }
 
 void open_address(FN_CTLDATA& link) {

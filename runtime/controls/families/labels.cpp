@@ -69,7 +69,7 @@ const struct : control_family {
         if (is_hyperlink(label)) tell_address(label, message, wparam);
         if (!is_group_box(label) || !label.holder) return {};
         if (message == WM_NCHITTEST && !covers_another(label, lparam)) return HTCLIENT;
-        if (message == WM_MOVE || message == WM_SIZE) FN_RadioGroupsBuild(*label.holder);
+        if (message == WM_MOVE || message == WM_SIZE) controls::number_radio_buttons(*label.holder);
         if (message == WM_SETFOCUS)
             if (const HWND button = controls::radio_button_in(label)) SetFocus(button);
         return {};

@@ -41,7 +41,9 @@ const struct : control_family {
         const LRESULT row = SendMessageW(list.window, LB_GETCURSEL, 0, 0);
         return static_cast<std::int32_t>(row < 0 ? -1 : row + 1);
     }
-    std::int32_t pointed_item(FN_CTLDATA& list) const override { return FN_ListBoxItemAtCursor(list); }
+    std::int32_t pointed_item(FN_CTLDATA& list) const override {
+        return ctlmethods::list_item_at_cursor(list);
+    }
 } list_box_family;
 
 const struct : control_family {
@@ -63,7 +65,7 @@ const struct : control_family {
         if (changed == attribute::text) note_text(list);
         if (changed == attribute::limit) SendMessageW(list.window, CB_LIMITTEXT, limit_of(list), 0);
         // Its fields decide together which kind it is.
-        if (changed == attribute::allowediting || changed == attribute::showlist) FN_CtlRecreate(list);
+        if (changed == attribute::allowediting || changed == attribute::showlist) controls::recreate(list);
     }
     bool wants_key(FN_CTLDATA& list, std::uint32_t key) const override {
         return (key == VK_RETURN || key == VK_ESCAPE) &&
@@ -86,7 +88,7 @@ const struct : control_family {
     void has_told(FN_CTLDATA& list, std::int32_t code, std::uint16_t, LPARAM,
                   event_result& result) const override {
         if (code != CBN_SELCHANGE) return;
-        const event_result modified = FN_EvtFire(list.session, list.object, 0, 0, ovm_cbnmodified);
+        const event_result modified = app::fire(list.session, list.object, 0, 0, ovm_cbnmodified);
         if (modified && modified.answer) result = modified;
     }
     bool takes_text(const FN_CTLDATA&) const override { return true; }

@@ -37,19 +37,19 @@ const struct : control_family {
         const std::vector<std::int32_t> pictures = visible_fields(view).numbers(attribute::itempictureindex);
         const std::vector<std::u16string> labels = visible_fields(view).texts(attribute::item);
         for (std::size_t i = 0; i < labels.size() && kept; ++i)
-            FN_ListViewAddItem(view, labels[i], i < pictures.size() ? pictures[i] : 0);
-        if (kept) FN_ListViewSortByType(view);
+            ctlmethods::add_list_view_item(view, labels[i], i < pictures.size() ? pictures[i] : 0);
+        if (kept) ctlmethods::sort_list_view(view);
     }
     void assigned(FN_CTLDATA& view, attribute changed) const override {
         const kept_control kept(&view);
         set_extended_styles(view);
         if (kept && (changed == attribute::sorttype || changed == attribute::view))
-            FN_ListViewSortByType(view);
+            ctlmethods::sort_list_view(view);
     }
     std::uint16_t tells(FN_CTLDATA& view, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
         if (code == LVN_KEYDOWN && told_by<gui::NMLVKEYDOWN>(lparam).wVKey == VK_DELETE)
-            FN_ListViewDeleteSelected(view);
+            ctlmethods::delete_selected_rows(view);
         return event;
     }
     void has_told(FN_CTLDATA&, std::int32_t code, std::uint16_t, LPARAM,
@@ -58,7 +58,9 @@ const struct : control_family {
         if (code == LVN_ENDLABELEDITW) result.answer = !result.answer;
     }
     bool takes_text(const FN_CTLDATA&) const override { return true; }
-    std::int32_t pointed_item(FN_CTLDATA& view) const override { return FN_ListViewItemAtCursor(view); }
+    std::int32_t pointed_item(FN_CTLDATA& view) const override {
+        return ctlmethods::list_view_item_at_cursor(view);
+    }
 
     void tell_arguments(FN_CTLDATA& view, std::uint16_t event, LPARAM lparam,
                         std::span<value_record> values) const override {

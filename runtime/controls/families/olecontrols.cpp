@@ -24,7 +24,7 @@ class document_site final : public component_site {
         return windows::open_work(window_, its);
     }
     void has_set(const ole::control_settings& chosen) override {
-        const FN_CTLDATA* const record = FN_CtlDataFromHwnd(window_);
+        const FN_CTLDATA* const record = app::record_of(window_);
         if (!record || !record->object) return;
         const visible_fields fields(*record);
         fields.set(attribute::displaytype, static_cast<std::int32_t>(chosen.shown));

@@ -80,7 +80,7 @@ void fit_to_picture(FN_CTLDATA& control) {
 }
 
 OV_EXPORT std::uint32_t fnSetPicture(COB_THIS* session, std::uint32_t count) {
-    FN_CTLDATA* const control = FN_CtlDataFromObInst(session, session->current_object);
+    FN_CTLDATA* const control = app::record_of(session, session->current_object);
     sysfunc::arguments given(session, count);
     const std::span<const std::byte> bytes = given.blob();
     if (given.has_null()) return sysfunc::give_null(session, type_int);

@@ -118,8 +118,8 @@ void paint_shape(const FN_CTLDATA& shape, draw::painter& on) {
 }
 
 const struct : control_family {
-    void made(FN_CTLDATA& shape) const override { FN_DrawObjectInvalidate(shape); }
-    void assigned(FN_CTLDATA& shape, attribute) const override { FN_DrawObjectInvalidate(shape); }
+    void made(FN_CTLDATA& shape) const override { controls::invalidate_shape(shape); }
+    void assigned(FN_CTLDATA& shape, attribute) const override { controls::invalidate_shape(shape); }
 } family;
 
 }  // namespace
@@ -127,7 +127,7 @@ const struct : control_family {
 const control_family& shapes() { return family; }
 
 // windows.h
-void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on) {
+void controls::paint_shapes(FN_CTLDATA& holder, draw::painter& on) {
     for (FN_CTLDATA* each : holder.parts) {
         if (!is_shape(*each) || !each->object) continue;
         const draw::rectangle area = area_of(*each);
@@ -136,7 +136,7 @@ void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on) {
     }
 }
 
-void FN_DrawObjectInvalidate(FN_CTLDATA& shape) {
+void controls::invalidate_shape(FN_CTLDATA& shape) {
     if (!shape.holder || !shape.object) return;
     auto& covered = shape.attached.get<covered_area>();
     covered.holder = shape.holder->window;

@@ -45,7 +45,7 @@ const struct : control_family {
         const kept_control kept(&tab);
         SendMessageW(tab.window, TCM_SETCURSEL,
                      static_cast<WPARAM>(visible_fields(tab).number(attribute::selectedtab) - 1), 0);
-        if (kept) FN_TabResize(tab);
+        if (kept) ctlmethods::resize_pages(tab);
         if (kept) ctlmethods::show_chosen_page(tab);
     }
 
@@ -59,7 +59,7 @@ const struct : control_family {
             case attribute::alignment: set_alignment(tab); break;
             default: break;
         }
-        FN_TabResize(tab);
+        ctlmethods::resize_pages(tab);
     }
 
     std::optional<LRESULT> take(FN_CTLDATA& tab, std::uint32_t message, WPARAM wparam,
@@ -69,7 +69,7 @@ const struct : control_family {
         // The control must know its new size before it tells where pages are.
         const kept_control kept(&tab);
         CallWindowProcW(tab.replaced, tab.window, message, wparam, lparam);
-        if (kept) FN_TabResize(tab);
+        if (kept) ctlmethods::resize_pages(tab);
         return {};
     }
 
@@ -78,7 +78,7 @@ const struct : control_family {
         return event;
     }
     const page_holder& pages() const override { return tab_pages(); }
-    std::int32_t pointed_item(FN_CTLDATA& tab) const override { return FN_TabItemAtCursor(tab); }
+    std::int32_t pointed_item(FN_CTLDATA& tab) const override { return ctlmethods::tab_at_cursor(tab); }
 
     void tell_arguments(FN_CTLDATA&, std::uint16_t event, LPARAM lparam,
                         std::span<value_record> values) const override {

@@ -33,7 +33,7 @@ std::uint16_t event_of_opening(FN_CTLDATA& tree, std::uint16_t event, LPARAM lpa
     const bool is_asked = event == ovm_tvnitemexpanding;
     if (what.action == gui::TVE_COLLAPSE) return is_asked ? ovm_tvnitemcollapsing : ovm_tvnitemcollapsed;
     if (is_asked && !(what.state & gui::TVIS_EXPANDEDONCE))
-        FN_EvtFire(tree.session, tree.object, 0, lparam, ovm_tvnitempopulate);
+        app::fire(tree.session, tree.object, 0, lparam, ovm_tvnitempopulate);
     return event;
 }
 
@@ -57,7 +57,8 @@ const struct : control_family {
             case TVN_ITEMEXPANDINGW:
             case TVN_ITEMEXPANDEDW: return event_of_opening(tree, event, lparam);
             case TVN_KEYDOWN:
-                if (told_by<gui::NMTVKEYDOWN>(lparam).wVKey == VK_DELETE) FN_TreeViewDeleteSelected(tree);
+                if (told_by<gui::NMTVKEYDOWN>(lparam).wVKey == VK_DELETE)
+                    ctlmethods::delete_selected_item(tree);
                 return event;
             case TVN_BEGINDRAGW:
             case TVN_BEGINRDRAGW:
@@ -74,7 +75,9 @@ const struct : control_family {
         if (code == TVN_DELETEITEMW)
             ctlmethods::forget_tree_data(tree, told_by<gui::NMTREEVIEW>(lparam).data);
     }
-    std::int32_t pointed_item(FN_CTLDATA& tree) const override { return FN_TreeViewItemAtCursor(tree); }
+    std::int32_t pointed_item(FN_CTLDATA& tree) const override {
+        return ctlmethods::tree_item_at_cursor(tree);
+    }
 
     void tell_arguments(FN_CTLDATA& tree, std::uint16_t event, LPARAM lparam,
                         std::span<value_record> values) const override {

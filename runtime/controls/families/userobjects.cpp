@@ -23,11 +23,11 @@ bool scrolls(const FN_CTLDATA& area) { return gui::style_of(area.window).style &
 
 // Stands behind the procedure of all controls.
 LRESULT area_procedure(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    FN_CTLDATA* area = message == WM_PAINT ? FN_CtlDataFromHwnd(window) : nullptr;
+    FN_CTLDATA* area = message == WM_PAINT ? app::record_of(window) : nullptr;
     if (!area || !area->object) return DefWindowProcW(window, message, wparam, lparam);
     const gui::painting on(window);
     if (is_external(*area)) (*on).fill((*on).clipped(), draw::colour::of_number(0xFFFFFF));
-    FN_DrawObjectsPaint(*area, *on);
+    controls::paint_shapes(*area, *on);
     return 0;
 }
 
@@ -49,7 +49,7 @@ const struct : control_family {
         return !is_external(area) && page_holder_of(area).fills_at_once(area);
     }
     void filled(FN_CTLDATA& area) const override {
-        if (scrolls(area)) FN_WndUpdateScrollRanges(area);
+        if (scrolls(area)) windows::update_scroll_ranges(area);
     }
 
     void assigned(FN_CTLDATA& area, attribute changed) const override {
@@ -73,7 +73,7 @@ const struct : control_family {
             case WM_HSCROLL:
             case WM_VSCROLL: windows::take_scroll(area, message, wparam); break;
             case WM_SIZE: filled(area); break;
-            case WM_LBUTTONUP: FN_EvtFireHwnd(area.window, wparam, lparam, ovm_lbuttonclk); break;
+            case WM_LBUTTONUP: app::fire(area.window, wparam, lparam, ovm_lbuttonclk); break;
             case WM_DESTROY: page_holder_of(area).leaves(area); break;
             default: break;
         }

@@ -16,7 +16,7 @@ window_state* state_around(FN_CTLDATA& button) {
 // Its look alone.
 void show_as_default(HWND button, bool is_default) {
     if (!IsWindow(button)) return;
-    const FN_CTLDATA* const record = FN_CtlDataFromHwnd(button);
+    const FN_CTLDATA* const record = app::record_of(button);
     if (const auto held = record ? controls::held_by(*record) : nullptr)
         return held->show_as_default(is_default);
     const std::uint32_t style = gui::style_of(button).style;
@@ -33,7 +33,7 @@ void let_enter_press(window_state& window, HWND button) {
 }
 
 bool is_button(HWND window) {
-    const FN_CTLDATA* record = FN_CtlDataFromHwnd(window);
+    const FN_CTLDATA* record = app::record_of(window);
     if (!record) return false;
     const auto held = controls::held_by(*record);
     return held ? (held->manners() & embed::like_button) != 0
@@ -45,8 +45,7 @@ bool is_button(HWND window) {
 void choose_one(FN_CTLDATA& button, attribute name, HWND& chosen) {
     const bool is_set = visible_fields(button).is_true(name);
     if (is_set == (chosen == button.window)) return;
-    if (FN_CTLDATA* other = is_set ? FN_CtlDataFromHwnd(chosen) : nullptr)
-        visible_fields(*other).set(name, 0);
+    if (FN_CTLDATA* other = is_set ? app::record_of(chosen) : nullptr) visible_fields(*other).set(name, 0);
     chosen = is_set ? button.window : nullptr;
 }
 

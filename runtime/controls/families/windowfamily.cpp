@@ -65,11 +65,12 @@ const struct : control_family {
             case attribute::unitsperline:
             case attribute::linesperpage:
             case attribute::unitspercolumn:
-            case attribute::columnsperpage: return FN_WndUpdateScrollRanges(window);
+            case attribute::columnsperpage: return windows::update_scroll_ranges(window);
             default: break;
         }
         if (changed == attribute::menuname) return take_menu_away(window);
-        if (changed == attribute::visible) return window.as_window->is_sheet() ? void() : FN_WndShow(window);
+        if (changed == attribute::visible)
+            return window.as_window->is_sheet() ? void() : windows::show(window);
         toolbars::field_assigned(window, changed);
         // A hidden one takes it when it is shown.
         if (changed != attribute::windowstate || !IsWindowVisible(window.window)) return;

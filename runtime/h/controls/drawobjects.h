@@ -4,8 +4,10 @@
 
 namespace draw {
 class painter;
-}
+}  // namespace draw
 
+namespace controls {
 // Drawing objects of a window or user object; who changes one calls the second.
-void FN_DrawObjectsPaint(FN_CTLDATA& holder, draw::painter& on);
-void FN_DrawObjectInvalidate(FN_CTLDATA& shape);
+void paint_shapes(FN_CTLDATA& holder, draw::painter& on);
+void invalidate_shape(FN_CTLDATA& shape);
+}  // namespace controls

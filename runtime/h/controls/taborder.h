@@ -13,10 +13,8 @@ HWND next_in_tab_order(FN_CTLDATA& control, bool backwards);
 // Goes to a control, if there is one, as keys do: the text of an edit of one line is selected, to be
 // replaced.
 void focus_by_key(HWND control);
-}  // namespace controls
 // Numbers of radio buttons by their group boxes; after any of them has moved.
-void FN_RadioGroupsBuild(FN_CTLDATA& holder);
-namespace controls {
+void number_radio_buttons(FN_CTLDATA& holder);
 // The radio button that gets the focus in place of its group box; null in boxes without any.
 HWND radio_button_in(const FN_CTLDATA& box);
 }  // namespace controls

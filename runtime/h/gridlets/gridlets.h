@@ -6,19 +6,18 @@
 #include "objmgr/objects.h"
 #include "win/types.h"
 
-// Null when its library can't be loaded; the next call tries again.
-gridlet::external_functions* FN_GTEngineLoad();
+// The window of a control; null for none.
+OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
+
 namespace gridlets {
+// Null when its library can't be loaded; the next call tries again.
+gridlet::external_functions* load_engine();
 // Null when there is none, and for objects of other classes. Controls and data stores get one when it is
 // first asked for; without the engine that is a runtime error.
 std::shared_ptr<gridlet::semantic_functions> find(COB_THIS* session, OB_OBJECT* object);
 // Its number in the engine; 0 for none.
 gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
-}  // namespace gridlets
-// The window of a control; null for none.
-OV_EXPORT HWND FN_GTGetHandle(COB_THIS* session, OB_OBJECT* object);
 
-namespace gridlets {
 // Gridlets of the session hear that what was written over a connection is taken back, or let go of it.
 enum class ended { work, connection };
 void tell_end(COB_THIS* session, ended what, const shr::db::connection& over);

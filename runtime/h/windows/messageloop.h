@@ -4,8 +4,6 @@
 #include "objmgr/dispatch.h"
 #include "win/message.h"
 
-// Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
-std::uint32_t FN_MessageLoop(COB_THIS* session);
 OV_EXPORT std::uint16_t FN_RunMessageLoop(COB_THIS* session);
 
 // Wakes the loop. To a window, it is one more message.
@@ -28,9 +26,12 @@ class OV_INTERFACE RT_StandardDispatchHandler final : public OB_DISPATCH_HANDLER
 };
 
 namespace windows {
+// Runs the session's dispatch loop with a standard handler until a quit message ends it. Loops nest.
+std::uint32_t run_messages(COB_THIS* session);
+
 // Runs messages until the window has gone, or the session stops.
 void run_messages_of(COB_THIS* session, HWND window);
-}  // namespace windows
 
 // Whether the pointer has moved since the last move that was seen. Some messages only repeat its place.
-bool FN_MouseMoveChanged(COB_THIS* session, const MSG* message);
+bool pointer_has_moved(COB_THIS* session, const MSG* message);
+}  // namespace windows

@@ -5,8 +5,8 @@
 // Every event and every sent message may run a script that closes the control, its window or the program. So
 // whoever goes on with a record after one keeps it and asks:
 //
-//     kept_control control(FN_CtlDataFromHwnd(window));
-//     FN_EvtFireHwnd(window, 0, 0, ovm_activate);
+//     kept_control control(app::record_of(window));
+//     app::fire(window, 0, 0, ovm_activate);
 //     if (!control) return;
 //
 // A record that is kept can still be read when its window has gone, but has no window, object or relatives
@@ -148,26 +148,26 @@ FN_CTLDATA* control_list::find(Test&& test) const {
     while (each && !test(*each)) each = each->next_;
     return each;
 }
+OV_EXPORT COB_THIS* FN_SessionFromHwnd(HWND window);
 
 namespace app {
 // A new record, not listed yet. Null for an object that is never seen.
 FN_CTLDATA* make_record(COB_THIS* session, OB_OBJECT* object);
-}  // namespace app
 // Lists it, binds it to its window and tells the object's field `handle`.
-void FN_CtlDataRegister(FN_CTLDATA* record);
+void list_record(FN_CTLDATA* record);
 // Ends the record of a window that goes, and those of all that it holds. True when the session has no other
 // one but data stores.
-bool FN_CtlDataDestroyWindow(FN_CTLDATA* record);
+bool end_record(FN_CTLDATA* record);
 
 // These answer null when there is none, and for windows of other threads.
-FN_CTLDATA* FN_CtlDataFromHwnd(HWND window);
-FN_CTLDATA* FN_CtlDataFromObInst(COB_THIS* session, OB_OBJECT* object);
-OV_EXPORT COB_THIS* FN_SessionFromHwnd(HWND window);
+FN_CTLDATA* record_of(HWND window);
+FN_CTLDATA* record_of(COB_THIS* session, OB_OBJECT* object);
+
+// Those that were opened for this one, or all, in the order in which they were opened.
+std::vector<HWND> list_windows(COB_THIS* session, HWND opener = nullptr);
+}  // namespace app
 
 namespace controls {
 // A script has destroyed an object. What shows it closes, and tells no script.
 void object_ends(COB_THIS* session, OB_OBJECT* object);
 }  // namespace controls
-
-// Those that were opened for this one, or all, in the order in which they were opened.
-std::vector<HWND> FN_CtlDataListWindows(COB_THIS* session, HWND opener = nullptr);

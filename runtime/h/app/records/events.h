@@ -30,34 +30,6 @@ struct event_result {
     explicit operator bool() const { return status == event_ran; }
 };
 
-// The parameters become the event's arguments and are told in the global variable "message".
-event_result FN_EvtFire(COB_THIS* session, OB_OBJECT* object, WPARAM wparam, LPARAM lparam,
-                        std::uint16_t event);
-event_result FN_EvtFireHwnd(HWND window, WPARAM wparam, LPARAM lparam, std::uint16_t event);
-namespace app {
-// For events whose arguments are given by whoever fires them. Their data passes over to the event.
-event_result fire_with(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
-                       std::span<value_record> arguments);
-}  // namespace app
-// Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.
-std::uint32_t FN_EvtFireByVtableId(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot);
-// To a window or user object and all that it holds. Pages of a tab get their constructor once, and nothing
-// before it.
-void FN_EvtFireTree(HWND window, std::uint16_t event);
-
-// Runs the event of a message. `handled` says that the control's own procedure must not follow.
-LRESULT FN_EvtDispatchMessage(FN_CTLDATA* record, std::uint32_t message, WPARAM wparam, LPARAM lparam,
-                              std::uint16_t event, bool* handled);
-
-// WM_COMMAND, WM_NOTIFY and scroll messages that a window or user object gets from a control in it.
-LRESULT FN_EvtRouteNotify(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
-namespace app {
-// The object whose control is being dragged, or null.
-OB_OBJECT* dragged_object(COB_THIS* session);
-}  // namespace app
-// Tells the parent of a control a code as if the control had done so.
-LRESULT FN_CtlNotifyParent(HWND control, std::int32_t code);
-
 // The events of a class that have a script, own or inherited. Nearly every message is asked for.
 struct scripted_events {
     struct row {
@@ -68,15 +40,36 @@ struct scripted_events {
 
     std::uint16_t slot_of(std::uint16_t event) const;  // no_event without one
 };
+
 namespace app {
+// The parameters become the event's arguments and are told in the global variable "message".
+event_result fire(COB_THIS* session, OB_OBJECT* object, WPARAM wparam, LPARAM lparam, std::uint16_t event);
+event_result fire(HWND window, WPARAM wparam, LPARAM lparam, std::uint16_t event);
+// For events whose arguments are given by whoever fires them. Their data passes over to the event.
+event_result fire_with(COB_THIS* session, OB_OBJECT* object, std::uint16_t event,
+                       std::span<value_record> arguments);
+// Runs an event without arguments, unless the session is suspended. Answers as rtRoutineExec.
+std::uint32_t fire_by_slot(COB_THIS* session, OB_OBJECT* object, std::uint16_t slot);
+// To a window or user object and all that it holds. Pages of a tab get their constructor once, and nothing
+// before it.
+void fire_in_all(HWND window, std::uint16_t event);
+
+// Runs the event of a message. `handled` says that the control's own procedure must not follow.
+LRESULT run_event_of_message(FN_CTLDATA* record, std::uint32_t message, WPARAM wparam, LPARAM lparam,
+                             std::uint16_t event, bool* handled);
+
+// WM_COMMAND, WM_NOTIFY and scroll messages that a window or user object gets from a control in it.
+LRESULT route_notification(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+// The object whose control is being dragged, or null.
+OB_OBJECT* dragged_object(COB_THIS* session);
+// Tells the parent of a control a code as if the control had done so.
+LRESULT notify_parent(HWND control, std::int32_t code);
 std::shared_ptr<const scripted_events> scripts_of(COB_THIS* session, OB_OBJECT* object);
-}
 
 // Delivered by the session's dispatch loop, after what was posted before. Windows of other sessions get it
 // through their thread's queue.
-bool FN_PostWindowMessage(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
+bool post_message(HWND window, std::uint32_t message, WPARAM wparam, LPARAM lparam);
 
-namespace app {
 // The object in the global variable "message"; null when there is none.
 OB_OBJECT* message_object(COB_THIS* session);
 

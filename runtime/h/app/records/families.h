@@ -140,5 +140,7 @@ class control_family {
 // By the id of the system class; one without own steps for classes that have none.
 const control_family& family_of(std::uint16_t class_id);
 
+namespace app {
 // A field of the application's object as text; empty when no application runs.
-std::u16string FN_FieldGetAppString(COB_THIS* session, std::uint8_t field);
+std::u16string text_of_application(COB_THIS* session, std::uint8_t field);
+}  // namespace app
