@@ -90,8 +90,11 @@ std::int32_t object::delete_row(std::int32_t row) {
 
 std::int32_t object::reset() {
     if (!is_movable()) return answer::failed;
+    // The same script may retrieve them again.
+    note_typed_records();
+    for (const auto& each : users())
+        if (const std::uint32_t typed = each->typed_.id) each->taken_away_ = {typed, each->row_};
     rows().clear();
-    for (const auto& each : users()) each->typed_ = {};  // it is given up
     selected_.clear();
     keep_current_row();
     return answer::done;

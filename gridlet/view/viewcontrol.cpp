@@ -366,17 +366,19 @@ void view_control::end_edit() {
     if (!gone()) invalidate();
 }
 
-// Where its row is out of sight it still takes what is typed.
+// Where its row or column is out of sight it still takes what is typed.
 void view_control::place_editor() {
     if (!editor_ || is_lost()) return;
     const auto item = item_of(edited_column_);
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
-    if (!item || (!row && !of_->is_taken_away(edited_row_))) return end_edit();
-    draw::rectangle place = place_of_item(row, *item);
+    const bool is_hidden = !item && of_->find_column({edited_column_}) && !gui::has_gone_on(window());
+    if ((!item && !is_hidden) || (!row && !of_->is_taken_away(edited_row_))) return end_edit();
+    draw::rectangle place = item ? place_of_item(row, *item) : draw::rectangle{};
     const draw::rectangle room = rows_area();
     constexpr int least_in_letter = 160;  // where the field is only as wide as its text
     if (letter_) place.right = std::max(place.right, place.left + least_in_letter);
-    if (!row || place.top < room.top || place.bottom > room.bottom) place = place.moved(0, -30000);
+    if (is_hidden || !row || place.top < room.top || place.bottom > room.bottom)
+        place = place.moved(0, -30000);
     editor_.place(place, room);
 }
 

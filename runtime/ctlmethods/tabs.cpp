@@ -102,15 +102,12 @@ void show_page(FN_CTLDATA& tab, std::int32_t place) {
             ShowWindow(each->window, SW_HIDE);
 }
 
-void focus_first_in(FN_CTLDATA& page) {
+HWND first_in(FN_CTLDATA& page) {
     FN_CTLDATA* around = page.window_around();
-    if (!around) return;
+    if (!around) return GetFocus();
     for (HWND each : controls::tab_order_of(*around))
-        if (IsChild(page.window, each)) {
-            gui::choose_focus(each);
-            return;
-        }
-    gui::choose_focus(page.holder->window);
+        if (IsChild(page.window, each)) return each;
+    return page.holder->window;
 }
 
 void tell_chosen(const FN_CTLDATA& tab) {
@@ -267,9 +264,9 @@ const struct : page_holder {
 
     void go_to(FN_CTLDATA& page) const override {
         const kept_control kept(&page);
-        if (ctlmethods::select_page(*page.holder, place_of(page) + 1) && kept &&
-            !IsChild(page.window, GetFocus()))
-            focus_first_in(page);
+        if (!ctlmethods::select_page(*page.holder, place_of(page) + 1) || !kept) return;
+        const HWND focus = GetFocus();
+        gui::choose_focus(IsChild(page.window, focus) ? focus : first_in(page));
     }
     void begins(FN_CTLDATA& tab) const override {
         if (tab.window && chosen(tab.window) >= 0 && !tab.attached.get<tab_state>().has_begun)
@@ -344,7 +341,8 @@ void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     if (!kept) return;
     const bool had_focus = IsChild(tab.window, GetFocus());
     show_page(tab, chosen(tab.window));
-    if (had_focus && page && !IsChild(page->window, GetFocus())) focus_first_in(*page);
+    // It only stands in for the place that somebody worked at, who goes on there when his page comes back.
+    if (had_focus && page && !IsChild(page->window, GetFocus())) SetFocus(first_in(*page));
 }
 
 std::int32_t ctlmethods::tab_at_cursor(FN_CTLDATA& tab) {

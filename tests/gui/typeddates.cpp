@@ -180,7 +180,6 @@ TEST(TypedDates, InWords) {
 // In all usual ways; where hours count to 12, some tell no half of the day.
 std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
     const std::u16string at = two(minute), plain = two(hour) + u':' + at;
-    if (has_seconds) return {plain + u":00", two(hour) + at + u"00"};
     const std::u16string half = hour < 12 ? u"AM" : u"PM",
                          twelve = shr::digits((hour + 11) % 12 + 1) + u':' + at;
     std::vector<std::u16string> all{twelve + u' ' + half, twelve + half.substr(0, 1)};
@@ -188,6 +187,7 @@ std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool 
     for (const std::u16string& each : {plain, shr::digits(hour) + u':' + at, two(hour) + u'.' + at,
                                        two(hour) + u'h' + at, two(hour) + at, plain + u":00"})
         all.push_back(each);
+    if (has_seconds) all.push_back(two(hour) + at + u"00");
     return all;
 }
 
@@ -211,10 +211,11 @@ TEST(TypedTimes, InMasksAndPickers) {
         ask(picker, DTM_GETSYSTEMTIME, 0, &now);
         return std::pair(edit_mask::value(edit), two(now.hour) + u':' + two(now.minute) + u":00");
     };
-    for (const std::u16string_view mask : {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh.mm"}) {
+    for (const std::u16string_view mask :
+         {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh:mm:ss am/pm", u"hh.mm"}) {
         edit_mask::set_mask(edit, mask_kind::time, mask);
         ask(picker, DTM_SETFORMATW, 0, mask.data());
-        const bool has_halves = mask.ends_with(u"am/pm"), has_seconds = mask.ends_with(u"ss");
+        const bool has_halves = mask.ends_with(u"am/pm"), has_seconds = mask.find(u"ss") != mask.npos;
         for (int hour = 0; hour < 24; ++hour)
             for (int minute = 0; minute < 60; minute += 7)
                 for (const std::u16string& text : written(hour, minute, has_halves, has_seconds))
@@ -238,7 +239,8 @@ TEST(TypedDates, AreNoneWhenNobodyCanTell) {
     for (const auto& [typed, value] :
          {std::pair(u"20271230", u""), std::pair(u"20122026", u""),
           std::pair(u"20271745", u"2027-01-02 17:45:00"), std::pair(u"2027 1230", u"2027-01-02 12:30:00"),
-          std::pair(u"05032027", u"2027-03-05 08:30:00")}) {
+          std::pair(u"05032027", u"2027-03-05 08:30:00"),
+          std::pair(u"2027-03-05T14:35", u"2027-03-05 14:35:00")}) {
         SetWindowTextW(edit, u"2026-01-02 08:30:00");
         SetFocus(edit);
         SendMessageW(edit, EM_SETSEL, 6, 6);

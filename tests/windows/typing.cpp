@@ -43,13 +43,12 @@ constexpr column columns[] = {{1, u"12.50"},
                               {10, u"ope"},
                               {11, u"Bea"}};
 constexpr const char16_t* happenings[] = {
-    u"accept",        u"save",           u"sort",        u"filter",       u"export",
-    u"other sort",    u"other filter",   u"other item",  u"insert above", u"delete above",
-    u"other inserts", u"other deletes",  u"move",        u"other moves",  u"message",
-    u"window",        u"disable",        u"menu",        u"refresh",      u"other loads",
-    u"hides it",      u"other hides",    u"disable it",  u"hide it",      u"shifts",
-    u"state",         u"hides, message", u"loads twice", u"reselect",     u"modify",
-    u"import",        u"unsaved",        u"hide"};
+    u"accept",       u"save",        u"sort",           u"filter",       u"export",        u"other sort",
+    u"other filter", u"other item",  u"insert above",   u"delete above", u"other inserts", u"other deletes",
+    u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
+    u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
+    u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
+    u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column"};
 
 class typist {
   public:
@@ -62,6 +61,7 @@ class typist {
     // As a timer or another program would.
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
+        if (what == u"begin") happens(u"clear");  // and so ends what was typed
         if (what.ends_with(u"message")) user_.then([this] { user_.press("Enter"); });
         SetWindowTextW(at(order), std::u16string(what).c_str());
         SetWindowTextW(at(order), u"");
@@ -372,6 +372,60 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
             for (const char16_t* what : {u"message", u"window", u"disable", u"hide", u"focus", u"menu"})
                 for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, GoesOnWhenItsPageComesBack) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"to page");
+        const HWND note = GetFocus();
+        at.type(u"Paris", 2, u"other page");
+        EXPECT_EQ(tests::text_of(note), u"Paris");
+        user.press("Left Left");
+        at.type(u"ab", 1, u"other page");
+        EXPECT_EQ(tests::text_of(note), u"Parabis");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, GoesToNoOtherItemWhenItsColumnIsHidden) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto store = [&](std::u16string_view what) {
+            at.begin(columns[1]);
+            at.type(u"1234.50", 2, what);
+            user.press("Enter");
+            return at.stored();
+        };
+        const std::u16string undisturbed = store(u"");
+        EXPECT_EQ(store(u"flash column"), undisturbed);
+        EXPECT_EQ(store(u"hide column"), undisturbed);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const char16_t* const typed : {u"1.5", u"1.5x"}) {
+            at.begin(columns[0]);
+            user.type(typed);
+            if (typed[3]) user.press("Enter");  // which is refused
+            at.happens(u"begins again");
+            user.press("Ctrl+A");
+            user.type(u"2.5");
+            user.press("Enter");
+            EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":2.50,"))
+                << testing::PrintToString(at.stored());
         }
         user.close(at.window());
     });

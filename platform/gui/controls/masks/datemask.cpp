@@ -173,8 +173,16 @@ std::u16string date_mask::plain(const std::optional<shr_datetime>& date) const {
                 : std::u16string();
 }
 
+// Hardly anybody types seconds.
 std::u16string date_mask::finished(const std::u16string& text) const {
-    const std::optional<shr_datetime> date = whole(text);
+    std::u16string all = text;
+    const span seconds = places_of(date_field::second);
+    const int minute = number_of(date_field::minute);
+    if (text.size() == places_.size() && seconds.begin < seconds.end && minute >= 0 &&
+        !typed_in(text, minute).empty() && typed_in(text, number_of(date_field::second)).empty())
+        std::fill(all.begin() + static_cast<std::ptrdiff_t>(seconds.begin),
+                  all.begin() + static_cast<std::ptrdiff_t>(seconds.end), u'0');
+    const std::optional<shr_datetime> date = whole(all);
     return date ? text_with(*date) : text;
 }
 

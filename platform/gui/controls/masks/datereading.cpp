@@ -28,6 +28,15 @@ char16_t take_half(std::u16string& text) {
     return half == u'a' ? u'A' : u'P';
 }
 
+// Programs write a T between a date and its time.
+std::u16string without_time_sign(std::u16string_view letters) {
+    std::u16string text(letters);
+    const std::size_t sign = text.find_first_of(u"tT");
+    if (sign == text.npos || !sign || !shr::is_digit(text[sign - 1])) return text;
+    if (sign + 1 == text.size() || shr::is_digit(text[sign + 1])) text[sign] = u' ';
+    return text;
+}
+
 template <std::size_t count>
 bool is_in(char16_t letter, const std::array<std::u16string_view, count>& names) {
     return std::ranges::any_of(names, [letter](std::u16string_view name) {
@@ -47,7 +56,9 @@ bool date_mask::takes(char16_t letter) const {
 
 date_mask::written date_mask::written_in(std::u16string_view letters, int first) const {
     written made;
-    std::u16string text = has_day() ? shr::date_in_numbers(letters, by_) : std::u16string(letters);
+    std::u16string text(letters);
+    if (has_day() && length_of(date_field::hour)) text = without_time_sign(text);
+    if (has_day()) text = shr::date_in_numbers(text, by_);
     const std::size_t digit = text.find_first_of(u"0123456789");
     if (digit == text.npos) {
         // A month alone, or something that may still become one.

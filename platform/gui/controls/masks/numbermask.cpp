@@ -17,6 +17,12 @@ namespace {
 
 constexpr int most_digits = 28;
 
+// 0,005 is no 5: whoever writes it means another sign.
+bool has_group_behind_zero(std::u16string_view plain) {
+    const std::size_t first = plain.find_first_of(u"0123456789");
+    return first != plain.npos && plain[first] == u'0' && plain.find(u',') != plain.npos;
+}
+
 void drop_last_zeros(std::u16string& places) { places.resize(places.find_last_not_of(u'0') + 1); }
 
 // How a number above or below 0 looks.
@@ -167,7 +173,7 @@ std::optional<std::u16string> number_mask::digits_of(std::u16string_view written
         if (shr::trimmed(number).empty()) return last == u'.' || last == by_.point ? u"." : u"";
     }
     if (number.empty()) return number;
-    if (!shr_is_number(number.c_str())) return std::nullopt;
+    if (!shr_is_number(number.c_str()) || has_group_behind_zero(number)) return std::nullopt;
     if (number.find_first_of(u"eE") != number.npos) {
         shr_dec exact;
         std::array<char16_t, shr_dec_text_size> usual;
@@ -290,7 +296,7 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
         line, [](char16_t each) { return each < u' '; }, u' ');
     const std::u16string plain = shr::number_as_plain(line, by_, shr::written::by_people);
     if (from || to < text.size() || above_.in_hundredths || !above_.most_places ||
-        !shr_is_number(plain.c_str()))
+        !shr_is_number(plain.c_str()) || has_group_behind_zero(plain))
         return replaced(text, from, to, line);
     const std::u16string made = shown(plain);
     return {made, digits_in(made).end};
@@ -319,7 +325,7 @@ std::u16string number_mask::value(const std::u16string& text) const {
 std::u16string number_mask::shown(std::u16string_view value) const {
     shr_dec number;
     const std::u16string plain = shr::number_as_plain(value, by_, shr::written::by_programs);
-    if (!shr_dec_from_string(&number, plain.c_str())) {
+    if (has_group_behind_zero(plain) || !shr_dec_from_string(&number, plain.c_str())) {
         const std::u16string own = this->value(std::u16string(value));
         return own.empty() ? pasted({}, 0, 0, value).text : shown(own);
     }

@@ -1,6 +1,6 @@
 global type form from window
     title = "Typing"
-    width = 3400, height = 2200
+    width = 3400, height = 2700
     menuname = "m_form"
     string saved
     boolean inserts, rounds, closes
@@ -81,6 +81,8 @@ event change
     case this.text
         when "begin"
             parent.begin()
+        when "clear"
+            rows.Reset()
         when "accept"
             rows.AcceptText()
         when "save"
@@ -192,6 +194,27 @@ event change
             Open(it)
         when "focus"
             parent.SetFocus()
+        when "to page"
+            book.SelectTab(1)
+            book.first.note.SetFocus()
+        when "other page"
+            book.SelectTab(2)
+            book.SelectTab(1)
+        when "begins again"
+            rows.Reset()
+            rows.Retrieve()
+            rows.SetRow(2)
+        when "resets"
+            rows.Update()
+            row = rows.GetRow()
+            rows.Reset()
+            rows.Retrieve()
+            rows.SetRow(row)
+        when "hide column"
+            rows.Modify("amount visible no")
+        when "flash column"
+            rows.Modify("amount visible no")
+            rows.Modify("amount visible yes")
         when "hide"
             parent.Hide()
             parent.Show()
@@ -259,4 +282,28 @@ end type
 
 type text from richtextedit within form
     x = 40, y = 1900, width = 1600, height = 300
+end type
+
+type book from tab within form
+    x = 40, y = 2250, width = 3200, height = 350
+end type
+
+type first from userobject within book
+    text = "First"
+end type
+
+type name from singlelineedit within first
+    width = 600, height = 90
+end type
+
+type note from singlelineedit within first
+    x = 700, width = 600, height = 90
+end type
+
+type second from userobject within book
+    text = "Second"
+end type
+
+type place from singlelineedit within second
+    width = 600, height = 90
 end type
