@@ -137,8 +137,6 @@ class connection {
     // Whether a statement has begun a transaction that is still open. Where the layer can't know it, there
     // always is one while autocommit is off.
     bool has_begun() const;
-    // How many transactions have ended over it, whoever ended them.
-    std::uint32_t ended_transactions() const;
     // Makes it fit for its next user: rolls back, cuts its statements off, and asks whether the server is
     // still there.
     outcome reset();

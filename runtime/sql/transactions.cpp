@@ -81,7 +81,6 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     record->is_borrowed = is_borrowed;
     record->ended_by_errors = session->run->ended_by_errors;
     record->connect = ++session->run->connects;
-    record->left_open = {};
     record->is_abandoned = false;
 }
 
@@ -149,8 +148,8 @@ bool is_half_done(const rtdb_transaction& record) {
 // Of those that wait, or of all others. Where nothing is open, cursors stay.
 void give_up_work(COB_THIS* session, bool of_waiting_scripts) {
     for (const sql::transaction& each : connected_records(session))
-        if (!each->is_borrowed && each->left_open != each->connection->ended_transactions() &&
-            each->is_of_waiting_script == of_waiting_scripts && each->connection->has_begun())
+        if (!each->is_borrowed && !each->is_left_open && each->is_of_waiting_script == of_waiting_scripts &&
+            each->connection->has_begun())
             (void)sql::end(*each, sql::ending::error);  // what fails is given up by the server
 }
 
@@ -264,7 +263,6 @@ shr::db::settings sql::settings_of(OB_OBJECT* object) {
 sql::transaction sql::resolve(COB_THIS* session, OB_OBJECT* object) {
     rtdb_transaction* record = rtdb_transaction_resolve(session, object, 1);
     if (!record) return nullptr;
-    record->left_open = {};
     record->is_abandoned = false;
     return record->shared_from_this();
 }
@@ -358,7 +356,7 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const bool keeps = keeps_work(record, why);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
-    record.is_of_waiting_script = false;
+    record.is_of_waiting_script = record.is_left_open = false;
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
     return ended;
 }
@@ -396,10 +394,10 @@ void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
 
 void sql::end_event(COB_THIS* session) {
     const databases* const all = databases_of(session);
-    if (!all || has_error(session) || session->nesting_depth != session->run->waiting_depth) return;
+    if (!all || session->nesting_depth != session->run->waiting_depth) return;
     for (const transaction& each : all->records)
         if (!each->is_of_waiting_script && each->connection && each->connection->has_begun())
-            each->left_open = each->connection->ended_transactions();
+            each->is_left_open = true;
 }
 
 void sql::give_up_event(COB_THIS* session) {

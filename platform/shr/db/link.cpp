@@ -187,7 +187,6 @@ outcome link::end_transaction(SQLSMALLINT how) {
     if (!ended) (void)finish(SQL_ROLLBACK);
     has_begun_ = has_lost_work_ = false;
     savepoint_.clear();
-    ++ended_transactions;
     return ended;
 }
 
@@ -239,7 +238,6 @@ outcome link::renew_savepoint(const sql_text& text) {
 }
 
 void link::after(const sql_text& text, const outcome& ran) {
-    if (text.behind_transaction()) ++ended_transactions;
     if (!keeps_transactions()) return;
     const bool may_begin_or_end = text.has_statement(
         {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
@@ -323,7 +321,6 @@ outcome connection::rollback() {
     return link_->end_transaction(SQL_ROLLBACK);
 }
 bool connection::has_begun() const { return link_->has_begun(); }
-std::uint32_t connection::ended_transactions() const { return link_->ended_transactions; }
 
 outcome connection::reset() {
     link_->cut_statements_off();

@@ -51,7 +51,6 @@ class link {
     std::vector<cursor*> cursors;    // of all its statements
     std::vector<whole_work*> works;  // that are open, the outermost first
 
-    std::uint32_t ended_transactions = 0;
     bool autocommit = true;
     bool is_ended_by_host = false;  // the transaction, and by no statement
 

@@ -11,7 +11,6 @@
 #pragma once
 
 #include <memory>
-#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -36,12 +35,12 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     OB_OBJECT* object;  // null once it has been destroyed, or has disconnected in the transaction of a host
     std::shared_ptr<shr::db::connection> connection;  // null while it is disconnected
     bool autocommit;
-    bool is_borrowed;                             // from a host, who disconnects it
-    bool had_autocommit = false;                  // before the transaction of a host
-    std::uint32_t ended_by_errors = 0;            // of the run, when it was connected
-    bool is_of_waiting_script = false;            // what is open in it; see sql::waiting_work
-    std::optional<std::uint32_t> left_open = {};  // the transaction, by an event that has ended well
-    std::uint32_t connect = 0;                    // its number in the run
+    bool is_borrowed;                   // from a host, who disconnects it
+    bool had_autocommit = false;        // before the transaction of a host
+    std::uint32_t ended_by_errors = 0;  // of the run, when it was connected
+    bool is_of_waiting_script = false;  // what is open in it; see sql::waiting_work
+    bool is_left_open = false;          // by an event that has ended well
+    std::uint32_t connect = 0;          // its number in the run
     bool is_abandoned = false;  // by the script that has connected it and failed; no statement has come since
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
     std::vector<std::shared_ptr<sql::open_cursor>> cursors;
