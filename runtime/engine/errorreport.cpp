@@ -179,9 +179,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     std::u16string text;
     const ob_script_line origin = origin_of_error(session);
     kept_error error(session, unhandled_error(session, origin, text));
-    ++session->nesting_depth;  // the end of its object is no event that ends
     forget_error(session);
-    --session->nesting_depth;
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
     rt_run_state& run = *session->run;
@@ -232,7 +230,6 @@ void rt_hit_level_0(COB_THIS* session) {
         forget_error(session);
         FN_RtTerminate(session, 1);
     }
-    sql::end_event(session);
     const kept_result kept(session);
     ob_run_garbage_collection(session, 0);
 }

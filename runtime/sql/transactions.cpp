@@ -148,7 +148,7 @@ bool is_half_done(const rtdb_transaction& record) {
 // Of those that wait, or of all others. Where nothing is open, cursors stay.
 void give_up_work(COB_THIS* session, bool of_waiting_scripts) {
     for (const sql::transaction& each : connected_records(session))
-        if (!each->is_borrowed && !each->is_left_open && each->is_of_waiting_script == of_waiting_scripts &&
+        if (!each->is_borrowed && each->is_of_waiting_script == of_waiting_scripts &&
             each->connection->has_begun())
             (void)sql::end(*each, sql::ending::error);  // what fails is given up by the server
 }
@@ -356,7 +356,7 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const bool keeps = keeps_work(record, why);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
-    record.is_of_waiting_script = record.is_left_open = false;
+    record.is_of_waiting_script = false;
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
     return ended;
 }
@@ -372,8 +372,7 @@ void sql::give_up_run(COB_THIS* session) {
     session->attached->get<databases>().is_given_up = session->run->is_given_up;
 }
 
-sql::waiting_work::waiting_work(COB_THIS* session)
-    : session_(session), outer_depth_(std::exchange(session->run->waiting_depth, session->nesting_depth)) {
+sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
     for (const transaction& each : connected_records(session))
         if (!each->is_of_waiting_script && (each->connection->has_begun() || !each->cursors.empty())) {
             each->is_of_waiting_script = true;
@@ -383,21 +382,12 @@ sql::waiting_work::waiting_work(COB_THIS* session)
 sql::waiting_work::~waiting_work() {
     // This script goes on.
     if (std::exchange(session_->run->has_broken_off, false)) give_up_event(session_);
-    session_->run->waiting_depth = outer_depth_;
     for (const transaction& each : begun_) each->is_of_waiting_script = false;
 }
 
 void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
     for (const transaction& each : connected_records(session))
         if (each->connect > connects) each->is_abandoned = true;
-}
-
-void sql::end_event(COB_THIS* session) {
-    const databases* const all = databases_of(session);
-    if (!all || session->nesting_depth != session->run->waiting_depth) return;
-    for (const transaction& each : all->records)
-        if (!each->is_of_waiting_script && each->connection && each->connection->has_begun())
-            each->is_left_open = true;
 }
 
 void sql::give_up_event(COB_THIS* session) {

@@ -20,10 +20,8 @@ struct model {
     const bool is_component = host == "component" || host == "joint", is_joint = host == "joint";
     int kept = 0, open = 0;
     bool may_commit = true, is_done = false, is_doomed = false;
-    bool was_left_open = false;  // by an event before; nobody can part what it has done from the rest
 
     void work(const std::string& steps) {
-        was_left_open = (host == "event" || host == "script") && open;
         auto how = ended::well;
         for (const char step : steps)
             if (how = take(step); how != ended::well) break;
@@ -36,15 +34,13 @@ struct model {
             if (has_failed) open = 0;
             if (is_done) end(may_commit);
             if (is_done) may_commit = true, is_done = false;
-        } else if (has_failed && !was_left_open && host != "shared" &&
-                   (host != "script" || how == ended::broken_off)) {
+        } else if (has_failed && host != "shared" && (host != "script" || how == ended::broken_off)) {
             open = 0;  // nobody takes it up
         }
     }
     void end(bool commits) {
         if (commits) kept += open;
         open = 0;
-        was_left_open = false;
     }
     void end_joint_work() {
         end(may_commit && !is_doomed);

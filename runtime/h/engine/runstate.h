@@ -53,7 +53,6 @@ struct rt_run_state {
     bool has_broken_off;            // a script of the running event, without an error that could be caught
     std::uint32_t ended_by_errors;  // objects whose destructor events run, since an error has ended them
     std::uint32_t runs_posted_call;
-    std::int32_t waiting_depth;  // of calls, below the events that run while a script waits
     std::uint32_t connects;  // of transaction objects, so far
     ob_loaded_library* native_libraries;
 

@@ -39,7 +39,6 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     bool had_autocommit = false;        // before the transaction of a host
     std::uint32_t ended_by_errors = 0;  // of the run, when it was connected
     bool is_of_waiting_script = false;  // what is open in it; see sql::waiting_work
-    bool is_left_open = false;          // by an event that has ended well
     std::uint32_t connect = 0;          // its number in the run
     bool is_abandoned = false;  // by the script that has connected it and failed; no statement has come since
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
@@ -103,13 +102,10 @@ class waiting_work {
   private:
     COB_THIS* session_;
     std::vector<std::shared_ptr<rtdb_transaction>> begun_;
-    std::int32_t outer_depth_;
 };
 // A script has caught an error. Behind so many connects of the run it has begun what has failed: objects of
 // that which nobody can reach any more, since they lead to each other, end later than it.
 void note_caught(COB_THIS* session, std::uint32_t connects);
-// The outermost script of an event has ended. What it leaves open is whole, and stays when a later one fails.
-void end_event(COB_THIS* session);
 // The outermost script of an event has failed, and nobody can catch it.
 void give_up_event(COB_THIS* session);
 // A script ends the run. What others have begun, which wait below it, is cut off in the middle.
