@@ -159,7 +159,10 @@ bool replacement::resemble(const file& former) {
 
 void replacement::resemble_former() {
     const file former(open(path_.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC), false);
-    if (former) (void)resemble(former);  // nobody is told what can't be the same
+    struct stat status;
+    // That of somebody else says nothing of what this user wants.
+    if (!former || fstat(former.descriptor(), &status) != 0 || status.st_uid != geteuid()) return;
+    (void)resemble(former);  // nobody is told what can't be the same
 }
 
 bool replacement::give_name() {
