@@ -34,8 +34,13 @@ class mail_server {
               "-out", certificate()}});
         EXPECT_TRUE(made && made->wait()->code == 0);
         write_file(in("conf"), configuration());
-        server_ = shr::watched_program::start({{"/usr/sbin/dovecot", "-F", "-c", in("conf")}});
-        for (const int port : {relay_port_, imap, imaps, smtp}) EXPECT_TRUE(answers(port)) << read_log();
+        // Somebody else may just have a port that was free.
+        bool is_up = false;
+        for (int tries = 0; !is_up && tries < 3; ++tries) {
+            server_ = shr::watched_program::start({{"/usr/sbin/dovecot", "-F", "-c", in("conf")}});
+            is_up = answers(relay_port_) && answers(imap) && answers(imaps) && answers(smtp);
+        }
+        EXPECT_TRUE(is_up) << read_log();
     }
     mail_server(const mail_server&) = delete;
     mail_server& operator=(const mail_server&) = delete;
@@ -177,7 +182,7 @@ submission_relay_port = RELAY
         return {AF_INET, htons(static_cast<std::uint16_t>(port)), {htonl(INADDR_LOOPBACK)}, {}};
     }
     static bool answers(int port) {
-        for (int tries = 0; tries < 1200; ++tries) {
+        for (int tries = 0; tries < 600; ++tries) {
             const int client = socket(AF_INET, SOCK_STREAM, 0);
             const sockaddr_in address = loopback(port);
             const bool is_there =

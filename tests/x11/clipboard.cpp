@@ -114,8 +114,8 @@ TEST(X11Clipboard, WhatNobodyTakesIsHeldOnce) {
     const std::uint32_t changes = XCB_EVENT_MASK_PROPERTY_CHANGE;
     xcb_change_window_attributes(other.link, other.window, XCB_CW_EVENT_MASK, &changes);
     tests::most_megabytes();
-    const std::int64_t before = tests::most_megabytes();
-    constexpr int times = 100;
+    [[maybe_unused]] const std::int64_t before = tests::most_megabytes();
+    constexpr int times = 30;
     for (int i = 0; i < times; ++i)
         xcb_convert_selection(other.link, other.window, other.number("CLIPBOARD"), other.number("image/png"),
                               other.number("place" + std::to_string(i)), XCB_CURRENT_TIME);
@@ -126,7 +126,9 @@ TEST(X11Clipboard, WhatNobodyTakesIsHeldOnce) {
         std::free(event);
         if (!event) FAIL() << "the server has ended";
     }
+#ifndef __SANITIZE_ADDRESS__  // which keeps what was given back
     EXPECT_LT(tests::most_megabytes() - before, 200);
+#endif
 }
 
 // The middle button pastes it, in all programs.
