@@ -47,6 +47,14 @@ struct other_program {
         std::free(answer);
         return found;
     }
+    // Of the clipboard.
+    xcb_window_t owner() const {
+        xcb_get_selection_owner_reply_t* const answer =
+            xcb_get_selection_owner_reply(link, xcb_get_selection_owner(link, number("CLIPBOARD")), nullptr);
+        const xcb_window_t found = answer->owner;
+        std::free(answer);
+        return found;
+    }
     // Until the server has done all.
     void wait() const { std::free(xcb_get_input_focus_reply(link, xcb_get_input_focus(link), nullptr)); }
 };
@@ -58,7 +66,11 @@ TEST(X11Clipboard, TextsFromOthers) {
     EXPECT_TRUE(desk.screen().offered().empty());
     EXPECT_EQ(fetched(desk, text), "nothing");
     for (const std::string copied : {"Grüße, Привет", "once more", "and again"}) {
+        const other_program other;
+        const xcb_window_t before = other.owner();
         run("sh -c \"printf '" + copied + "' | xclip -selection clipboard >/dev/null 2>&1\"");
+        // It may tell the server only when its first process has ended.
+        EXPECT_TRUE(eventually([&] { return other.owner() != before; }));
         EXPECT_EQ(fetched(desk, text), copied);  // at once
     }
     EXPECT_EQ(std::ranges::count(desk.screen().offered(), text), 1);
