@@ -325,8 +325,8 @@ shr_dec* shr_dec_negate(shr_dec* result, const shr_dec* value) {
 }
 
 // Right for every decimal. What is quicker for some must give the same:
-// - small_decimal::round and rounded endings (smalldecimal.h), exact_decimal::compute_rounded
-// (exactdecimal.h)
+// - small_decimal::round and rounded endings (smalldecimal.h)
+// - exact_decimal::compute_rounded (exactdecimal.h)
 // - round_digits of machine code (engine/machine/decimalemitters.cpp)
 // - drop_digits (wide.h), by which sums, products and read digits lose digits; quotients are rounded above
 // - masks, which round the digits of a text (texts/masknumber.cpp, texts/plainmask.cpp)

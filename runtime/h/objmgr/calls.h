@@ -55,7 +55,7 @@ struct ob_routine_instance {
     // For translated code: where it goes on when the routine returns.
     ob_routine_instance* return_to;
     const struct rt_instruction* call;
-    OB_OBJECT* object;  // whose routine it is; translated code keeps it up to date
+    OB_OBJECT* object;  // whose routine it is; null when that has ended
     const struct rt_instruction* caller_call;
     const struct rt_translation* translated;
 

@@ -98,7 +98,7 @@ std::uint32_t add_text(COB_THIS* session, ob_conpool* pool, const char16_t* text
 }  // namespace objmgr
 void ob_del_conpool(COB_THIS* session, ob_conpool* pool);
 std::uint32_t ob_const_write(COB_THIS* session, ob_conpool* pool);
-// Without conversion the mapping stays as stored and is not looked at.
+// Unless it checks, the mapping stays as stored and is not looked at.
 ob_conpool* ob_const_read(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool, bool checks);
 // Older forms: with mapping entries in another order, and without any.
 ob_conpool* ob_const_read_chg(COB_THIS* session, std::uint32_t grow_by, shr_subpool subpool);
