@@ -17,7 +17,7 @@ struct text_format {
 inline const text_format comma_separated{u","}, semicolon_separated{u";"};
 
 // Where numbers have a comma, spreadsheets put semicolons between the items. The first line tells it.
-bool has_semicolons(const definition& of, std::u16string_view text);
+bool has_semicolons(const definition& of, std::u16string_view text, const shr::country& there);
 
 // With quotes where it needs them.
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format);

@@ -2,7 +2,8 @@
 //
 //     offset  0  4  size of the message, 0 when none follows
 //             4  4  1 when a message follows
-//             8  4  what else it says: 1 farewell, 2 answer to a farewell
+//             8  4  what else it says: 1 farewell, 2 answer to a farewell, 3 question whether somebody is
+//                   there, 4 answer to it. Older ends pass over the last two
 //            12  8  a number of the one who says farewell, for the answer
 //            20  8  0
 #pragma once
@@ -18,7 +19,7 @@ namespace distrib {
 
 inline constexpr std::uint32_t largest_message = 1u << 30;
 
-enum class say : std::uint32_t { nothing, farewell, farewell_answer };
+enum class say : std::uint32_t { nothing, farewell, farewell_answer, question, answer };
 
 struct [[gnu::packed]] record {
     std::uint32_t size = 0, has_message = 0;
