@@ -282,7 +282,7 @@ bool socket_end::read_on() {
     arriving_.add(static_cast<std::size_t>(count));
     while (std::optional<record_reader::arrived> found = arriving_.next(allowed().message)) {
         const record& head = found->head;
-        other_end_.spoke(head.said == say::question || head.said == say::answer);
+        other_end_.spoke(head.answers_questions != 0);
         if (head.size) {
             hand_on(std::move(found->message));
         } else if (head.said == say::farewell) {
@@ -334,8 +334,6 @@ class socket_link final : public link {
     }
     bool wait_until_taken(std::size_t rest) override { return end_->wait_until_taken(rest); }
     void trust() override { end_->trust(); }
-    // So that it is known whether the other end answers that.
-    void greet() { end_->tell(say::question); }
     bool can_borrow() const override { return !trace_->is_on(trace_sent_data); }
     void close() override { end_->close(); }
     void drop_if_silent() override { end_->drop_if_silent(); }
@@ -393,7 +391,6 @@ outcome<link> connect_by_socket(const link_request& request, std::unique_ptr<win
     if (!stream) return {nullptr, failed_connection(request.application)};
     auto opened = std::make_unique<socket_link>(std::move(stream), request);
     opened->trust();
-    opened->greet();
     return {std::move(opened), {}};
 }
 
