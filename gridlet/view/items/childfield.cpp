@@ -28,8 +28,12 @@ class offered_kind final : public list_kind {
 
     HWND make_window(HWND view, const placed_item& item) const override {
         const HWND made = make_editor(view, item, u"ovgt190field", 0, 0);
-        if (auto* const field = gui::control_of<child_field>(made))
-            field->offer(find_gridlet(item.in.offered().find(*item.at.of)));
+        // The view keeps its Gridlet longer than this window.
+        const auto find = [&in = item.in, column = item.at.of->name]() -> std::shared_ptr<object> {
+            const element* const its_column = in.of().shown_definition().find(column);
+            return its_column ? find_gridlet(in.offered().find(*its_column)) : nullptr;
+        };
+        if (auto* const field = gui::control_of<child_field>(made)) field->offer(find);
         return made;
     }
 
@@ -168,7 +172,10 @@ std::intptr_t child_list::handle(std::uint32_t number, std::uintptr_t first, std
     }
 }
 
-void child_field::offer(std::shared_ptr<object> child) { child_ = std::move(child); }
+void child_field::offer(std::function<std::shared_ptr<object>()> find) {
+    find_child_ = std::move(find);
+    child_ = find_child_();
+}
 
 std::int32_t child_field::row_of_text() {
     const std::u16string text = gui::kept_text(window());
@@ -185,6 +192,8 @@ std::u16string child_field::shown_text() {
 }
 
 void child_field::open() {
+    // With another definition of the same column there is another one.
+    if (child_ && child_->has_ended()) child_ = find_child_();
     if (list_ || !child_ || child_->has_ended()) return;
     const std::int32_t row = row_of_text();
     const std::uint32_t reading = is_read_from_right() ? WS_EX_LAYOUTRTL : 0;

@@ -57,7 +57,7 @@ class child_field final : public gui::control {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    void offer(std::shared_ptr<object> child);
+    void offer(std::function<std::shared_ptr<object>()> find);
     bool has_missed() const { return has_missed_; }
     void close(bool take) { end_list(take, take ? CBN_SELENDOK : CBN_SELENDCANCEL); }
     void leave();
@@ -74,6 +74,7 @@ class child_field final : public gui::control {
     void end_list(bool take, std::uint16_t told);
     bool press_key(std::uintptr_t key);
 
+    std::function<std::shared_ptr<object>()> find_child_;
     std::shared_ptr<object> child_;
     gui::typed_letters typed_;  // go on when something else has closed the list
     HWND list_ = nullptr;
