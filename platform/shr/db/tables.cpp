@@ -222,11 +222,11 @@ outcome cursor::execute_returning(std::u16string_view sql, std::span<const value
                                   std::u16string_view table, const std::u16string& columns) {
     if (over->spoken == dialect::postgresql && !columns.empty() && silent_table_ != table) {
         const std::u16string returning = std::u16string(sql) + u" returning " + columns;
-        outcome done = execute({returning, over->spoken}, parameters);
+        outcome done = execute(returning, parameters);
         if (done || !gives_nothing_back(table)) return done;
         silent_table_ = table;
     }
-    return execute({sql, over->spoken}, parameters);
+    return execute(sql, parameters);
 }
 
 static std::u16string list_of(std::span<const std::u16string> names) {
