@@ -136,8 +136,9 @@ def save(books, rows):
     books.commit()
 
 
-def save_edited(books):
-    books.executemany('update copies set note = ? where id = ?', (('seen', i * 100 + 1) for i in range(1000)))
+def save_edited(books, rounds=iter(range(TIMES))):
+    text = f'seen {next(rounds)}'
+    books.executemany('update copies set note = ? where id = ?', ((text, i * 100 + 1) for i in range(1000)))
     books.commit()
 
 

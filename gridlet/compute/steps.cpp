@@ -106,7 +106,8 @@ void call(const step& own, frame& at, items& made) {
     std::vector<value> arguments(given.size());
     const std::size_t calls = own.is_constant ? 1 : at.count(own);
     for (std::size_t i = 0; i < calls; ++i) {
-        for (std::size_t each = 0; each < arguments.size(); ++each) arguments[each] = given[each]->get(i);
+        for (std::size_t each = 0; each < arguments.size(); ++each)
+            if (!i || !own.operands[each]->is_constant) arguments[each] = given[each]->get(i);
         value result{own.type, true};
         if (!at.has_failed() && !at.sees().host->call(*own.called, arguments, result)) at.fail();
         if (at.has_failed() || !gridlet::convert(result, own.type)) result = {own.type, true};

@@ -27,6 +27,11 @@ updater::updater(database_access& over, const definition& of, rows& written)
     for (const element* each : columns_of(of))
         columns_.push_back({each->name, sql_name(*each), each->type.type, is_in_table(*each),
                             each->is(property::key), each->is(property::generated)});
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!columns_[i].is_in_table) continue;
+        table_columns_.push_back(i);
+        table_names_.push_back(columns_[i].sql_name);
+    }
 }
 
 bool updater::write(opened_documents& documents) {
@@ -135,29 +140,37 @@ value updater::item_for_table(rows::row row, std::size_t column) {
     return item;
 }
 
-bool updater::insert(rows::row row) {
-    sql made{u"insert into " + of_.table};
+std::u16string updater::insertion_of(std::span<const std::size_t> columns) const {
+    if (columns.empty()) return u"insert into " + of_.table + u" default values";
     std::u16string names, markers;
     bool has_generated = false;
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (!columns_[i].is_in_table) continue;
-        const bool is_generated = columns_[i].is_generated;
-        if (!brings(row, i)) continue;
-        has_generated |= is_generated;
-        names += (names.empty() ? u"" : u", ") + columns_[i].sql_name;
+    for (const std::size_t each : columns) {
+        has_generated |= columns_[each].is_generated;
+        names += (names.empty() ? u"" : u", ") + columns_[each].sql_name;
         markers += markers.empty() ? u"?" : u", ?";
-        made.parameters.push_back(item_for_table(row, i));
     }
     // Some columns of PostgreSQL take values from nobody who does not say so.
     const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
-    made.text += names.empty() ? u" default values"
-                               : u" (" + names + (overrides ? u") overriding system value" : u")") +
-                                     u" values (" + markers + u")";
-    const std::u16string own = made.text;
+    return u"insert into " + of_.table + u" (" + names + (overrides ? u") overriding system value" : u")") +
+           u" values (" + markers + u")";
+}
+
+bool updater::insert(rows::row row) {
+    sql made;
+    std::vector<std::size_t> brought;
+    for (const std::size_t each : table_columns_) {
+        if (!brings(row, each)) continue;
+        brought.push_back(each);
+        made.parameters.push_back(item_for_table(row, each));
+    }
+    // Most rows bring the same as the one before.
+    if (insertion_.empty() || brought != inserted_columns_) insertion_ = insertion_of(brought);
+    inserted_columns_ = std::move(brought);
+    made.text = insertion_;
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
     // What a script inserts in its place may have the keys alone.
-    if (!insert(row, made, made.text == own && has_all_columns())) return false;
+    if (!insert(row, made, made.text == insertion_ && has_all_columns())) return false;
     ++inserted_;
     return true;
 }
@@ -166,23 +179,25 @@ bool updater::insert(rows::row row) {
 bool updater::has_all_columns() {
     if (has_all_columns_) return *has_all_columns_;
     std::u16string names;
-    for (const table_column& each : columns_)
-        if (each.is_in_table) names += (names.empty() ? u"" : u", ") + each.sql_name;
+    for (const std::u16string& each : table_names_) names += (names.empty() ? u"" : u", ") + each;
     has_all_columns_ = bool(shr::db::statement(*over_.in_use_)
                                 .execute(u"select " + names + u" from " + of_.table + u" where 1 = 0"));
     return *has_all_columns_;
 }
 
 bool updater::insert(rows::row row, const sql& made, bool reads_all) {
-    std::vector<std::size_t> read;
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        const bool is_key = columns_[i].is_generated || columns_[i].is_key;
-        if (columns_[i].is_in_table && (reads_all || (is_key && !brings(row, i)))) read.push_back(i);
-    }
+    std::vector<std::size_t> keys;
     std::vector<std::u16string> names;
+    for (const std::size_t each : table_columns_) {
+        const bool is_key = columns_[each].is_generated || columns_[each].is_key;
+        if (reads_all || !is_key || brings(row, each)) continue;
+        keys.push_back(each);
+        names.push_back(columns_[each].sql_name);
+    }
+    const std::vector<std::size_t>& read = reads_all ? table_columns_ : keys;
     std::vector<value> items = items_for(read);
-    for (const std::size_t each : read) names.push_back(columns_[each].sql_name);
-    const outcome done = writing_.insert(made.text, made.parameters, of_.table, names, items);
+    const outcome done =
+        writing_.insert(made.text, made.parameters, of_.table, reads_all ? table_names_ : names, items);
     if (!done) return over_.fail(done, made.text) > 0;
     if (std::ranges::all_of(items, &value::is_null))
         read_written(row, read, keys_of(row));
@@ -193,6 +208,7 @@ bool updater::insert(rows::row row, const sql& made, bool reads_all) {
 
 std::vector<value> updater::items_for(std::span<const std::size_t> columns) const {
     std::vector<value> items;
+    items.reserve(columns.size());
     for (const std::size_t each : columns) items.push_back({columns_[each].type});
     return items;
 }
@@ -265,7 +281,7 @@ bool updater::change(rows::row row) {
     if (done != result::written) return done != result::failed;
     ++changed_;
     if (number) read_keys(*number);
-    if (has_all_columns()) seen = columns_in_table();
+    if (has_all_columns()) seen = table_columns_;
     read_written(row, seen, written_keys_);
     return true;
 }
@@ -299,16 +315,8 @@ void updater::take_keys(std::span<const value> keys) {
     }
 }
 
-std::vector<std::size_t> updater::columns_in_table() const {
-    std::vector<std::size_t> all;
-    for (std::size_t i = 0; i < columns_.size(); ++i)
-        if (columns_[i].is_in_table) all.push_back(i);
-    return all;
-}
-
 bool updater::erase(rows::row row) {
-    const result done =
-        run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, columns_in_table());
+    const result done = run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, table_columns_);
     deleted_ += done == result::written;
     return done != result::failed;
 }

@@ -61,10 +61,10 @@ class updater {
     bool write_buffer(buffer in, bool is_new);
     bool brings(rows::row row, std::size_t column) const;
     value item_for_table(rows::row row, std::size_t column);
+    std::u16string insertion_of(std::span<const std::size_t> columns) const;
     bool insert(rows::row row);
     bool has_all_columns();
     bool insert(rows::row row, const sql& made, bool reads_all);
-    std::vector<std::size_t> columns_in_table() const;
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
     std::vector<std::size_t> key_columns() const;
     std::vector<value> keys_of(rows::row row) const;
@@ -94,6 +94,10 @@ class updater {
     rows& rows_;
     const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
     std::vector<table_column> columns_;
+    std::vector<std::size_t> table_columns_;  // of these
+    std::vector<std::u16string> table_names_;
+    std::vector<std::size_t> inserted_columns_;  // of the last new row, and its statement
+    std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
     std::map<std::size_t, bool> take_empty_texts_;  // by column, of those where one was written
     shr::db::statement writing_, reading_;          // texts that are the same for many rows

@@ -287,8 +287,7 @@ bool session_host::compute(const found_function& called, std::span<const gridlet
 bool session_host::take_result(const value_record& returned, gridlet::value& result) {
     std::u16string room;
     const bool is_given = sql::to_database(session_, returned, result, room);
-    result_.assign(result.text);
-    result.text = result_;
+    if (!result.text.empty()) result.text = result_.assign(result.text);
     return is_given;
 }
 

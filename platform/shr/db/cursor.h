@@ -23,7 +23,7 @@ class cursor {
     outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false);
     // With the values that a row has behind its insert or update; rules of a view may give none.
     outcome execute_returning(std::u16string_view sql, std::span<const value> parameters,
-                              std::u16string_view table, const std::u16string& columns);
+                              std::u16string_view table, std::span<const std::u16string> columns);
     outcome declare(std::u16string_view sql, std::span<const value> parameters);
     outcome fetch(std::span<value> row, direction where, bool exactly = false);
     outcome next_result();
