@@ -17,7 +17,7 @@ struct text_format {
 inline const text_format comma_separated{u","}, semicolon_separated{u";"};
 
 // Where numbers have a comma, spreadsheets put semicolons between the items. The first line tells it.
-bool has_semicolons(const definition& of, std::u16string_view text);
+bool has_semicolons(const definition& of, std::u16string_view text, const shr::country& there);
 
 // Makes room for all rows as soon as the first ones tell how long they are. A text that grows moves into new
 // memory again and again, which takes longer than to write it.
