@@ -4,7 +4,8 @@
 //     line = item { separator item }
 //     item = nothing: null | quote { character | quote quote } quote | characters
 //
-// Quotes stand around an empty text, and around one that holds a quote, a separator or a line end.
+// Quotes stand around an empty text, and around one that holds a quote, a separator or a line end; with
+// commas also around one that holds a semicolon.
 #pragma once
 
 #include "import.h"
