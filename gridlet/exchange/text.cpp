@@ -49,7 +49,8 @@ class line_reader {
             if (unit == u'\r' || unit == u'\n') break;
             if (unit == first && left_.substr(end).starts_with(format_.separator)) break;
         }
-        if (end) item = item.value_or(u"") + std::u16string(left_.substr(0, end));
+        if (end && !item) item.emplace();
+        if (end) item->append(left_.substr(0, end));
         left_.remove_prefix(end);
         return true;
     }
@@ -81,6 +82,11 @@ bool has_semicolons(const definition& of, std::u16string_view text, const shr::c
         if (has_comma(shr::number_as_plain(*row[i], there, shr::written::by_people))) return false;
     }
     return true;
+}
+
+void expect_rows(std::u16string& text, std::size_t start, std::size_t written, std::size_t all) {
+    constexpr std::size_t telling = 1000;
+    if (written == telling) text.reserve(start + (text.size() - start) / telling * (all + all / 8));
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
@@ -119,11 +125,17 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
         }
         made += format.line_end;
     }
+    const std::size_t start = made.size();
     for (std::size_t place = 0; place < from.count(buffer::main); ++place) {
+        expect_rows(made, start, place, from.count(buffer::main));
         for (std::size_t i = 0; i < from.columns().size(); ++i) {
             const value item = from.get(from.at(buffer::main, place), i);
             if (i) made += format.separator;
-            if (!item.is_null) append_text(made, text_of(item), format);
+            if (item.is_null) continue;
+            if (item.type == type::text)
+                append_text(made, item.text, format);
+            else
+                append_text(made, text_of(item), format);
         }
         made += format.line_end;
     }

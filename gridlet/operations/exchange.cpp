@@ -6,6 +6,7 @@
 #include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
 #include "gridlet/view/items/itemkind.h"
+#include "gui/controls/dates/datefields.h"
 #include "object.h"
 #include "shr/ansi.h"
 #include "shr/textfile.h"
@@ -190,20 +191,21 @@ std::int32_t object::import_rows(const Read& read) {
 }
 
 // As typing it would store it.
-people_texts object::texts_of_people() {
+people_texts object::texts_of_people(int this_year) {
     std::vector<std::u16string> names;  // retrieving runs scripts, which may change the definition
     for (const element* each : columns_of(definition_))
         if (!(*each)[property::child].empty()) names.push_back(each->name);
     std::map<std::u16string, std::unordered_map<std::u16string, std::optional<std::u16string>>> offered;
     for (const std::u16string& each : names) offered[each] = children_.stored_texts(each);
-    const auto as_plain = [this, offered = std::move(offered)](
+    const auto as_plain = [this, this_year, offered = std::move(offered)](
                               const element& column,
                               const std::u16string& text) -> std::optional<std::u16string> {
         for (const value_pair& each : read_pairs(column[property::values]))
             if (each.shown == text) return each.stored;
         if (const auto found = offered.find(column.name); found != offered.end())
             if (const auto row = found->second.find(text); row != found->second.end()) return row->second;
-        return text_behind({column.type.type, &country(), std::u16string(column[property::format])}, text);
+        return text_behind(
+            {column.type.type, &country(), std::u16string(column[property::format]), this_year}, text);
     };
     const auto as_shown = [this](const element& column, std::u16string_view plain) {
         const type its_type = column.type.type;
@@ -214,8 +216,10 @@ people_texts object::texts_of_people() {
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
     const bool by_semicolons = save_type_of({}, type) == csv && has_semicolons(definition_, given, country());
-    const people_texts by_people =
-        range.are_typed || by_semicolons ? texts_of_people() : people_texts{{}, {}, &country()};
+    // Nobody knows of which year a file is.
+    const people_texts by_people = range.are_typed || by_semicolons
+                                       ? texts_of_people(range.are_typed ? gui::this_year() : 0)
+                                       : people_texts{{}, {}, &country()};
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         switch (save_type_of({}, type)) {
