@@ -1,6 +1,7 @@
 // A Gridlet with a million rows of ten columns, half of them texts.
 #include <benchmark/benchmark.h>
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -21,6 +22,9 @@ using gridlet::value;
 constexpr std::u16string_view definition =
     u"update bills\nlong id key\nstring city, customer, street, state, note\ndecimal{2} amount\nlong pieces\n"
     u"date since\ndouble weight\ncomputed share = amount / sum(amount, 1)\ngroup city\n";
+
+// As programs have it: freed memory serves again.
+const bool keeps_memory = mallopt(M_MMAP_THRESHOLD, 32 << 20) && mallopt(M_TRIM_THRESHOLD, 64 << 20);
 
 struct bills {
     quillon::report mistakes;

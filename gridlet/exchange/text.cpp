@@ -67,13 +67,21 @@ text_row first_line(std::u16string_view text, const text_format& format) {
 
 }  // namespace
 
-bool has_semicolons(const definition& of, std::u16string_view text) {
+bool has_semicolons(const definition& of, std::u16string_view text, const shr::country& there) {
     const std::vector<const element*> columns = columns_of(of);
     const text_row row = first_line(text, semicolon_separated);
     if (row.size() < 2) return false;
-    const bool has_all =
-        row.size() == columns.size() && first_line(text, comma_separated).size() != columns.size();
-    return has_all || !columns_in_heading(columns, row).empty();
+    if (!columns_in_heading(columns, row).empty()) return true;
+    if (row.size() != columns.size()) return false;
+    if (first_line(text, comma_separated).size() != columns.size()) return true;
+    // Tea;12,50 has two items either way, and is a price where numbers have a comma.
+    const auto has_comma = [](std::u16string_view item) { return item.find(u',') != item.npos; };
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        if (!row[i] || !has_comma(*row[i])) continue;
+        if (there.point != u',' || !is_number(columns[i]->type.type)) return false;
+        if (has_comma(shr::number_as_plain(*row[i], there, shr::written::by_people))) return false;
+    }
+    return true;
 }
 
 void expect_rows(std::u16string& text, std::size_t start, std::size_t written, std::size_t all) {
@@ -82,7 +90,9 @@ void expect_rows(std::u16string& text, std::size_t start, std::size_t written, s
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
-    const bool is_plain = !text.empty() && text.find_first_of(u"\r\n") == text.npos &&
+    // Or Tea;12,50 could be read as a price.
+    const bool hides_semicolon = format.separator == u"," && text.find(u';') != text.npos;
+    const bool is_plain = !text.empty() && !hides_semicolon && text.find_first_of(u"\r\n") == text.npos &&
                           (format.separator.empty() || text.find(format.separator) == text.npos) &&
                           (format.quote.empty() || text.find(format.quote) == text.npos);
     if (is_plain || format.quote.empty()) {

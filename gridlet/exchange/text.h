@@ -4,7 +4,8 @@
 //     line = item { separator item }
 //     item = nothing: null | quote { character | quote quote } quote | characters
 //
-// Quotes stand around an empty text, and around one that holds a quote, a separator or a line end.
+// Quotes stand around an empty text, and around one that holds a quote, a separator or a line end; with
+// commas also around one that holds a semicolon.
 #pragma once
 
 #include "import.h"
@@ -17,7 +18,7 @@ struct text_format {
 inline const text_format comma_separated{u","}, semicolon_separated{u";"};
 
 // Where numbers have a comma, spreadsheets put semicolons between the items. The first line tells it.
-bool has_semicolons(const definition& of, std::u16string_view text);
+bool has_semicolons(const definition& of, std::u16string_view text, const shr::country& there);
 
 // Makes room for all rows as soon as the first ones tell how long they are. A text that grows moves into new
 // memory again and again, which takes longer than to write it.

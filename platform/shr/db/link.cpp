@@ -35,9 +35,12 @@ int refuse_extensions(sqlite3* opened, const char**, const void*) {
 }
 
 SQLRETURN connect_by_driver(SQLHDBC handle, const connect_text& made) {
+    // A server may take the connection and say nothing. What a driver doesn't know does no harm.
+    constexpr std::uintptr_t seconds_to_connect = 60;
     if (made.expected == dialect::sqlite)
         return odbc().SQLDriverConnect(handle, nullptr, odbc_text(win::to_utf8(made.text).c_str()), SQL_NTS,
                                        nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
+    odbc().SQLSetConnectAttr(handle, SQL_ATTR_LOGIN_TIMEOUT, odbc_number(seconds_to_connect), 0);
     return odbc().SQLDriverConnectW(handle, nullptr, odbc_text(made.text.c_str()), SQL_NTS, nullptr, 0,
                                     nullptr, SQL_DRIVER_NOPROMPT);
 }

@@ -82,9 +82,9 @@ outcome sqlite_statement::prepare(const std::u16string& sql) {
 }
 
 void sqlite_statement::step() {
-    // As the driver, which waits a second time for a lock.
     int done = win::sqlite().step(statement_.get());
-    if (done == SQLITE_BUSY) done = win::sqlite().step(statement_.get());
+    // As the driver, which waits a second time for a lock. Who reads many rows asks the driver anyway.
+    if (done == SQLITE_BUSY && columns_.empty()) done = win::sqlite().step(statement_.get());
     has_row_ = done == SQLITE_ROW;
     failed_ = has_row_ || done == SQLITE_DONE ? outcome{} : failure_now();
 }

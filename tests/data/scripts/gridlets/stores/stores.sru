@@ -240,8 +240,8 @@ public subroutine test_imports_tell_what_is_wrong ()
     int file = FileOpen("latin.csv", filestream, filewrite)
     FileWriteEx(file, Blob(latin))
     FileClose(file)
-    store.ImportFile("latin.csv")                       // => long -1
-    store.GetMessageText()                              // => latin.csv is not in UTF-8
+    store.ImportFile("latin.csv")                       // => long 1
+    store.GetItemString(store.RowCount(), "customer")   // => José
 end subroutine
 
 // As an assignment to a variable of the column's type.
