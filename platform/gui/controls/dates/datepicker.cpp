@@ -386,7 +386,12 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             return 0;
         case WM_KILLFOCUS:
             stop();
-            if (!gone() && !row_.letters.empty()) has_gone_on(window()) ? end_typed() : take_typed();
+            if (!gone()) take_typed();
+            // A script that has led him away may lead him back.
+            if (!gone() && !row_.letters.empty() && has_gone_on(window()))
+                post_call(window(), [this] {
+                    if (!focused()) keep_control(window(), [this] { end_typed(); });
+                });
             if (!gone() && calendar_) calendar::close(calendar_);
             return std::nullopt;
         default: return std::nullopt;

@@ -156,13 +156,17 @@ void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
         tell_parent(EN_MASKFULL);
 }
 
-// Who only looks at another window goes on with the same letters.
+// Who comes back at once goes on with the same letters, as when a script has led him away.
 void masked_edit::finish() {
     const std::u16string made = mask_->finished(own_text(), this_year());
     if (made == own_text()) return;
-    const bool goes_on = is_in_a_row() && !has_gone_on(window());
+    const bool goes_on = is_in_a_row();
     change(made, made.size());
-    if (!gone() && goes_on) in_a_row_.made = {made, made.size()};
+    if (gone() || !goes_on) return;
+    in_a_row_.made = {made, made.size()};
+    post_call(window(), [this] {
+        if (!focused()) in_a_row_ = {};
+    });
 }
 
 void masked_edit::step(int by) {
