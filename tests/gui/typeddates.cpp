@@ -326,6 +326,7 @@ TEST(TypedDates, GoOnWhenTheirFormatChanges) {
             ask(picker, DTM_SETFORMATW, 0, mask);
             user.type(letters.substr(change));
             SetFocus(edit);
+            user.wait();
             shr_datetime now{};
             ask(picker, DTM_GETSYSTEMTIME, 0, &now);
             EXPECT_EQ(plain({now.year + 1900, now.month + 1, now.day}), u"2027-03-05") << change;
