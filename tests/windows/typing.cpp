@@ -420,6 +420,44 @@ TEST(Typing, GoesOnWhenItsPageComesBack) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// A window manager tells that it is active and that it is no icon any more, in any order.
+TEST(Typing, GoesOnWhenItsWindowWasAnIcon) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        gui::memory_screen& manager = *gui::memory_screen::get();
+        at.begin(columns[0]);
+        const std::u16string undisturbed = (at.type(u"12.50", 0, u""), user.press("Enter"), at.stored());
+        for (const bool is_by_script : {false, true})
+            for (const bool is_active_first : {false, true}) {
+                const auto become_icon_and_return = [&] {
+                    if (is_by_script) at.happens(u"minimize");
+                    manager.change_state(at.window(), gui::surface_state::iconic);
+                    manager.focus(nullptr);
+                    user.wait();
+                    if (is_active_first) manager.focus(at.window());
+                    manager.change_state(at.window(), gui::surface_state::normal);
+                    if (!is_active_first) manager.focus(at.window());
+                    user.wait();
+                };
+                at.begin(columns[0]);
+                user.type(u"12");
+                become_icon_and_return();
+                user.type(u".50");
+                user.press("Enter");
+                EXPECT_EQ(at.stored(), undisturbed) << is_by_script << is_active_first;
+                SetFocus(at.at(line));
+                user.press("Ctrl+A");
+                user.type(u"An");
+                become_icon_and_return();
+                user.type(u"n");
+                EXPECT_EQ(tests::text_of(at.at(line)), u"Ann") << is_by_script << is_active_first;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, GoesToNoOtherItemWhenItsColumnIsHidden) {
     tests::user user;
     user.then([&] {

@@ -98,7 +98,9 @@ bool activate(HWND window, reason why) {
     SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
-    if (state.active == window && !lies_in(window, state.focus)) set_focus(window);
+    // The display may tell first that an icon is active, and then that it is none any more.
+    if (state.active == window && !lies_in(window, state.focus) && !facts_of(window).has(WS_MINIMIZE))
+        set_focus(window);
     if (state.active == window) {
         // A click leads to another place than the one that they were typed for.
         if (top_part* const top = top_part_of(window); top && why == reason::click) top->typed_on.clear();

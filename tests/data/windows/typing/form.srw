@@ -210,6 +210,8 @@ event change
             Open(it)
         when "focus"
             parent.SetFocus()
+        when "minimize"
+            parent.windowstate = windowminimized
         when "icon"
             parent.windowstate = windowminimized
             parent.windowstate = windownormal
