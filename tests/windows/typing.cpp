@@ -279,6 +279,22 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+TEST(Typing, TellsTheGridletThatItHasTheFocusAgain) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const char16_t* const what : {u"disable it", u"hide it", u"disable", u"focus", u"message"}) {
+            at.begin(columns[0]);
+            user.type(u"1");
+            at.happens(what);
+            at.happens(u"where");
+            EXPECT_EQ(tests::text_of(at.at(log_text)), u"in rows") << win::to_utf8(what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, CountsForWhoeverAsks) {
     tests::user user;
     user.then([&] {

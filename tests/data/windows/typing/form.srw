@@ -4,7 +4,7 @@ global type form from window
     menuname = "m_form"
     string saved
     boolean inserts, rounds, closes
-    string keys
+    string keys, place
 end type
 
 event keydown
@@ -85,6 +85,14 @@ event itemchange
         SetItem(row, "price", Round(Dec(data), 0))
         return 2
     end if
+end event
+
+event getfocus
+    place = "in rows"
+end event
+
+event losefocus
+    place = "elsewhere"
 end event
 
 type order from singlelineedit within form
@@ -210,6 +218,8 @@ event change
             Open(it)
         when "focus"
             parent.SetFocus()
+        when "where"
+            log.text = place
         when "minimize"
             parent.windowstate = windowminimized
         when "icon"
