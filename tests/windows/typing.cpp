@@ -23,7 +23,10 @@ enum control_id {
     due,
     on,
     began,
-    text
+    text,
+    bar,
+    place,
+    count
 };
 
 struct column {
@@ -59,7 +62,11 @@ class typist {
     }
 
     HWND window() const { return window_; }
-    HWND at(int id) const { return GetDlgItem(window_, id); }
+    HWND at(int id) const {
+        if (id < place) return GetDlgItem(window_, id);
+        const HWND page = GetWindow(at(bar), GW_CHILD), first = GetWindow(page, GW_CHILD);
+        return id == place ? first : GetWindow(first, GW_HWNDNEXT);
+    }
     // As a timer or another program would.
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
@@ -377,7 +384,8 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     };
     constexpr control controls[] = {{line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},
                                     {number, u"1234.50"}, {due, u"05/03/2027"}, {on, u"05/03/2027"},
-                                    {began, u"14:35"},    {text, u"A letter"}};
+                                    {began, u"14:35"},    {text, u"A letter"},  {place, u"Paris"},
+                                    {count, u"125"}};
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -398,6 +406,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
             const control& each = controls[random() % std::size(controls)];
             const auto store = [&](bool is_disturbed) {
                 std::u16string steps;
+                at.happens(u"begin");
                 SetFocus(at.at(each.id));
                 user.press("Ctrl+A Delete");
                 for (const char16_t letter : std::u16string_view(each.typed)) {
