@@ -4,9 +4,12 @@
 namespace gridlet {
 
 object::object(gridlet::number number, gridlet::host& host)
-    : contents(number, host), database_([this](event happened, std::initializer_list<value> arguments) {
-          return notify_of_database(happened, arguments);
-      }) {}
+    : contents(number, host),
+      database_(
+          [this](event happened, std::initializer_list<value> arguments) {
+              return notify_of_database(happened, arguments);
+          },
+          [this](event happened) { return host_.hears(number_, happened); }) {}
 
 // In a window the rows that somebody has worked on are asked before they are written, once a script could
 // fill in what people can't.

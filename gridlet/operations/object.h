@@ -123,7 +123,7 @@ class object final : public contents {
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
-    people_texts texts_of_people();
+    people_texts texts_of_people(int this_year);
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);

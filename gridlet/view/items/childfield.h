@@ -21,10 +21,10 @@ class child_list final : public view_control {
 
     // Without a row none is chosen until somebody looks at one.
     void drop_below(HWND field, std::int32_t row);
-    std::int32_t chosen() { return has_choice_ && !is_lost() ? shown()->get_row() : 0; }
+    std::int32_t chosen();
     void move(std::uintptr_t key);
     void find(char16_t letter, gui::typed_letters& typed);
-    void note_found() { found_ = chosen(); }  // after these two
+    void note_found() { found_ = chosen() ? chosen_ : std::nullopt; }  // after these two
     // The letters that nothing there begins with; empty after a choice.
     const std::u16string& missed() const { return missed_; }
     // For whoever has left without a choice: what was found by key counts, what the pointer has only passed
@@ -47,8 +47,8 @@ class child_list final : public view_control {
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
     std::u16string missed_;
-    bool has_choice_ = false;
-    std::int32_t found_ = 0;  // the row that was found by key
+    // Items, since their rows may be retrieved anew meanwhile.
+    std::optional<std::u16string> chosen_, found_;  // the latter by key
 };
 
 class child_field final : public gui::control {
