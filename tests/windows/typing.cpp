@@ -520,3 +520,54 @@ TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
+
+// What he types on while something has the keys, or his Gridlet can't be used.
+TEST(Typing, WaitsForItsItemWithoutAPause) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        const auto type_while = [&](std::u16string_view what, std::u16string_view typed) {
+            const HWND window = what == u"disabled" ? at.at(rows) : at.window();
+            if (what.ends_with(u"message")) {
+                user.then([&user, typed] {
+                    user.type(typed);
+                    user.press("Escape");
+                });
+                SetWindowTextW(at.at(order), std::u16string(what).c_str());
+                user.wait();
+            } else if (what == u"window") {
+                SetWindowTextW(at.at(order), u"window");
+                user.type(typed);
+                user.close(user.find(u"Aside"));
+            } else if (what == u"hidden") {
+                ShowWindow(at.at(rows), SW_HIDE);
+                user.type(typed);
+                ShowWindow(at.at(rows), SW_SHOW);
+            } else {
+                EnableWindow(window, false);
+                user.type(typed);
+                EnableWindow(window, true);
+            }
+        };
+        const auto store = [&](const column& into, std::size_t first, std::u16string_view what) {
+            at.begin(into);
+            screen.pause = 60'000;
+            user.type(std::u16string_view(into.typed).substr(0, first));
+            if (!what.empty()) type_while(what, std::u16string_view(into.typed).substr(first));
+            user.press("Enter");
+            screen.pause = 0;
+            return at.stored();
+        };
+        for (const column& each : columns) {
+            const std::size_t length = std::u16string_view(each.typed).size();
+            const std::u16string undisturbed = store(each, length, u"");
+            for (const char16_t* what :
+                 {u"message", u"hides, message", u"window", u"disabled", u"hidden", u"window off"})
+                for (std::size_t first = 1; first < length; ++first)
+                    EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
