@@ -1,6 +1,7 @@
 // Operations on values of type any.
 #include <benchmark/benchmark.h>
 
+#include "objmgr/ownsession.h"
 #include "values/any.h"
 #include "values/convert.h"
 #include "values/numbers.h"
@@ -9,38 +10,29 @@ namespace {
 
 using operation = std::uint32_t (*)(COB_THIS*, expr_stack_slot*, value_record*, value_record*);
 
-struct session_holder {
-    shr_heap* heap = shr_heap_create(0);
-    COB_THIS* session = ob_mgr_init(nullptr, heap);
-    ~session_holder() {
-        ob_mgr_terminate(session);
-        shr_heap_destroy(heap);
-    }
-};
-
 template <std::uint16_t left, std::uint16_t right>
 void on_numbers(benchmark::State& state, operation compute) {
-    session_holder holder;
+    const objmgr::own_session session;
     expr_stack_slot a{}, b{}, result{};
     numbers::put<left>(a, numbers::convert<numbers::number<left>>(7));
     numbers::put<right>(b, numbers::convert<numbers::number<right>>(5));
     for (auto _ : state) {
-        compute(holder.session, &result, &a.value, &b.value);
+        compute(session, &result, &a.value, &b.value);
         benchmark::DoNotOptimize(result);
     }
 }
 
 // The texts are used up, so each round copies them.
 void on_texts(benchmark::State& state, operation compute) {
-    session_holder holder;
+    const objmgr::own_session session;
     for (auto _ : state) {
         expr_stack_slot a{}, b{};
         for (expr_stack_slot* slot : {&a, &b}) {
             slot->value = {0, value_word::heap, type_string};
-            slot->value.set_pointer(ob_dup_string(holder.session, u"some text of thirty characters"));
+            slot->value.set_pointer(ob_dup_string(session, u"some text of thirty characters"));
         }
-        compute(holder.session, &a, &a.value, &b.value);
-        ot_free_out_node(holder.session, &a.value);
+        compute(session, &a, &a.value, &b.value);
+        ot_free_out_node(session, &a.value);
     }
 }
 

@@ -1,5 +1,6 @@
 // Arrays that grow item by item, reading and releasing their items, and texts that grow.
 #include "objmgr/arrays.h"
+#include "objmgr/ownsession.h"
 
 #include <benchmark/benchmark.h>
 
@@ -8,16 +9,6 @@
 
 namespace {
 
-struct test_session {
-    shr_heap* heap = shr_heap_create(0);
-    COB_THIS* session = ob_mgr_init(nullptr, heap);
-    ~test_session() {
-        ob_mgr_terminate(session);
-        shr_heap_destroy(heap);
-    }
-    operator COB_THIS*() const { return session; }
-};
-
 ob_array* array_of(COB_THIS* session, simple_type type, std::uint32_t count) {
     ob_array* array = ot_array_create_unbounded(session, class_handle(no_index, type), 0);
     for (std::uint32_t i = 0; i < count; ++i) array_item(array, i)->bits = 0;
@@ -25,7 +16,7 @@ ob_array* array_of(COB_THIS* session, simple_type type, std::uint32_t count) {
 }
 
 void append(benchmark::State& state) {
-    test_session session;
+    const objmgr::own_session session;
     auto count = static_cast<std::uint32_t>(state.range());
     for (auto _ : state) ob_free_array(session, array_of(session, type_long, count));
     state.SetItemsProcessed(state.iterations() * count);
@@ -33,7 +24,7 @@ void append(benchmark::State& state) {
 BENCHMARK(append)->Arg(5)->Arg(1000)->Arg(1'000'000);
 
 void release(benchmark::State& state) {
-    test_session session;
+    const objmgr::own_session session;
     for (auto _ : state) {
         state.PauseTiming();
         ob_array* array = array_of(session, type_long, 1'000'000);
@@ -45,7 +36,7 @@ void release(benchmark::State& state) {
 BENCHMARK(release);
 
 void read(benchmark::State& state) {
-    test_session session;
+    const objmgr::own_session session;
     ob_array_bound bounds{1, 1000};
     ob_array* array = state.range() ? array_of(session, type_long, 1000)
                                     : ot_array_create_bounded(
@@ -61,7 +52,7 @@ void read(benchmark::State& state) {
 BENCHMARK(read)->ArgName("unbounded")->Arg(0)->Arg(1);
 
 void append_char(benchmark::State& state) {
-    test_session session;
+    const objmgr::own_session session;
     for (auto _ : state) {
         value_record text{0, value_word::heap, type_string};
         text.set_pointer(ob_dup_string(session, u""));
@@ -73,7 +64,7 @@ void append_char(benchmark::State& state) {
 BENCHMARK(append_char)->Arg(20)->Arg(1000)->Arg(1'000'000);
 
 void join(benchmark::State& state) {
-    test_session session;
+    const objmgr::own_session session;
     std::u16string text(static_cast<std::size_t>(state.range()), u'x');
     for (auto _ : state) ob_free_value(session, ot_string_cat(session, text.c_str(), u"abc"));
 }

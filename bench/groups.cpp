@@ -9,6 +9,7 @@
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
 #include "objmgr/openentry.h"
+#include "objmgr/ownsession.h"
 #include "shr/library.h"
 
 namespace {
@@ -17,22 +18,11 @@ std::atomic<std::uint64_t> allocations;
 
 constexpr int entry_count = 1000;
 
-class measured_session {
+class measured_session : public objmgr::own_session {
   public:
-    explicit measured_session(const char16_t* first_library)
-        : heap_(shr_heap_create(0)), session_(ob_mgr_init_ex(nullptr, heap_, first_library)) {
-        session_->development_env = 0;
+    explicit measured_session(const char16_t* first_library) : own_session(first_library) {
+        (*this)->development_env = 0;
     }
-    ~measured_session() {
-        ob_mgr_terminate(session_);
-        shr_heap_destroy(heap_);
-    }
-    operator COB_THIS*() const { return session_; }
-    COB_THIS* operator->() const { return session_; }
-
-  private:
-    shr_heap* heap_;
-    COB_THIS* session_;
 };
 
 // A library with the system classes and entries of 20 KB.

@@ -1,6 +1,7 @@
 // Making and dropping objects, holding them, and the stacks of calls.
 #include "objmgr/calls.h"
 #include "objmgr/loader.h"
+#include "objmgr/ownsession.h"
 #include "values/assign.h"
 
 #include <benchmark/benchmark.h>
@@ -10,8 +11,7 @@ namespace {
 // A session with one class: a reference, the given number of longs, and as many texts.
 class classes_session {
   public:
-    classes_session(std::uint32_t longs, std::uint32_t texts)
-        : heap_(shr_heap_create(0)), session(ob_mgr_init(nullptr, heap_)) {
+    classes_session(std::uint32_t longs, std::uint32_t texts) {
         session->runtime_flag = 1;
         session->development_env = 0;
         group = ob_create_group_structure(session, u"w_main");
@@ -31,20 +31,12 @@ class classes_session {
         record->ext->image_length = static_cast<std::uint16_t>(count);
         runtime_class = ob_get_runtime_class(session, group, class_id);
     }
-    ~classes_session() {
-        ob_mgr_terminate(session);
-        shr_heap_destroy(heap_);
-    }
     OB_OBJECT* make() {
         OB_OBJECT* object;
         return OB_OBJECT_LOCAL::create(session, runtime_class, nullptr, &object) < 0 ? nullptr : object;
     }
 
-  private:
-    shr_heap* heap_;
-
-  public:
-    COB_THIS* session;
+    const objmgr::own_session session;
     ob_group* group;
     ob_class_id class_id;
     OB_RUNTIME_CLASS* runtime_class;

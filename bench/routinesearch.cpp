@@ -1,5 +1,6 @@
 // Finding the routine of a call by its name and arguments, in a class with 300 functions.
 #include "objmgr/loader.h"
+#include "objmgr/ownsession.h"
 #include "objmgr/prototypes.h"
 #include "shr/format.h"
 
@@ -9,7 +10,7 @@ namespace {
 
 class big_class {
   public:
-    big_class() : heap_(shr_heap_create(0)), session(ob_mgr_init(nullptr, heap_)) {
+    big_class() {
         session->runtime_flag = 1;
         session->development_env = 0;
         session->run_mode = mode_run;
@@ -27,10 +28,6 @@ class big_class {
         declare(u"of_object", {ancestor});
         ob_type_process_protos(session, group, class_id);
     }
-    ~big_class() {
-        ob_mgr_terminate(session);
-        shr_heap_destroy(heap_);
-    }
     void declare(const char16_t* name, std::initializer_list<std::uint16_t> types) {
         std::vector<ob_prototype_argument> arguments;
         for (std::uint16_t type : types) arguments.push_back({no_offset, 0, type, 0});
@@ -41,11 +38,7 @@ class big_class {
         ob_type_proto_decl(session, group, class_id, &declaration, &status);
     }
 
-  private:
-    shr_heap* heap_;
-
-  public:
-    COB_THIS* session;
+    const objmgr::own_session session;
     ob_group* group;
     ob_class_id ancestor, class_id;
 };

@@ -1,5 +1,4 @@
 # Shared by `run` and `test`: installs what a bare Debian 12 or 13 lacks, and builds.
-set -euo pipefail
 cd "$(dirname "${BASH_SOURCE[0]}")/.."
 
 packages=(
@@ -85,6 +84,7 @@ tests=ON  # `run` builds without them
 
 # build KIND [TARGET ...]: configures build/KIND when needed and builds it. OV_JOBS limits the compilers at work.
 build() (
+    set -euo pipefail
     # Compilers speak the language of whoever calls them, and the cache would keep objects for each one apart.
     unset LC_ALL LC_CTYPE LC_MESSAGES
     export LANG=C.UTF-8

@@ -111,17 +111,11 @@ call_use* script_compiler::reader_of(std::uint32_t line, expression* object, con
     return call;
 }
 
-// The function that gives one item of such a field: item_NAME, with the number of subscripts and these in an
-// array.
+// The function that gives one item of such a field: item_NAME.
 call_use* script_compiler::reader_of_item(const item_use& use, const call_use& whole) {
-    auto* subscripts = unit_.memory.make<list_use>();
-    subscripts->kind = list_use::own_kind;
-    subscripts->line = use.line;
-    subscripts->items = use.subscripts;
     auto* call = unit_.memory.make<call_use>(whole);
     call->word = unit_.names.find(u"item" + std::u16string(whole.word->text.substr(3)));
-    call->arguments = unit_.memory.keep(std::vector<expression*>{
-        make_literal(unit_, use.line, {type_uint}, use.subscripts.size()), subscripts});
+    call->arguments = unit_.memory.keep(passed_subscripts(unit_, use));
     return call;
 }
 

@@ -180,6 +180,14 @@ literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, st
     return made;
 }
 
+std::vector<expression*> passed_subscripts(unit& unit, const item_use& use) {
+    auto* all = unit.memory.make<list_use>();
+    all->kind = list_use::own_kind;
+    all->line = use.line;
+    all->items = use.subscripts;
+    return {make_literal(unit, use.line, {type_uint}, use.subscripts.size()), all};
+}
+
 const literal* date_everywhere(name_scope& scope, const call_use& call) {
     unit& unit = scope.compiled;
     const std::uint16_t type = type_made_by(call);

@@ -16,6 +16,8 @@ const literal* value_of_constant(name_scope& scope, const variable& declared, co
 const literal* turned_into(unit& unit, const literal& value, const value_type& type);
 literal* make_literal(unit& unit, std::uint32_t line, const value_type& type, std::uint64_t bits,
                       const void* cell = nullptr);
+// The arguments of a function that gives one item: the number of subscripts, and these in an array.
+std::vector<expression*> passed_subscripts(unit& unit, const item_use& use);
 // An item of an enumeration, by its name; null for none.
 const literal* find_item(unit& unit, std::uint32_t line, const name* word);
 

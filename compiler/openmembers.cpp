@@ -31,14 +31,11 @@ call_use* script_compiler::seek(std::uint32_t line, expression* object, const na
 }
 
 call_use* script_compiler::seek_item(const item_use& use, const call_use& whole) {
-    auto* subscripts = unit_.memory.make<list_use>();
-    subscripts->kind = list_use::own_kind;
-    subscripts->line = use.line;
-    subscripts->items = use.subscripts;
     call_use* call = seek(use.line, whole.object, whole.sought);
     call->word = unit_.names.find(u"getpropertyitem");
-    call->arguments = unit_.memory.keep(std::vector<expression*>{
-        call->arguments[0], make_literal(unit_, use.line, {type_uint}, use.subscripts.size()), subscripts});
+    std::vector<expression*> arguments = passed_subscripts(unit_, use);
+    arguments.insert(arguments.begin(), call->arguments[0]);
+    call->arguments = unit_.memory.keep(arguments);
     return call;
 }
 

@@ -4,7 +4,7 @@
 #include <initializer_list>
 #include <vector>
 
-#include "draw/littleendian.h"
+#include "draw/filenumbers.h"
 
 namespace tests {
 

@@ -3,7 +3,7 @@
 #include <algorithm>
 #include <string_view>
 
-#include "draw/littleendian.h"
+#include "draw/filenumbers.h"
 
 namespace draw {
 

@@ -3,19 +3,17 @@
 #include <algorithm>
 #include <optional>
 
+#include "draw/filenumbers.h"
+
 namespace draw {
 
 namespace {
 
 using bytes = std::span<const std::byte>;
 
-// With the lowest byte first or last, as the photograph says; 0 beyond the end.
-std::uint32_t number_in(bytes from, std::size_t place, int length, bool lowest_first = false) {
-    std::uint32_t value = 0;
-    if (place > from.size() || from.size() - place < static_cast<std::size_t>(length)) return 0;
-    for (int i = 0; i < length; ++i)
-        value |= std::to_integer<std::uint32_t>(from[place + i]) << (lowest_first ? i : length - 1 - i) * 8;
-    return value;
+// As the photograph's segments have them; those of the camera tell their order.
+std::uint32_t number_in(bytes from, std::size_t place, int length) {
+    return number(from, place, length, std::endian::big);
 }
 
 // Where the first segment begins that is wanted; they stand before the pixels.
@@ -45,15 +43,15 @@ std::optional<told_turning> find_turning(bytes jpeg) {
     if (!segment) return std::nullopt;
     const std::size_t begin = *segment + 10;
     const bytes told = jpeg.subspan(std::min(begin, jpeg.size()));
-    const bool lowest_first = number_in(told, 0, 1) == 'I';
-    const std::size_t table = number_in(told, 4, 4, lowest_first);
-    const std::uint32_t entries = number_in(told, table, 2, lowest_first);
+    const std::endian order = number(told, 0, 1) == 'I' ? std::endian::little : std::endian::big;
+    const std::size_t table = number(told, 4, 4, order);
+    const std::uint32_t entries = number(told, table, 2, order);
     for (std::size_t i = 0; i < entries; ++i) {
         const std::size_t entry = table + 2 + i * entry_size;
-        if (number_in(told, entry, 2, lowest_first) != orientation) continue;
-        const std::uint32_t number = number_in(told, entry + 8, 2, lowest_first);
-        if (number < 1 || number > std::size(turnings)) return std::nullopt;
-        return told_turning{begin + entry + (lowest_first ? 8 : 9), number};
+        if (number(told, entry, 2, order) != orientation) continue;
+        const std::uint32_t chosen = number(told, entry + 8, 2, order);
+        if (chosen < 1 || chosen > std::size(turnings)) return std::nullopt;
+        return told_turning{begin + entry + (order == std::endian::little ? 8 : 9), chosen};
     }
     return std::nullopt;
 }

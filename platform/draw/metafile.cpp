@@ -6,8 +6,7 @@
 #include <memory>
 
 #include "draw/emf2svg.h"
-#include "draw/geometry.h"
-#include "draw/littleendian.h"
+#include "draw/filenumbers.h"
 
 namespace draw {
 
@@ -102,20 +101,6 @@ std::vector<std::byte> only_bitmap(const std::vector<wmf_record>& records) {
     return is_whole ? bitmap_file(bitmap) : std::vector<std::byte>();
 }
 
-// In front of a metafile: its box, how many units an inch has, and a sum.
-std::vector<std::byte> with_key(bytes file, int left, int top, size box, int units_an_inch) {
-    std::vector<std::byte> all;
-    append_number(all, wmf_key, 4);
-    append_number(all, 0, 2);
-    for (const int value : {left, top, left + box.width, top + box.height, units_an_inch, 0, 0})
-        append_number(all, value, 2);
-    std::uint32_t sum = 0;
-    for (std::size_t at = 0; at < all.size(); at += 2) sum ^= number(all, at, 2);
-    append_number(all, sum, 2);
-    all.insert(all.end(), file.begin(), file.end());
-    return all;
-}
-
 std::optional<picture_file> from_wmf(bytes file) {
     const bool has_key = number(file, 0, 4) == wmf_key;
     const bytes plain = has_key ? file.subspan(std::min(key_length, file.size())) : file;
@@ -139,7 +124,7 @@ std::optional<picture_file> from_wmf(bytes file) {
     const size area = in_pixels(box.width, box.height, units);
     // The decoder takes an inch for 72 pixels.
     const int shown_units = std::clamp(box.width * 72 / area.width, 1, 0xFFFF);
-    return picture_file{with_key(plain, left, top, box, shown_units), "wmf"};
+    return picture_file{metafile_file(plain, rectangle::at({left, top}, box), shown_units), "wmf"};
 }
 
 }  // namespace
@@ -154,6 +139,19 @@ bool is_metafile(bytes file) {
 std::optional<picture_file> readable_metafile(bytes file) {
     if (!is_metafile(file)) return {};
     return is_emf(file) ? from_emf(file) : from_wmf(file);
+}
+
+std::vector<std::byte> metafile_file(bytes plain, const rectangle& box, int units_an_inch) {
+    std::vector<std::byte> file;
+    append_number(file, wmf_key, 4);
+    append_number(file, 0, 2);
+    for (const int value : {box.left, box.top, box.right, box.bottom, units_an_inch, 0, 0})
+        append_number(file, value, 2);
+    std::uint32_t sum = 0;
+    for (std::size_t at = 0; at < file.size(); at += 2) sum ^= number(file, at, 2);
+    append_number(file, sum, 2);
+    file.insert(file.end(), plain.begin(), plain.end());
+    return file;
 }
 
 std::vector<std::byte> bitmap_file(bytes bitmap) {

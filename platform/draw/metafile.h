@@ -7,6 +7,8 @@
 #include <span>
 #include <vector>
 
+#include "draw/geometry.h"
+
 namespace draw {
 
 struct picture_file {
@@ -18,6 +20,10 @@ struct picture_file {
 bool is_metafile(std::span<const std::byte>);
 // A metafile as a file that a decoder reads. Nothing for what is none, and for damaged ones.
 std::optional<picture_file> readable_metafile(std::span<const std::byte>);
+
+// A WMF file for commands alone: in front of them stand their box, how many units an inch has, and a sum.
+std::vector<std::byte> metafile_file(std::span<const std::byte> plain, const rectangle& box,
+                                     int units_an_inch);
 
 // A BMP file for a bitmap that begins with its own header. Empty for a damaged one.
 std::vector<std::byte> bitmap_file(std::span<const std::byte> bitmap);

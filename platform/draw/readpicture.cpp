@@ -8,8 +8,8 @@
 #include <string_view>
 
 #include "draw/fewerpixels.h"
+#include "draw/filenumbers.h"
 #include "draw/jpeg.h"
-#include "draw/littleendian.h"
 #include "draw/metafile.h"
 #include "draw/metafileprogram.h"
 #include "draw/picture.h"
@@ -187,8 +187,7 @@ bool write_without_texts(GdkPixbufLoader* loader, bytes png) {
     constexpr std::size_t mark = 8, around = 12;  // each part has its length, name and checksum around it
     std::size_t written = 0;
     for (std::size_t at = mark; at + around <= png.size();) {
-        std::size_t length = 0;
-        for (std::size_t i = 0; i < 4; ++i) length = length << 8 | number(png, at + i, 1);
+        const std::size_t length = number(png, at, 4, std::endian::big);
         if (length > png.size() - at - around) break;
         const std::size_t end = at + around + length;
         const bool is_needed = !(number(png, at + 4, 1) & 0x20) || begins(png, "tRNS", at + 4);

@@ -4,6 +4,7 @@
 #include <array>
 #include <cstring>
 
+#include "draw/filenumbers.h"
 #include "ink/inkml.h"
 #include "ink/paint.h"
 #include "shr/base64.h"
@@ -34,9 +35,7 @@ std::string big_endian(std::uint32_t number) {
 }
 
 std::uint32_t number_at(std::string_view bytes, std::size_t place) {
-    std::uint32_t number = 0;
-    for (int i = 0; i < 4; ++i) number = number << 8 | static_cast<unsigned char>(bytes[place + i]);
-    return number;
+    return draw::number(std::as_bytes(std::span(bytes)), place, 4, std::endian::big);
 }
 
 std::string picture_of(std::span<const stroke> strokes) {

@@ -6,6 +6,7 @@
 #include "bytes.h"
 #include "draw/fewerpixels.h"
 #include "draw/jpeg.h"
+#include "draw/metafile.h"
 #include "draw/photograph.h"
 #include "storybuilder.h"
 
@@ -16,8 +17,8 @@ namespace {
 constexpr std::string_view metafile_key("\xD7\xCD\xC6\x9A", 4);
 constexpr std::size_t metafile_header = 22;
 
-void add(std::string& to, std::uint32_t number, int size) {
-    for (int each = 0; each < size; ++each) to += static_cast<char>(number >> each * 8);
+std::string text_of(const std::vector<std::byte>& bytes) {
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
 }  // namespace
@@ -32,36 +33,14 @@ picture_kind kind_of_picture(std::string_view file) {
 }
 
 std::string file_of_bitmap(std::string_view bytes) {
-    constexpr std::uint32_t file_header = 14, old_header = 12, usual_header = 40, has_masks = 3;
-    const std::uint32_t header = number_at(bytes, 0, 4);
-    const std::uint32_t depth = number_at(bytes, header == old_header ? 10 : 14, 2);
-    std::uint32_t colours = header >= usual_header ? number_at(bytes, 32, 4) : 0;
-    if (!colours && depth <= 8) colours = 1U << depth;
-    const std::uint32_t masks = header == usual_header && number_at(bytes, 16, 4) == has_masks ? 12 : 0;
-    const std::uint32_t palette = std::min(colours, 256U) * (header == old_header ? 3 : 4);
-    std::string file = "BM";
-    add(file, static_cast<std::uint32_t>(bytes.size()) + file_header, 4);
-    add(file, 0, 4);
-    add(file, file_header + header + masks + palette, 4);
-    return file += bytes;
+    return text_of(draw::bitmap_file(std::as_bytes(std::span(bytes))));
 }
 
 std::string file_of_metafile(std::string_view bytes, std::int32_t width, std::int32_t height) {
-    constexpr std::int32_t per_inch = 1440, most = INT16_MAX;
-    const auto measure = [&](std::int32_t units) {
-        return static_cast<std::uint32_t>(std::clamp(units / units_per_twip, 1, most));
-    };
-    std::string file(metafile_key);
-    add(file, 0, 2);  // no handle
-    add(file, 0, 4);  // it begins at 0, 0
-    add(file, measure(width), 2);
-    add(file, measure(height), 2);
-    add(file, per_inch, 2);
-    add(file, 0, 4);
-    std::uint32_t sum = 0;
-    for (std::size_t place = 0; place < file.size(); place += 2) sum ^= number_at(file, place, 2);
-    add(file, sum, 2);
-    return file += bytes;
+    const auto measure = [](std::int32_t units) { return std::clamp(units / units_per_twip, 1, INT16_MAX); };
+    constexpr int twips_per_inch = 1440;
+    return text_of(draw::metafile_file(std::as_bytes(std::span(bytes)),
+                                       {0, 0, measure(width), measure(height)}, twips_per_inch));
 }
 
 std::string_view metafile_without_header(std::string_view file) {
@@ -70,9 +49,7 @@ std::string_view metafile_without_header(std::string_view file) {
 
 std::string png_of_picture(std::string_view file) {
     const auto shown = draw::read_picture(std::as_bytes(std::span(file)));
-    if (!shown) return {};
-    const std::vector<std::byte> made = draw::write_picture(*shown);
-    return {reinterpret_cast<const char*>(made.data()), made.size()};
+    return shown ? text_of(draw::write_picture(*shown)) : std::string();
 }
 
 std::shared_ptr<const inset> inset_of_picture(std::string file, std::int32_t width, std::int32_t height) {

@@ -10,7 +10,7 @@
 #include "members.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/loader.h"
-#include "objmgr/session.h"
+#include "objmgr/ownsession.h"
 #include "shr/library.h"
 
 using namespace classes;
@@ -26,22 +26,6 @@ void check_exports(declarations& all) {
             if (!each.exported.empty() && !dlsym(RTLD_DEFAULT, each.exported.c_str()))
                 all.mistakes.push_back(each.where.with("the runtime has no function " + each.exported));
 }
-
-class library_session {
-  public:
-    explicit library_session(const char16_t* library)
-        : heap_(shr_heap_create(0)), session_(ob_mgr_init_ex(nullptr, heap_, library)) {}
-    ~library_session() {
-        ob_mgr_terminate(session_);
-        shr_heap_destroy(heap_);
-    }
-    operator COB_THIS*() const { return session_; }
-    COB_THIS* operator->() const { return session_; }
-
-  private:
-    shr_heap* heap_;
-    COB_THIS* session_;
-};
 
 bool store_new(COB_THIS* session, ob_group* group, const char16_t* library, const char16_t* entry) {
     group->built = static_cast<std::uint64_t>(std::time(nullptr));
@@ -82,7 +66,7 @@ bool make_library(declarations& types, declarations& application, const std::fil
     const std::u16string library = file.u16string();
     std::filesystem::remove(file);
     if (shr_lib_create(nullptr, library.c_str(), nullptr) != SHR_LIB_OK) return false;
-    library_session session(library.c_str());
+    const objmgr::own_session session(library.c_str());
     bool made = make_types(session, types, library.c_str()) &&
                 make_application(session, application, library.c_str()) &&
                 write_entry(library.c_str(), typedef_entry_name, entry_file);

@@ -17,7 +17,7 @@ using namespace std::string_literals;
 namespace {
 
 constexpr std::string_view marker =
-    "<!-- What follows is made of runtime/classes by: ninja controls_page -->\n";
+    "<!-- What follows is made of runtime/classes by: build release controls_page -->\n";
 
 bool is_seen(const numbered_class* each) {
     while (each && each->declared->name != u"graphicobject") each = each->ancestor;
@@ -171,7 +171,8 @@ int main(int count, char** arguments) {
     }
     const std::string text = before.substr(0, end + marker.size()) + page(all, numbered, page_calls(all));
     if (count > 3) {
-        if (text != before) std::fprintf(stderr, "%s is out of date: ninja controls_page\n", arguments[2]);
+        if (text != before)
+            std::fprintf(stderr, "%s is out of date: build release controls_page\n", arguments[2]);
         return text != before;
     }
     std::ofstream(arguments[2], std::ios::binary) << text;

@@ -15,7 +15,7 @@ int main(int count, char** arguments) {
     if (int failure = report_mistakes(all, arguments[1])) return failure;
     if (count > 3) {
         const bool is_complete = text == stored;
-        if (!is_complete) std::fprintf(stderr, "%s is out of date: ninja slot_list\n", arguments[2]);
+        if (!is_complete) std::fprintf(stderr, "%s is out of date: build release slot_list\n", arguments[2]);
         return !is_complete;
     }
     std::ofstream(arguments[2], std::ios::binary) << text;

@@ -1,11 +1,11 @@
-// A session for tests, with a heap of its own.
+// A session for tests, which keeps its last error.
 #pragma once
 
 #include <utility>
 
 #include "engine/engine.h"
 #include "engine/runstate.h"
-#include "objmgr/session.h"
+#include "objmgr/ownsession.h"
 
 struct told_error {
     const COB_THIS* session = nullptr;
@@ -13,38 +13,26 @@ struct told_error {
     std::u16string text;
 };
 
-class test_session {
+class test_session : public objmgr::own_session {
   public:
-    // The first library holds the system classes.
     explicit test_session(const char16_t* first_library = nullptr, shr_trace_context* trace = nullptr)
-        : heap_(shr_heap_create(0)), session_(ob_mgr_init_ex(trace, heap_, first_library)) {
-        session_->run->host_error_hook = keep_error;
+        : own_session(first_library, trace) {
+        (*this)->run->host_error_hook = keep_error;
         last_error_ = {};
     }
-    ~test_session() {
-        if (session_) ob_mgr_terminate(session_);
-        shr_heap_destroy(heap_);
-    }
-    test_session(const test_session&) = delete;
-    test_session& operator=(const test_session&) = delete;
-
-    operator COB_THIS*() const { return session_; }
-    COB_THIS* operator->() const { return session_; }
-    // Somebody else has ended the session.
-    void forget() { session_ = nullptr; }
 
     // The runtime error that was raised last, pending or reported already; forgets it, so that the session
     // goes on.
     told_error take_error() {
-        if (session_->pending_exception || session_->run->current_error)
-            rt_report_unhandled_exception(session_);
-        session_->stop_requested = session_->routine_failed = 0;
+        COB_THIS* const session = *this;
+        if (session->pending_exception || session->run->current_error) rt_report_unhandled_exception(session);
+        session->stop_requested = session->routine_failed = 0;
         told_error last = std::exchange(last_error_, {});
-        return last.session == session_ ? last : told_error();
+        return last.session == session ? last : told_error();
     }
     bool raised(std::uint32_t message) {
         const std::uint16_t number = take_error().number;
-        return number && number == rt_normalize_error_id(session_, message);
+        return number && number == rt_normalize_error_id(*this, message);
     }
 
   private:
@@ -55,7 +43,4 @@ class test_session {
     }
 
     static inline thread_local told_error last_error_;
-
-    shr_heap* heap_;
-    COB_THIS* session_;
 };

@@ -9,8 +9,8 @@
 #include "declaredevents.h"
 #include "fakepages.h"
 #include "gui/user.h"
+#include "harmfulprogram.h"
 #include "registeredcontrols.h"
-#include "run.h"
 
 namespace {
 
@@ -319,49 +319,27 @@ event open
     end for
     halt close
 end event
-
-event close
-    message.longparm = happened
-end event
-
-event systemerror
-end event
 )~";
 
-class harmful_program {
-  public:
-    explicit harmful_program(const subject& tried) {
-        const char *const wanted = std::getenv("OV_HARMFUL_EVENTS"), *const seed =
-                                                                         std::getenv("OV_HARMFUL_SEED");
-        const texts harms = harmful + tried.changes, others = tried.changes + tried.uses + harmless;
-        std::string window = window_head;
-        window += "\npublic subroutine use (long what)\n" + tests::choice_of(harms + others) +
-                  "end subroutine\n\nevent open\n";
-        for (const std::string& each : tried.begins) window += "    " + each + "\n";
-        window += "end event\n\ntype it from " + tried.type + " within victim\n    x = 100, y = 100\n    " +
-                  tried.fields + "\nend type\n";
-        static const tests::declared_events events;
-        for (const auto& [each, gives] : events.of(tried.type))
-            window += "\nevent " + each + "\n    " + (gives ? "return " : "") + "parent.told(" +
-                      (each == "other" ? "true" : "false") + ")\nend event\n";
-        window += tried.parts;
-        window += "type aside from commandbutton within victim\n    x = 1500, y = 1000\nend type\n";
-        std::filesystem::create_directory(folder());
-        write_file(folder() / "victim.srw", window);
-        write_file(folder() / "harmful.sra", application);
-        replaced_ = {{"@SEED@", seed ? seed : "7"},
-                     {"@ROUNDS@", wanted ? wanted : "30"},
-                     {"@HARMFUL@", std::to_string(harms.size())},
-                     {"@HARMLESS@", std::to_string(others.size())}};
-    }
-    int run() const { return tests::run(folder(), replaced_); }
-
-  private:
-    std::filesystem::path folder() const { return folder_.path() / "harmful"; }
-
-    temporary_folder folder_;
-    script_program::replacements replaced_;
-};
+int run_program(const subject& tried) {
+    const texts harms = harmful + tried.changes, others = tried.changes + tried.uses + harmless;
+    std::string window = window_head;
+    window += "\npublic subroutine use (long what)\n" + tests::choice_of(harms + others) +
+              "end subroutine\n\nevent open\n";
+    for (const std::string& each : tried.begins) window += "    " + each + "\n";
+    window += "end event\n\ntype it from " + tried.type + " within victim\n    x = 100, y = 100\n    " +
+              tried.fields + "\nend type\n";
+    static const tests::declared_events events;
+    for (const auto& [each, gives] : events.of(tried.type))
+        window += "\nevent " + each + "\n    " + (gives ? "return " : "") + "parent.told(" +
+                  (each == "other" ? "true" : "false") + ")\nend event\n";
+    window += tried.parts;
+    window += "type aside from commandbutton within victim\n    x = 1500, y = 1000\nend type\n";
+    const tests::harmful_program program(application);
+    program.write("victim.srw", window);
+    return program.run(
+        {{"@HARMFUL@", std::to_string(harms.size())}, {"@HARMLESS@", std::to_string(others.size())}});
+}
 
 // Whatever the program waits for, such as a menu, is closed.
 void run(const subject& tried) {
@@ -376,7 +354,7 @@ void run(const subject& tried) {
         user.press("Escape");
     };
     user.then(close);
-    EXPECT_GT(harmful_program(tried).run(), 0) << "nothing harmful happens";
+    EXPECT_GT(run_program(tried), 0) << "nothing harmful happens";
     is_over = true;
     MsgWaitForMultipleObjects(0, nullptr, false, 1, QS_ALLINPUT);  // the last step finds nothing to do
 }

@@ -8,7 +8,7 @@
 
 #include "declaredevents.h"
 #include "gui/user.h"
-#include "run.h"
+#include "harmfulprogram.h"
 
 namespace {
 
@@ -77,13 +77,6 @@ event open
     steering it
     Randomize(@SEED@)
     Open(it)
-end event
-
-event close
-    message.longparm = happened
-end event
-
-event systemerror
 end event
 )~";
 
@@ -241,55 +234,42 @@ event clicked
 end event
 )~";
 
-class harmful_program {
-  public:
-    harmful_program(const std::string& type, const std::string& seed) {
-        std::filesystem::create_directory(folder());
-        write_file(folder() / "harmful.sra", application);
-        write_file(folder() / "told.srf", told);
-        write_file(folder() / "use.srf",
-                   "global subroutine use (victim it, long what)\n    victim another\n    m_victim menus\n" +
-                       tests::choice_of(harmful + harmless) + "end subroutine\n");
-        write_file(folder() / "steering.srw", steering);
-        write_file(folder() / "m_victim.srm", menu);
-        write_victim();
-        for (const char* each : {"child", "popup", "response", "mdi", "mdihelp", "docking", "dockinghelp"})
-            write_file(folder() / (std::string(each) + ".srw"),
-                       "global type " + std::string(each) + " from victim\n    windowtype = window" + each +
-                           "\n    menuname = \"m_victim\"\nend type\n");
-        write_file(folder() / "filled.srw",
-                   "global type filled from mdi\n    menuname = \"m_victim\"\nend type\n\n"
-                   "type sheets from mdiclient within filled\n    width = 1500, height = 700\nend type\n");
-        replaced_ = {{"@SEED@", seed},
-                     {"@FRAME@", type == "filled" || type.starts_with("docking") ? type : "mdi"},
-                     {"@SUBJECT@", type},
-                     {"@HARMFUL@", std::to_string(harmful.size())},
-                     {"@HARMLESS@", std::to_string(harmless.size())}};
+std::string victim() {
+    std::string window =
+        "global type victim from window\n    width = 1800, height = 1000\n"
+        "    menuname = \"m_victim\"\n    m_victim menus\n    dragobject page\nend type\n\n"
+        "public function long tell ()\n    return told(this)\nend function\n";
+    for (const auto& [each, gives] : tests::declared_events().of("window")) {
+        if (each == "other") continue;  // or the window would get no message at all
+        window += "\nevent " + each + "\n";
+        if (each == "constructor") window += "    all[UpperBound(all) + 1] = this\n    menus = menuobject\n";
+        window +=
+            "    long result = told(this)\n    if closes_own then\n        closes_own = false\n"
+            "        Close(this)\n    end if\n    return result\nend event\n";
     }
-    int run() const { return tests::run(folder(), replaced_); }
+    return window + parts;
+}
 
-  private:
-    void write_victim() const {
-        std::string window =
-            "global type victim from window\n    width = 1800, height = 1000\n"
-            "    menuname = \"m_victim\"\n    m_victim menus\n    dragobject page\nend type\n\n"
-            "public function long tell ()\n    return told(this)\nend function\n";
-        for (const auto& [each, gives] : tests::declared_events().of("window")) {
-            if (each == "other") continue;  // or the window would get no message at all
-            window += "\nevent " + each + "\n";
-            if (each == "constructor")
-                window += "    all[UpperBound(all) + 1] = this\n    menus = menuobject\n";
-            window +=
-                "    long result = told(this)\n    if closes_own then\n        closes_own = false\n"
-                "        Close(this)\n    end if\n    return result\nend event\n";
-        }
-        write_file(folder() / "victim.srw", window + parts);
-    }
-    std::filesystem::path folder() const { return folder_.path() / "harmful"; }
-
-    temporary_folder folder_;
-    script_program::replacements replaced_;
-};
+int run_program(const std::string& type) {
+    const tests::harmful_program program(application);
+    program.write("told.srf", told);
+    program.write("use.srf",
+                  "global subroutine use (victim it, long what)\n    victim another\n    m_victim menus\n" +
+                      tests::choice_of(harmful + harmless) + "end subroutine\n");
+    program.write("steering.srw", steering);
+    program.write("m_victim.srm", menu);
+    program.write("victim.srw", victim());
+    for (const std::string each : {"child", "popup", "response", "mdi", "mdihelp", "docking", "dockinghelp"})
+        program.write(each + ".srw", "global type " + each + " from victim\n    windowtype = window" + each +
+                                         "\n    menuname = \"m_victim\"\nend type\n");
+    program.write("filled.srw",
+                  "global type filled from mdi\n    menuname = \"m_victim\"\nend type\n\n"
+                  "type sheets from mdiclient within filled\n    width = 1500, height = 700\nend type\n");
+    return program.run({{"@FRAME@", type == "filled" || type.starts_with("docking") ? type : "mdi"},
+                        {"@SUBJECT@", type},
+                        {"@HARMFUL@", std::to_string(harmful.size())},
+                        {"@HARMLESS@", std::to_string(harmless.size())}});
+}
 
 // Somebody who does anything anywhere, each time that the program waits.
 class monkey {
@@ -343,11 +323,9 @@ class monkey {
 };
 
 void run(const std::string& type) {
-    const char *const wanted = std::getenv("OV_HARMFUL_EVENTS"), *const seed = std::getenv("OV_HARMFUL_SEED");
-    const int rounds = wanted ? std::atoi(wanted) : 30;
-    const monkey anybody(static_cast<std::uint32_t>(std::atoi(seed ? seed : "7")), rounds);
-    EXPECT_GT(harmful_program(type, seed ? seed : "7").run(), rounds / 3)
-        << "hardly anything harmful happens";
+    const int rounds = std::stoi(tests::harmful_program::rounds());
+    const monkey anybody(static_cast<std::uint32_t>(std::stoi(tests::harmful_program::seed())), rounds);
+    EXPECT_GT(run_program(type), rounds / 3) << "hardly anything harmful happens";
 }
 
 [[maybe_unused]] const bool are_registered = [] {

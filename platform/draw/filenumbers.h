@@ -1,6 +1,7 @@
-// Numbers in files, their lowest byte first.
+// Numbers in files. Most have their lowest byte first; photographs tell it.
 #pragma once
 
+#include <bit>
 #include <cstddef>
 #include <cstdint>
 #include <span>
@@ -9,10 +10,13 @@
 namespace draw {
 
 // 0 beyond the end.
-inline std::uint32_t number(std::span<const std::byte> from, std::size_t place, int length) {
+inline std::uint32_t number(std::span<const std::byte> from, std::size_t place, int length,
+                            std::endian order = std::endian::little) {
     std::uint32_t value = 0;
     if (place > from.size() || from.size() - place < static_cast<std::size_t>(length)) return 0;
-    for (int i = 0; i < length; ++i) value |= std::to_integer<std::uint32_t>(from[place + i]) << i * 8;
+    for (int i = 0; i < length; ++i)
+        value |= std::to_integer<std::uint32_t>(from[place + i])
+                 << (order == std::endian::little ? i : length - 1 - i) * 8;
     return value;
 }
 
