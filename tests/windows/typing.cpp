@@ -522,6 +522,28 @@ TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
 }
 
 // What he types on while something has the keys, or his Gridlet can't be used.
+TEST(Typing, GoesDownRowsWhileAScriptAsks) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        at.begin(columns[0]);
+        at.happens(u"itemchange asks");
+        screen.pause = 60'000;
+        user.then([&] {  // and the script goes on at once
+            screen.press_key(VK_ESCAPE);
+            screen.release_key(VK_ESCAPE);
+        });
+        user.type(u"5\r6");
+        user.press("Enter");
+        screen.pause = 0;
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 5.00 6.00 ");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, WaitsForItsItemWithoutAPause) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();

@@ -2,6 +2,7 @@
 // letters.
 #include <random>
 
+#include "gui/controls/listbox/listbox.h"
 #include "gui/user.h"
 #include "run.h"
 #include "shr/textview.h"
@@ -27,6 +28,7 @@ enum control_id {
     save,
     scan,
     panel,
+    choice,
     place,  // in the bar
     count
 };
@@ -299,6 +301,17 @@ TEST(TypingInFields, EndsWithAPause) {
         EXPECT_EQ(tests::text_of(at.at(line)), u"An");
         EXPECT_EQ(tests::text_of(GetWindow(noting, GW_CHILD)), u"n");
         user.close(noting);
+
+        // Letters that have waited are still those of one search.
+        user.click(at.at(choice));
+        user.type(u"P");
+        user.then([&] {
+            user.type(u"ra");
+            wait(1500);
+            user.press("Escape");
+        });
+        at.happens(u"asked");
+        EXPECT_EQ(SendMessageW(at.at(choice), LB_GETCURSEL, 0, 0), 2);
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

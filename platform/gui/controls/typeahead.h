@@ -31,12 +31,15 @@ std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view
     return -1;
 }
 
+// When the letter in hand was pressed: it may have waited.
+std::uint32_t time_of_letter();
+
 class typed_letters {
   public:
     // The row that the next letter leads to, or -1. The same letter again leads to the next row.
     template <class Text>
     std::int64_t type(char16_t letter, std::size_t count, std::int64_t current, Text text_of) {
-        const std::uint32_t now = GetTickCount();
+        const std::uint32_t now = time_of_letter();
         if (now - last_ > patience) text_.clear();
         last_ = now;
         if (text_.empty() && letter == u' ') return -1;
@@ -47,7 +50,7 @@ class typed_letters {
     }
     void end() { text_.clear(); }                         // the next letter begins anew
     const std::u16string& text() const { return text_; }  // what has been typed so far
-    bool typing() const { return !text_.empty() && GetTickCount() - last_ <= patience; }
+    bool typing() const { return !text_.empty() && time_of_letter() - last_ <= patience; }
 
   private:
     static constexpr std::uint32_t patience = 1000;

@@ -1,7 +1,9 @@
 // Keys: their messages, their state, and the characters that they give.
+#include "gui/controls/typeahead.h"
 #include "gui/keys.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -63,6 +65,8 @@ void take_key(const input& what) {
     state.key_time = what.time;
     state.key_text = down ? what.text : std::u16string();
 }
+
+std::uint32_t time_of_letter() { return win::cause() ? mine().key_time : GetTickCount(); }
 
 bool translate(const MSG& message) {
     thread_state& state = mine();

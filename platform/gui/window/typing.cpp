@@ -117,7 +117,9 @@ void note_key(const input& what) {
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const auto* const text = control_of<written_text>(focus);
     const bool breaks_line = what.key == VK_RETURN && text && text->several_lines();
-    const bool writes = breaks_line || what.key == VK_BACK || what.key == VK_DELETE ||
+    // In a Gridlet it leads to the next row, where he types on.
+    const bool goes_down = what.key == VK_RETURN && control_of<typed_field>(GetParent(focus));
+    const bool writes = breaks_line || goes_down || what.key == VK_BACK || what.key == VK_DELETE ||
                         (!what.text.empty() && what.text.front() >= u' ' && alt == control);
     // The next key answers what these open, also when that takes a while.
     const bool acts = (alt && !control) || (what.key == VK_RETURN && !leads_to_next_row(what, focus)) ||

@@ -102,6 +102,8 @@ event change
             Open(other)
         when "disappears"
             Close(other)
+        when "asked"
+            MessageBox("Orders", "Well?")
         when "asking"
             parent.ask()
         when "off"
@@ -281,6 +283,11 @@ end event
 
 type panel from userobject within form
     x = 1700, y = 800, width = 1200, height = 200
+end type
+
+type choice from listbox within form
+    x = 1700, y = 1100, width = 800, height = 500
+    item = {"Oslo", "Paris", "Prague", "Rome"}
 end type
 
 type inner from singlelineedit within panel

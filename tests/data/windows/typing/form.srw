@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 3100
     menuname = "m_form"
     string saved
-    boolean inserts, rounds, closes
+    boolean inserts, rounds, closes, asks
     string keys, place
 end type
 
@@ -79,6 +79,10 @@ event itemchange
     if closes then
         Close(parent)
         return
+    end if
+    if asks then
+        asks = false
+        MessageBox("Well", "Well?")
     end if
     if inserts then InsertRow(1)
     if rounds then
@@ -192,6 +196,8 @@ event change
             rows.RowsMove(1, 1, mainrows, rows, 9, mainrows)
         when "other moves"
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
+        when "itemchange asks"
+            asks = true
         when "itemchange inserts"
             inserts = not inserts
         when "itemchange closes"
