@@ -13,7 +13,8 @@ namespace {
 // Takes the letters that tests/data/transactions/events/events.sra knows.
 class model {
   public:
-    explicit model(bool has_system_error) : has_system_error_(has_system_error) {}
+    model(bool has_system_error, bool has_savepoints)
+        : has_system_error_(has_system_error), has_savepoints_(has_savepoints) {}
 
     void run_event(std::string_view steps) {
         if (how_ends(steps) == ended::by_error) tell_error();
@@ -106,7 +107,8 @@ class model {
     }
     // What others have done in the meantime can't stay without it, which nobody may overlook.
     void take_back(int event) {
-        const auto first = std::ranges::find(open_, event, &entry::event);
+        auto first = std::ranges::find(open_, event, &entry::event);
+        if (first != open_.end() && !has_savepoints_) first = open_.begin();
         is_lost_ |= std::any_of(first, open_.end(),
                                 [=](const entry& each) { return each.row && each.event != event; });
         open_.erase(is_lost_ ? open_.begin() : first, open_.end());
@@ -119,20 +121,19 @@ class model {
         is_lost_ = false;
     }
 
-    const bool has_system_error_;
+    const bool has_system_error_, has_savepoints_;
     int events_ = 0, row_ = 0;
     std::vector<int> kept_;
     std::vector<entry> open_;
     bool is_lost_ = false, is_over_ = false;
 };
 
-std::string random_steps(std::minstd_rand& random, int depth) {
-    static constexpr std::string_view letters = "iiiiiiuskcerxxb";
+std::string random_steps(std::minstd_rand& random, std::string_view letters, int depth = 0) {
     std::string steps;
     for (std::size_t count = 1 + random() % 4; count; --count) {
         const std::string_view around = std::array{"()", "<>", "[]"}[random() % 3];
         if (depth < 3 && random() % 4 == 0)
-            steps += around[0] + random_steps(random, depth + 1) + around[1];
+            steps += around[0] + random_steps(random, letters, depth + 1) + around[1];
         else
             steps += letters[random() % letters.size()];
     }
@@ -149,11 +150,14 @@ void call(script_run& run, const char16_t* routine, const std::string& text = ""
 }
 
 // Gives what has happened.
-std::string work_at_random(script_run& run, model& expected, std::minstd_rand& random) {
+std::string work_at_random(script_run& run, model& expected, std::minstd_rand& random, bool has_savepoints) {
+    const std::string_view letters = has_savepoints ? "iiiiiiuskcerxxb" : "iiiiiicrxxb";
     std::string told;
     call(run, u"log_in");
+    // Cursors of the waiting script go with its transaction.
+    EXPECT_EQ(run.call("two_rows"), has_savepoints ? "string 101 102" : "string 101 0");
     for (int i = 0; i < 60 && !expected.is_over() && !testing::Test::HasFailure(); ++i) {
-        const std::string steps = random_steps(random, 0);
+        const std::string steps = random_steps(random, letters);
         told += ' ' + steps;
         call(run, u"begin", steps);
         expected.run_event(steps);
@@ -168,8 +172,10 @@ void work_over_events(const shr::db::settings& login, bool has_system_error) {
     const script_program program(
         "transactions/events",
         {{"@CONNECTION@", connection_lines(login)},
+         {"@FORUPDATE@", login.source == u"PostgreSQL" ? "for update" : ""},
          {"@SYSTEMERROR@",
           has_system_error ? "event systemerror\nrow++\ninsert into marks values (:row);\nend event" : ""}});
+    const bool has_savepoints = login.parameters.empty();
     std::minstd_rand random(3);
     for (int round = 0; round < (has_system_error ? 4 : 12) && !testing::Test::HasFailure(); ++round) {
         shr::db::connection db;
@@ -177,12 +183,12 @@ void work_over_events(const shr::db::settings& login, bool has_system_error) {
         shr::db::statement statement(db);
         ASSERT_TRUE(statement.execute(u"drop table if exists marks") &&
                     statement.execute(u"create table marks (mark integer primary key)"));
-        model expected(has_system_error);
+        model expected(has_system_error, has_savepoints);
         std::string told;
         {
             script_run run(program);
             ASSERT_TRUE(run);
-            told = work_at_random(run, expected, random);
+            told = work_at_random(run, expected, random, has_savepoints);
         }
         expected.end_program();
         std::string rows;
@@ -197,6 +203,14 @@ TEST(TransactionsOverEvents, KeepWholeEventsAloneInSQLite) {
     const temporary_folder folder;
     for (const bool has_system_error : {true, false})
         work_over_events({(folder.path() / "marks.db").u16string()}, has_system_error);
+}
+
+// There everything goes, and the program is told.
+TEST(TransactionsOverEvents, LoseNothingSilentlyInOtherDatabases) {
+    const temporary_folder folder;
+    shr::db::settings login{(folder.path() / "marks.db").u16string()};
+    login.parameters = u"StandardODBC=1";
+    work_over_events(login, true);
 }
 
 TEST(TransactionsOverEvents, KeepWholeEventsAloneInPostgreSQL) {

@@ -261,7 +261,10 @@ outcome link::renew_savepoint(const sql_text& text, effect wanted) {
 }
 
 void link::after(const sql_text& text, const outcome& ran) {
-    if (!keeps_transactions()) return;
+    if (!keeps_transactions()) {
+        if (ran && text.behind_transaction()) parts.clear();
+        return;
+    }
     const bool may_begin_or_end = text.has_statement(
         {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
     if (may_begin_or_end && ran) parts.note_control(text);

@@ -113,6 +113,25 @@ private subroutine insert_by_gridlet ()
     store.Update()
 end subroutine
 
+// Reads on behind an event that has failed.
+public function string two_rows ()
+    long first, second
+    declare each_one cursor for select mark from marks order by mark @FORUPDATE@;
+    insert into marks values (101);
+    insert into marks values (102);
+    open each_one;
+    fetch each_one into :first;
+    this.post work("ix", 1)
+    try
+        Yield()
+    catch (runtimeerror e)
+    end try
+    fetch each_one into :second;
+    rollback;
+    row = 0
+    return String(first) + " " + String(second)
+end function
+
 // As the program sees them.
 public function string rows ()
     string all
