@@ -1,6 +1,7 @@
 // A Gridlet with a million rows of ten columns, half of them texts.
 #include <benchmark/benchmark.h>
 
+#include <malloc.h>
 #include <unistd.h>
 
 #include <filesystem>
@@ -19,8 +20,11 @@ using gridlet::buffer;
 using gridlet::value;
 
 constexpr std::u16string_view definition =
-    u"long id\nstring city, customer, street, state, note\ndecimal{2} amount\nlong pieces\n"
+    u"update bills\nlong id key\nstring city, customer, street, state, note\ndecimal{2} amount\nlong pieces\n"
     u"date since\ndouble weight\ncomputed share = amount / sum(amount, 1)\ngroup city\n";
+
+// As programs have it: freed memory serves again.
+const bool keeps_memory = mallopt(M_MMAP_THRESHOLD, 32 << 20) && mallopt(M_TRIM_THRESHOLD, 64 << 20);
 
 struct bills {
     quillon::report mistakes;
@@ -149,29 +153,80 @@ double resident_mib() {
     return static_cast<double>(resident) * static_cast<double>(sysconf(_SC_PAGESIZE)) / (1 << 20);
 }
 
+// A file of SQLite with an empty table for them.
+class books {
+  public:
+    books() {
+        std::filesystem::remove(file_);
+        if (!connection_.open({file_.u16string()})) std::abort();
+        access.use([this] { return std::shared_ptr<shr::db::connection>(&connection_, [](auto*) {}); });
+        run(u"create table bills (id integer primary key, city text, customer text, street text, state text, "
+            u"note text, amount numeric(12,2), pieces integer, since date, weight double)");
+    }
+    ~books() { std::filesystem::remove(file_); }
+    void run(std::u16string_view sql) {
+        if (!shr::db::statement(connection_).execute(sql)) std::abort();
+    }
+
+    gridlet::database_access access{[](auto...) { return 0; }, [](auto) { return false; }};
+
+  private:
+    const std::filesystem::path file_ =
+        std::filesystem::temp_directory_path() / ("gridlets" + std::to_string(getpid()) + ".db");
+    shr::db::connection connection_;
+};
+
+void save(benchmark::State& state, const auto& change) {
+    books to;
+    bills some(100'000);
+    gridlet::opened_documents none;
+    const auto write = [&] {
+        if (to.access.update(some.definition, some.rows, none, true) != gridlet::answer::done) std::abort();
+    };
+    const auto renew = [&] {
+        to.run(u"delete from bills");
+        for (const auto row : some.rows.list(buffer::main))
+            some.rows.set_status(row, gridlet::status::new_changed);
+    };
+    renew();
+    write();
+    int round = 0;
+    for (auto _ : state) {
+        state.PauseTiming();
+        change(some.rows, renew, ++round);
+        state.ResumeTiming();
+        write();
+    }
+}
+// All rows, as after an import.
+void save_new(benchmark::State& state) {
+    save(state, [](gridlet::rows&, const auto& renew, int) { renew(); });
+}
+void save_edited(benchmark::State& state) {
+    save(state, [](gridlet::rows& rows, const auto&, int round) {
+        const std::u16string text = u"seen " + shr::digits(round);
+        value note;
+        note.text = text;
+        for (std::size_t i = 0; i < 1000; ++i)
+            if (!rows.set(rows.at(buffer::main, i * 100), 5, note)) std::abort();
+    });
+}
+BENCHMARK(save_new)->Iterations(1)->Unit(benchmark::kMillisecond);
+BENCHMARK(save_edited)->Iterations(10)->Unit(benchmark::kMillisecond);
+
 // From SQLite, into rows that are kept.
 void retrieve(benchmark::State& state) {
-    const std::filesystem::path file = std::filesystem::temp_directory_path() / "gridlets-bench.db";
-    std::filesystem::remove(file);
-    shr::db::connection books;
-    const auto run = [&](std::u16string_view sql) {
-        if (!shr::db::statement(books).execute(sql)) std::abort();
-    };
-    if (!books.open({file.u16string()})) std::abort();
-    run(u"create table bills (id integer primary key, city text, customer text, street text, state text, "
-        u"note text, amount numeric(12,2), pieces integer, since date, weight double)");
-    run(u"insert into bills with recursive n (i) as (select 1 union all select i + 1 from n where i < "
+    books from;
+    from.run(
+        u"insert into bills with recursive n (i) as (select 1 union all select i + 1 from n where i < "
         u"1000000) select i, 'City ' || (i * 7 % 2600), 'Customer ' || i, 'Long Street ' || (i % 60000), "
         u"'s' || (i % 4), i % 30, i % 600000 / 100.0, i % 100, '2026-01-02', i % 1000 / 8.0 from n");
     bills into(0);
     into.definition.select = u"select * from bills";
-    gridlet::database_access access([](auto...) { return 0; });
-    access.use([&] { return std::shared_ptr<shr::db::connection>(&books, [](auto*) {}); });
     const double before = resident_mib();
     for (auto _ : state)
-        if (access.retrieve(into.definition, into.rows, {}) != 1'000'000) std::abort();
+        if (from.access.retrieve(into.definition, into.rows, {}) != 1'000'000) std::abort();
     state.counters["MiB"] = resident_mib() - before;
-    std::filesystem::remove(file);
 }
 BENCHMARK(retrieve)->Iterations(1)->Unit(benchmark::kMillisecond);
 

@@ -84,7 +84,10 @@ export CCACHE_SLOPPINESS=pch_defines,time_macros,include_file_mtime,include_file
 tests=ON  # `run` builds without them
 
 # build KIND [TARGET ...]: configures build/KIND when needed and builds it. OV_JOBS limits the compilers at work.
-build() {
+build() (
+    # Compilers speak the language of whoever calls them, and the cache would keep objects for each one apart.
+    unset LC_ALL LC_CTYPE LC_MESSAGES
+    export LANG=C.UTF-8
     local kind=$1 compilers=(-DCMAKE_C_COMPILER=gcc -DCMAKE_CXX_COMPILER=g++)
     shift
     case $kind in asan | tsan) compilers=(-DCMAKE_C_COMPILER=clang -DCMAKE_CXX_COMPILER=clang++) ;; esac
@@ -106,4 +109,4 @@ build() {
     else
         "${ninja[@]}" "$@" | sed '/^ninja: no work to do/d'
     fi
-}
+)

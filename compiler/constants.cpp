@@ -20,7 +20,7 @@ bool has_cell(std::uint16_t type) {
 
 // Whether another country would read the text as another date.
 bool depends_on_country(std::u16string_view text) {
-    static constexpr shr::country elsewhere{.dates = shr::country::day_first};
+    static constexpr shr::country elsewhere{.dates = shr::country::day_first, .has_day_before_month = true};
     return shr::date_as_plain(text, elsewhere) != shr::trimmed(text);
 }
 

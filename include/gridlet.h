@@ -72,6 +72,8 @@ struct shown_document {
 struct host {
     // Runs the script of an event; 0 without one. Names of columns and elements go as texts.
     virtual std::int32_t notify(number gridlet, event happened, std::span<const value> arguments) = 0;
+    // Whether there is such a script.
+    virtual bool hears(number gridlet, event happened) const = 0;
     // The script has left an error, or is to stop. `notify` answered 1, which refuses or ends most things.
     virtual bool has_failed() const = 0;
     // Null when there is none that takes these arguments. One that only computes sees nothing else.

@@ -9,6 +9,7 @@
 #include <unistd.h>
 
 #include <atomic>
+#include <chrono>
 #include <functional>
 #include <string>
 #include <thread>
@@ -38,6 +39,7 @@ class web_server {
 
     int port;
     std::atomic<int> connections = 0;
+    std::atomic<int> pause = 0;  // milliseconds after each byte of an answer
 
     static std::string path(const std::string& request) {
         const std::size_t start = request.find(' ') + 1;
@@ -48,7 +50,11 @@ class web_server {
     void serve(int client) {
         for (std::string request; !(request = read_request(client)).empty();) {
             const std::string response = answer_(request);
-            send(client, response.data(), response.size(), MSG_NOSIGNAL);
+            const std::size_t piece = pause ? 1 : response.size();
+            for (std::size_t sent = 0; sent < response.size(); sent += piece) {
+                if (send(client, &response[sent], piece, MSG_NOSIGNAL) < 0) return;
+                std::this_thread::sleep_for(std::chrono::milliseconds(pause));
+            }
             if (!response.starts_with("HTTP/1.1")) return;
         }
     }

@@ -101,11 +101,13 @@ void read_column(const step& own, frame& at, items& made) {
 }
 
 void call(const step& own, frame& at, items& made) {
-    std::vector<value> arguments(own.operands.size());
+    std::vector<const items*> given;
+    for (const step* each : own.operands) given.push_back(&at.of(*each));
+    std::vector<value> arguments(given.size());
     const std::size_t calls = own.is_constant ? 1 : at.count(own);
     for (std::size_t i = 0; i < calls; ++i) {
         for (std::size_t each = 0; each < arguments.size(); ++each)
-            arguments[each] = at.of(*own.operands[each]).get(i);
+            if (!i || !own.operands[each]->is_constant) arguments[each] = given[each]->get(i);
         value result{own.type, true};
         if (!at.has_failed() && !at.sees().host->call(*own.called, arguments, result)) at.fail();
         if (at.has_failed() || !gridlet::convert(result, own.type)) result = {own.type, true};

@@ -24,7 +24,9 @@ class database_access {
   public:
     // Runs the script of an event and gives its answer.
     using notifier = std::function<std::int32_t(event, std::initializer_list<value>)>;
-    explicit database_access(notifier notify) : notify_(std::move(notify)) {}
+    // Whether an event has one.
+    using listener = std::function<bool(event)>;
+    database_access(notifier notify, listener hears) : notify_(std::move(notify)), hears_(std::move(hears)) {}
 
     void use(current_connection given);
     void use(shr::db::settings login);
@@ -90,6 +92,7 @@ class database_access {
     std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters, bool replaces);
 
     notifier notify_;
+    listener hears_;
     current_connection connection_;           // none with a login
     shr::db::connection* in_use_ = nullptr;   // of the operation that is under way
     shr::db::whole_work* written_ = nullptr;  // of an update that is under way

@@ -70,30 +70,44 @@ std::int32_t database_access::retrieve(const definition& of, rows& into,
 // The rows that are there stay until all others have come: what was changed in them may not be written yet.
 std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::span<const value> parameters,
                                     bool replaces) {
-    shr::db::statement query(*in_use_);
-    outcome done = query.execute(sql, parameters);
-    if (!done) return fail(done, sql);
     std::vector<value> row = empty_row(into);
-    if (query.columns().size() != row.size()) return fail(other_columns);
     const std::size_t first = replaces ? 0 : into.count(buffer::main);
     std::optional<rows> earlier;
-    if (replaces) earlier = into.set_aside();
+    const auto begin = [&] {
+        if (replaces) earlier = into.set_aside();
+    };
     const auto bring_back = [&] {
         if (earlier)
             into.bring_back(std::move(*earlier));
         else
             into.discard(buffer::main, first, into.count(buffer::main) - first);
     };
+    // Gives how many items fit their columns.
+    const auto add = [&] {
+        const rows::row added = into.insert(buffer::main, into.count(buffer::main), status::unchanged);
+        std::size_t filled = 0;
+        while (filled < row.size() && into.fill(added, filled, row[filled])) ++filled;
+        return filled;
+    };
+    if (!hears_(event::retrieverow)) {
+        begin();
+        if (in_use_->read_rows(sql, parameters, row, [&] { return add() == row.size(); }))
+            return answer::done;
+        bring_back();
+    }
+    shr::db::statement query(*in_use_);
+    outcome done = query.execute(sql, parameters);
+    if (!done) return fail(done, sql);
+    if (query.columns().size() != row.size()) return fail(other_columns);
+    begin();
     while ((done = query.fetch_exactly(row))) {
-        const std::size_t place = into.count(buffer::main);
-        const rows::row added = into.insert(buffer::main, place, status::unchanged);
-        for (std::size_t i = 0; i < row.size(); ++i)
-            if (!into.fill(added, i, row[i])) {
-                bring_back();
-                return fail(u"A value of column " + query.columns()[i].name + u" does not fit the Gridlet's");
-            }
+        if (const std::size_t filled = add(); filled < row.size()) {
+            bring_back();
+            return fail(u"A value of column " + query.columns()[filled].name +
+                        u" does not fit the Gridlet's");
+        }
         const std::int32_t answer =
-            notify(event::retrieverow, {number_value(static_cast<std::int64_t>(place + 1))});
+            notify(event::retrieverow, {number_value(static_cast<std::int64_t>(into.count(buffer::main)))});
         if (!goes_on() || is_given_up_) {
             bring_back();
             return is_given_up_ ? answer::failed : fail(u"The connection to the database has ended");

@@ -18,6 +18,22 @@ bool is_in_table(const element& column) {
 
 }  // namespace
 
+updater::updater(database_access& over, const definition& of, rows& written)
+    : over_(over),
+      of_(of),
+      rows_(written),
+      writing_(shr::db::statement::repeated(*over.in_use_)),
+      reading_(shr::db::statement::repeated(*over.in_use_)) {
+    for (const element* each : columns_of(of))
+        columns_.push_back({each->name, sql_name(*each), each->type.type, is_in_table(*each),
+                            each->is(property::key), each->is(property::generated)});
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!columns_[i].is_in_table) continue;
+        table_columns_.push_back(i);
+        table_names_.push_back(columns_[i].sql_name);
+    }
+}
+
 bool updater::write(opened_documents& documents) {
     shr::db::whole_work work(*over_.in_use_);
     if (const outcome begun = work.begin(); !begun) return over_.fail(begun) > 0;
@@ -110,8 +126,8 @@ bool updater::write_buffer(buffer in, bool is_new) {
 bool updater::brings(rows::row row, std::size_t column) const {
     const bool is_null = rows_.get(row, column).is_null,
                was_set = rows_.status_of(row, column) == status::changed;
-    if (columns_[column]->is(property::generated)) return was_set && !is_null;
-    return !is_null || (was_set && !columns_[column]->is(property::key));
+    if (columns_[column].is_generated) return was_set && !is_null;
+    return !is_null || (was_set && !columns_[column].is_key);
 }
 
 // Who empties a field means that there is nothing.
@@ -119,34 +135,42 @@ value updater::item_for_table(rows::row row, std::size_t column) {
     value item = rows_.get(row, column);
     if (item.type != type::text || item.is_null || !item.text.empty()) return item;
     const auto [known, is_new] = take_empty_texts_.try_emplace(column);
-    if (is_new) known->second = over_.in_use_->takes_empty_text(of_.table, sql_name(*columns_[column]));
+    if (is_new) known->second = over_.in_use_->takes_empty_text(of_.table, columns_[column].sql_name);
     item.is_null = !known->second;
     return item;
 }
 
-bool updater::insert(rows::row row) {
-    sql made{u"insert into " + of_.table};
+std::u16string updater::insertion_of(std::span<const std::size_t> columns) const {
+    if (columns.empty()) return u"insert into " + of_.table + u" default values";
     std::u16string names, markers;
     bool has_generated = false;
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (!is_in_table(*columns_[i])) continue;
-        const bool is_generated = columns_[i]->is(property::generated);
-        if (!brings(row, i)) continue;
-        has_generated |= is_generated;
-        names += (names.empty() ? u"" : u", ") + sql_name(*columns_[i]);
+    for (const std::size_t each : columns) {
+        has_generated |= columns_[each].is_generated;
+        names += (names.empty() ? u"" : u", ") + columns_[each].sql_name;
         markers += markers.empty() ? u"?" : u", ?";
-        made.parameters.push_back(item_for_table(row, i));
     }
     // Some columns of PostgreSQL take values from nobody who does not say so.
     const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
-    made.text += names.empty() ? u" default values"
-                               : u" (" + names + (overrides ? u") overriding system value" : u")") +
-                                     u" values (" + markers + u")";
-    const std::u16string own = made.text;
+    return u"insert into " + of_.table + u" (" + names + (overrides ? u") overriding system value" : u")") +
+           u" values (" + markers + u")";
+}
+
+bool updater::insert(rows::row row) {
+    sql made;
+    std::vector<std::size_t> brought;
+    for (const std::size_t each : table_columns_) {
+        if (!brings(row, each)) continue;
+        brought.push_back(each);
+        made.parameters.push_back(item_for_table(row, each));
+    }
+    // Most rows bring the same as the one before.
+    if (insertion_.empty() || brought != inserted_columns_) insertion_ = insertion_of(brought);
+    inserted_columns_ = std::move(brought);
+    made.text = insertion_;
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
     // What a script inserts in its place may have the keys alone.
-    if (!insert(row, made, made.text == own && has_all_columns())) return false;
+    if (!insert(row, made, made.text == insertion_ && has_all_columns())) return false;
     ++inserted_;
     return true;
 }
@@ -155,23 +179,25 @@ bool updater::insert(rows::row row) {
 bool updater::has_all_columns() {
     if (has_all_columns_) return *has_all_columns_;
     std::u16string names;
-    for (const element* each : columns_)
-        if (is_in_table(*each)) names += (names.empty() ? u"" : u", ") + sql_name(*each);
+    for (const std::u16string& each : table_names_) names += (names.empty() ? u"" : u", ") + each;
     has_all_columns_ = bool(shr::db::statement(*over_.in_use_)
                                 .execute(u"select " + names + u" from " + of_.table + u" where 1 = 0"));
     return *has_all_columns_;
 }
 
 bool updater::insert(rows::row row, const sql& made, bool reads_all) {
-    std::vector<std::size_t> read;
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        const bool is_key = columns_[i]->is(property::generated) || columns_[i]->is(property::key);
-        if (is_in_table(*columns_[i]) && (reads_all || (is_key && !brings(row, i)))) read.push_back(i);
-    }
+    std::vector<std::size_t> keys;
     std::vector<std::u16string> names;
+    for (const std::size_t each : table_columns_) {
+        const bool is_key = columns_[each].is_generated || columns_[each].is_key;
+        if (reads_all || !is_key || brings(row, each)) continue;
+        keys.push_back(each);
+        names.push_back(columns_[each].sql_name);
+    }
+    const std::vector<std::size_t>& read = reads_all ? table_columns_ : keys;
     std::vector<value> items = items_for(read);
-    for (const std::size_t each : read) names.push_back(sql_name(*columns_[each]));
-    const outcome done = writing_.insert(made.text, made.parameters, of_.table, names, items);
+    const outcome done =
+        writing_.insert(made.text, made.parameters, of_.table, reads_all ? table_names_ : names, items);
     if (!done) return over_.fail(done, made.text) > 0;
     if (std::ranges::all_of(items, &value::is_null))
         read_written(row, read, keys_of(row));
@@ -182,14 +208,15 @@ bool updater::insert(rows::row row, const sql& made, bool reads_all) {
 
 std::vector<value> updater::items_for(std::span<const std::size_t> columns) const {
     std::vector<value> items;
-    for (const std::size_t each : columns) items.push_back({columns_[each]->type.type});
+    items.reserve(columns.size());
+    for (const std::size_t each : columns) items.push_back({columns_[each].type});
     return items;
 }
 
 std::vector<std::size_t> updater::key_columns() const {
     std::vector<std::size_t> keys;
     for (std::size_t i = 0; i < columns_.size(); ++i)
-        if (columns_[i]->is(property::key)) keys.push_back(i);
+        if (columns_[i].is_key) keys.push_back(i);
     return keys;
 }
 
@@ -205,7 +232,7 @@ void updater::read_written(rows::row row, std::span<const std::size_t> columns, 
     if (columns.empty() || keys.empty() || !std::ranges::none_of(keys, &value::is_null)) return;
     sql made{u"select "};
     for (const std::size_t each : columns)
-        made.text += (each == columns[0] ? u"" : u", ") + sql_name(*columns_[each]);
+        made.text += (each == columns[0] ? u"" : u", ") + columns_[each].sql_name;
     made.text += u" from " + of_.table;
     std::u16string_view word = u" where ";
     const std::vector<std::size_t> its_keys = key_columns();
@@ -240,21 +267,21 @@ bool updater::change(rows::row row) {
     sql made{u"update " + of_.table + u" set "};
     std::vector<std::size_t> seen;
     for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (rows_.status_of(row, i) != status::changed || !is_in_table(*columns_[i])) continue;
-        made.text += (seen.empty() ? u"" : u", ") + sql_name(*columns_[i]) + u" = ?";
+        if (rows_.status_of(row, i) != status::changed || !columns_[i].is_in_table) continue;
+        made.text += (seen.empty() ? u"" : u", ") + columns_[i].sql_name + u" = ?";
         made.parameters.push_back(item_for_table(row, i));
         seen.push_back(i);
     }
     if (seen.empty()) return true;
     written_keys_ = keys_of(row);
     const bool has_new_key =
-        std::ranges::any_of(seen, [&](std::size_t each) { return columns_[each]->is(property::key); });
+        std::ranges::any_of(seen, [&](std::size_t each) { return columns_[each].is_key; });
     const std::optional<value> number = has_new_key ? number_in_table(row) : std::nullopt;
     const result done = run_on_row(statement_kind::update, made, row, seen, has_new_key);
     if (done != result::written) return done != result::failed;
     ++changed_;
     if (number) read_keys(*number);
-    if (has_all_columns()) seen = columns_in_table();
+    if (has_all_columns()) seen = table_columns_;
     read_written(row, seen, written_keys_);
     return true;
 }
@@ -271,7 +298,7 @@ std::optional<value> updater::number_in_table(rows::row row) {
 void updater::read_keys(const value& number) {
     std::u16string names;
     for (const std::size_t each : key_columns())
-        names += (names.empty() ? u"" : u", ") + sql_name(*columns_[each]);
+        names += (names.empty() ? u"" : u", ") + columns_[each].sql_name;
     std::vector<value> keys = items_for(key_columns());
     if (reading_.execute(u"select " + names + u" from " + of_.table + u" where rowid = ?", {&number, 1}) &&
         reading_.fetch_exactly(keys))
@@ -288,34 +315,27 @@ void updater::take_keys(std::span<const value> keys) {
     }
 }
 
-std::vector<std::size_t> updater::columns_in_table() const {
-    std::vector<std::size_t> all;
-    for (std::size_t i = 0; i < columns_.size(); ++i)
-        if (is_in_table(*columns_[i])) all.push_back(i);
-    return all;
-}
-
 bool updater::erase(rows::row row) {
-    const result done =
-        run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, columns_in_table());
+    const result done = run_on_row(statement_kind::erase, {u"delete from " + of_.table}, row, table_columns_);
     deleted_ += done == result::written;
     return done != result::failed;
 }
 
 // A script may change the statement. It gets the values when it has a place for each.
 updater::result updater::show(statement_kind kind, sql& given) {
+    const std::u16string own = given.text;
     const auto answer = over_.show(database_access::request::update, kind, given.text);
     if (answer == database_access::preview_answer::stop) return result::failed;
     if (answer == database_access::preview_answer::leave_out) return result::left_out;
-    if (over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
+    if (given.text != own && over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
     return result::written;
 }
 
 // Some types of PostgreSQL know no "=", as json, or none with numbers, as money. Keys do, and have an index.
 void updater::add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const {
     const bool is_cast = !held.is_null && (held.type == type::text || held.type == type::decimal) &&
-                         !columns_[column]->is(property::key) && over_.in_use_->product() == u"PostgreSQL";
-    const std::u16string name = sql_name(*columns_[column]),
+                         !columns_[column].is_key && over_.in_use_->product() == u"PostgreSQL";
+    const std::u16string name = columns_[column].sql_name,
                          as = held.type == type::text ? u" as text)" : u" as numeric)";
     to.text += std::u16string(word) + (is_cast ? u"cast(" + name + as : name) +
                (held.is_null ? u" is null" : u" = ?");
@@ -325,7 +345,7 @@ void updater::add_condition(sql& to, std::size_t column, const value& held, std:
 bool updater::add_key(sql& to, rows::row row) {
     std::u16string_view word = u" where ";
     for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (!columns_[i]->is(property::key)) continue;
+        if (!columns_[i].is_key) continue;
         add_condition(to, i, rows_.retrieved(row, i), word);
         word = u" and ";
     }
@@ -337,8 +357,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     sql made = start;
     if (!add_key(made, row)) return result::failed;
     for (const std::size_t each : seen)
-        if (!columns_[each]->is(property::key))
-            add_condition(made, each, rows_.retrieved(row, each), u" and ");
+        if (!columns_[each].is_key) add_condition(made, each, rows_.retrieved(row, each), u" and ");
     const std::u16string own = made.text;
     if (const result shown = show(kind, made); shown != result::written) return shown;
     std::int64_t met = 0;
@@ -358,7 +377,7 @@ bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
     std::vector<std::u16string> names;
     std::vector<value> keys;
     if (tells_keys) {
-        for (const std::size_t each : key_columns()) names.push_back(sql_name(*columns_[each]));
+        for (const std::size_t each : key_columns()) names.push_back(columns_[each].sql_name);
         keys = items_for(key_columns());
     }
     const outcome done = tells_keys ? writing_.update(made.text, made.parameters, of_.table, names, keys)
@@ -376,7 +395,7 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
     if (const lookup done = select_row(row, true, query, found); done != lookup::found) return done;
     for (const std::size_t each : seen) {
         if (is_equal(found[each], rows_.retrieved(row, each))) continue;
-        (void)over_.fail(u"Somebody else has changed the row: " + columns_[each]->name + u" is " +
+        (void)over_.fail(u"Somebody else has changed the row: " + columns_[each].name + u" is " +
                              (found[each].is_null ? u"null" : text_of(found[each])) + u" now",
                          changed_by_others);
         return lookup::failed;
@@ -392,9 +411,9 @@ bool updater::is_there(lookup done) {
 updater::lookup updater::select_row(rows::row row, bool locks, shr::db::statement& query,
                                     std::vector<value>& found) {
     std::u16string names;
-    for (const element* each : columns_) {
-        names += (found.empty() ? u"" : u", ") + (is_in_table(*each) ? sql_name(*each) : u"null");
-        found.push_back({each->type.type});
+    for (const table_column& each : columns_) {
+        names += (found.empty() ? u"" : u", ") + (each.is_in_table ? each.sql_name : u"null");
+        found.push_back({each.type});
     }
     return select_by_key(names, row, locks, query, found);
 }
@@ -419,7 +438,7 @@ bool updater::read_again(rows::row row) {
     if (!is_there(select_row(row, false, query, found))) return false;
     rows_.set_status(row, status::unchanged);
     for (std::size_t i = 0; i < found.size(); ++i)
-        if (is_in_table(*columns_[i]) && !rows_.fill(row, i, found[i]))
+        if (columns_[i].is_in_table && !rows_.fill(row, i, found[i]))
             return fail(u"A value does not fit its column");
     return true;
 }

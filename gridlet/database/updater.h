@@ -16,13 +16,7 @@ namespace gridlet {
 
 class updater {
   public:
-    updater(database_access& over, const definition& of, rows& written)
-        : over_(over),
-          of_(of),
-          rows_(written),
-          columns_(columns_of(of)),
-          writing_(shr::db::statement::repeated(*over.in_use_)),
-          reading_(shr::db::statement::repeated(*over.in_use_)) {}
+    updater(database_access& over, const definition& of, rows& written);
 
     // Whether everything was written. Nothing else of the transaction is undone otherwise.
     [[nodiscard]] bool write(opened_documents& documents);
@@ -45,6 +39,11 @@ class updater {
         std::vector<value> parameters = {};
     };
 
+    struct table_column {
+        std::u16string name, sql_name;
+        gridlet::type type;
+        bool is_in_table, is_key, is_generated;
+    };
     struct made_item {  // by the database
         rows::row row;
         std::size_t column;
@@ -62,10 +61,10 @@ class updater {
     bool write_buffer(buffer in, bool is_new);
     bool brings(rows::row row, std::size_t column) const;
     value item_for_table(rows::row row, std::size_t column);
+    std::u16string insertion_of(std::span<const std::size_t> columns) const;
     bool insert(rows::row row);
     bool has_all_columns();
     bool insert(rows::row row, const sql& made, bool reads_all);
-    std::vector<std::size_t> columns_in_table() const;
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
     std::vector<std::size_t> key_columns() const;
     std::vector<value> keys_of(rows::row row) const;
@@ -94,7 +93,11 @@ class updater {
     const definition& of_;
     rows& rows_;
     const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
-    const std::vector<const element*> columns_;
+    std::vector<table_column> columns_;
+    std::vector<std::size_t> table_columns_;  // of these
+    std::vector<std::u16string> table_names_;
+    std::vector<std::size_t> inserted_columns_;  // of the last new row, and its statement
+    std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
     std::map<std::size_t, bool> take_empty_texts_;  // by column, of those where one was written
     shr::db::statement writing_, reading_;          // texts that are the same for many rows

@@ -6,6 +6,7 @@
 #include "rowrecord.h"
 #include "shr/json.h"
 #include "shr/textview.h"
+#include "text.h"
 
 namespace gridlet {
 
@@ -30,6 +31,7 @@ void append_item(std::u16string& to, const value& given) {
         to += given.is_null ? u"null" : given.integer ? u"true" : u"false";
         return;
     }
+    if (given.type == type::text) return shr::json::append_quoted(to, given.text);
     const std::u16string text = text_of(given);
     if (!is_number(given.type))
         shr::json::append_quoted(to, text);
@@ -74,9 +76,11 @@ class writer {
     }
 
     void write_buffer(buffer in) {
-        const std::size_t last = last_of(choice_.first_row, choice_.last_row, rows_.count(in));
-        for (auto place = static_cast<std::size_t>(std::max(choice_.first_row, 1)) - 1; place < last;
-             ++place) {
+        const std::size_t last = last_of(choice_.first_row, choice_.last_row, rows_.count(in)),
+                          start = text_.size();
+        const auto first = static_cast<std::size_t>(std::max(choice_.first_row, 1)) - 1;
+        for (std::size_t place = first; place < last; ++place) {
+            expect_rows(text_, start, place - first, last - first);
             const rows::row row = rows_.at(in, place);
             const status now = rows_.status_of(row);
             if (choice_.only_changed && !is_change(in, now)) continue;

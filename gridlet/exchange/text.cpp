@@ -49,7 +49,8 @@ class line_reader {
             if (unit == u'\r' || unit == u'\n') break;
             if (unit == first && left_.substr(end).starts_with(format_.separator)) break;
         }
-        if (end) item = item.value_or(u"") + std::u16string(left_.substr(0, end));
+        if (end && !item) item.emplace();
+        if (end) item->append(left_.substr(0, end));
         left_.remove_prefix(end);
         return true;
     }
@@ -66,17 +67,32 @@ text_row first_line(std::u16string_view text, const text_format& format) {
 
 }  // namespace
 
-bool has_semicolons(const definition& of, std::u16string_view text) {
+bool has_semicolons(const definition& of, std::u16string_view text, const shr::country& there) {
     const std::vector<const element*> columns = columns_of(of);
     const text_row row = first_line(text, semicolon_separated);
     if (row.size() < 2) return false;
-    const bool has_all =
-        row.size() == columns.size() && first_line(text, comma_separated).size() != columns.size();
-    return has_all || !columns_in_heading(columns, row).empty();
+    if (!columns_in_heading(columns, row).empty()) return true;
+    if (row.size() != columns.size()) return false;
+    if (first_line(text, comma_separated).size() != columns.size()) return true;
+    // Tea;12,50 has two items either way, and is a price where numbers have a comma.
+    const auto has_comma = [](std::u16string_view item) { return item.find(u',') != item.npos; };
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        if (!row[i] || !has_comma(*row[i])) continue;
+        if (there.point != u',' || !is_number(columns[i]->type.type)) return false;
+        if (has_comma(shr::number_as_plain(*row[i], there, shr::written::by_people))) return false;
+    }
+    return true;
+}
+
+void expect_rows(std::u16string& text, std::size_t start, std::size_t written, std::size_t all) {
+    constexpr std::size_t telling = 1000;
+    if (written == telling) text.reserve(start + (text.size() - start) / telling * (all + all / 8));
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {
-    const bool is_plain = !text.empty() && text.find_first_of(u"\r\n") == text.npos &&
+    // Or Tea;12,50 could be read as a price.
+    const bool hides_semicolon = format.separator == u"," && text.find(u';') != text.npos;
+    const bool is_plain = !text.empty() && !hides_semicolon && text.find_first_of(u"\r\n") == text.npos &&
                           (format.separator.empty() || text.find(format.separator) == text.npos) &&
                           (format.quote.empty() || text.find(format.quote) == text.npos);
     if (is_plain || format.quote.empty()) {
@@ -109,11 +125,17 @@ std::u16string write_text(const definition& of, const rows& from, const text_for
         }
         made += format.line_end;
     }
+    const std::size_t start = made.size();
     for (std::size_t place = 0; place < from.count(buffer::main); ++place) {
+        expect_rows(made, start, place, from.count(buffer::main));
         for (std::size_t i = 0; i < from.columns().size(); ++i) {
             const value item = from.get(from.at(buffer::main, place), i);
             if (i) made += format.separator;
-            if (!item.is_null) append_text(made, text_of(item), format);
+            if (item.is_null) continue;
+            if (item.type == type::text)
+                append_text(made, item.text, format);
+            else
+                append_text(made, text_of(item), format);
         }
         made += format.line_end;
     }

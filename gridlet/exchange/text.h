@@ -4,7 +4,8 @@
 //     line = item { separator item }
 //     item = nothing: null | quote { character | quote quote } quote | characters
 //
-// Quotes stand around an empty text, and around one that holds a quote, a separator or a line end.
+// Quotes stand around an empty text, and around one that holds a quote, a separator or a line end; with
+// commas also around one that holds a semicolon.
 #pragma once
 
 #include "import.h"
@@ -17,8 +18,11 @@ struct text_format {
 inline const text_format comma_separated{u","}, semicolon_separated{u";"};
 
 // Where numbers have a comma, spreadsheets put semicolons between the items. The first line tells it.
-bool has_semicolons(const definition& of, std::u16string_view text);
+bool has_semicolons(const definition& of, std::u16string_view text, const shr::country& there);
 
+// Makes room for all rows as soon as the first ones tell how long they are. A text that grows moves into new
+// memory again and again, which takes longer than to write it.
+void expect_rows(std::u16string& text, std::size_t start, std::size_t written, std::size_t all);
 // With quotes where it needs them.
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format);
 // What people see of an item, for other programs: a blank between the groups of a number would make it a text

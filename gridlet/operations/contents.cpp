@@ -23,7 +23,9 @@ void contents::definition_has_changed() {
 gridlet::rows contents::without_rows() const {
     std::vector<column_type> types;
     for (const column& each : rows().columns()) types.push_back(each.type());
-    return gridlet::rows(types);
+    gridlet::rows made(types);
+    made.count_on_from(rows());
+    return made;
 }
 
 void contents::use_definition(gridlet::definition given) {
@@ -39,7 +41,9 @@ void contents::use_definition(gridlet::definition given) {
                 if (kind == kinds::column) types.push_back(each.type);
             }
     stored_ = types.size();
-    use_data(std::make_shared<row_data>(gridlet::rows(types)));
+    gridlet::rows made(types);
+    made.count_on_from(rows());
+    use_data(std::make_shared<row_data>(std::move(made)));
     data_->owner = this;
     ++definition_version_;
 }

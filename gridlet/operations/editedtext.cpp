@@ -66,6 +66,11 @@ std::optional<std::u16string> edited_text::text_in(std::uint32_t row, column_pla
     return text_to_edit(*of_.find_column(column), of_.shown_rows().get(found, *place));
 }
 
+void edited_text::row_leaves() {
+    if (edited_) taken_ = {edited_->row, edited_->column, edited_->text, edited_->text};
+    edited_.reset();
+}
+
 void edited_text::go_on(std::uint32_t row) {
     if (edited_ || taken_.row != row || !taken_.goes_on) return;
     const std::optional<std::u16string> now = text_in(row, {taken_.column});
@@ -194,10 +199,7 @@ std::int32_t edited_text::accept() {
     const column_place column{edited_->column};
     const std::int32_t row = row_of(*edited_);
     const element* its_column = of_.find_column(column);
-    if (!its_column || !is_kept(id)) {  // there is no such item any more, unless it comes again
-        taken_ = {id, column.number, edited_->text, edited_->text};
-        edited_.reset();
-    }
+    if (!its_column || !is_kept(id)) row_leaves();
     if (!edited_ || !row) return answer::done;
     is_accepting_ = true;
     const std::u16string typed = edited_->text, name = its_column->name;

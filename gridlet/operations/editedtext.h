@@ -26,6 +26,7 @@ class edited_text {
     // unless he has given a command since then: that may have taken it back.
     void begin() { taken_ = {}; }
     void go_on(std::uint32_t row);
+    void row_leaves();  // and may come anew
     void command_follows() { taken_.goes_on = false; }
     bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:

@@ -17,6 +17,7 @@ class naming_host final : public host {
     std::vector<std::u16string> names;
 
     std::int32_t notify(number, event, std::span<const value>) override { return 0; }
+    bool hears(number, event) const override { return false; }
     bool has_failed() const override { return false; }
     const function* find_function(std::u16string_view name, std::span<const type>, bool) override {
         static constexpr function any{type::text};

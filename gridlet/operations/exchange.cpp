@@ -6,9 +6,11 @@
 #include "gridlet/exchange/workbook.h"
 #include "gridlet/exchange/xml.h"
 #include "gridlet/view/items/itemkind.h"
+#include "gui/controls/dates/datefields.h"
 #include "object.h"
 #include "shr/ansi.h"
 #include "shr/textfile.h"
+#include "shr/windowspage.h"
 #include "win/file.h"
 #include "win/replacement.h"
 
@@ -45,15 +47,25 @@ std::int32_t save_text(std::u16string_view file, std::u16string_view text, std::
     return shr::encode(how, text, bytes) && win::save_file(file, bytes) ? answer::done : answer::failed;
 }
 
-// What is no UTF-8 and has no mark is ANSI. Nothing when it is not that either: its letters would be lost.
+// Letters of UTF-8 hardly ever come about in another code page.
+bool is_damaged_utf8(std::u16string_view text) {
+    const auto bad = std::ranges::count(text, u'\uFFFD');
+    return std::ranges::count_if(text, [](char16_t unit) { return unit > 0x7F; }) >= 2 * bad;
+}
+
+// What is no UTF-8 and has no mark is ANSI, here or on other systems. Nothing when it is not that either: its
+// letters would be lost.
 std::optional<std::u16string> decode(std::string_view bytes) {
     const shr::encoding marked = shr::encoding_by_mark(bytes, shr::encoding::utf8);
     bytes.remove_prefix(bytes.starts_with(shr::byte_order_mark(marked)) ? shr::byte_order_mark(marked).size()
                                                                         : 0);
     std::u16string text(shr::most_units(marked, bytes.size()), u'\0');
     const shr::decoded read = shr::decode(marked, bytes, text.data());
-    if (marked == shr::encoding::utf8 && read.has_bad_utf8) return shr::from_ansi(bytes);
     text.resize(read.length);
+    if (marked == shr::encoding::utf8 && read.has_bad_utf8) {
+        std::optional<std::u16string> own = shr::from_ansi(bytes);
+        return own || is_damaged_utf8(text) ? own : shr::from_windows_page(bytes);
+    }
     return text;
 }
 
@@ -179,20 +191,21 @@ std::int32_t object::import_rows(const Read& read) {
 }
 
 // As typing it would store it.
-people_texts object::texts_of_people() {
+people_texts object::texts_of_people(int this_year) {
     std::vector<std::u16string> names;  // retrieving runs scripts, which may change the definition
     for (const element* each : columns_of(definition_))
         if (!(*each)[property::child].empty()) names.push_back(each->name);
     std::map<std::u16string, std::unordered_map<std::u16string, std::optional<std::u16string>>> offered;
     for (const std::u16string& each : names) offered[each] = children_.stored_texts(each);
-    const auto as_plain = [this, offered = std::move(offered)](
+    const auto as_plain = [this, this_year, offered = std::move(offered)](
                               const element& column,
                               const std::u16string& text) -> std::optional<std::u16string> {
         for (const value_pair& each : read_pairs(column[property::values]))
             if (each.shown == text) return each.stored;
         if (const auto found = offered.find(column.name); found != offered.end())
             if (const auto row = found->second.find(text); row != found->second.end()) return row->second;
-        return text_behind({column.type.type, &country(), std::u16string(column[property::format])}, text);
+        return text_behind(
+            {column.type.type, &country(), std::u16string(column[property::format]), this_year}, text);
     };
     const auto as_shown = [this](const element& column, std::u16string_view plain) {
         const type its_type = column.type.type;
@@ -202,9 +215,11 @@ people_texts object::texts_of_people() {
 }
 
 std::int32_t object::import_text(std::u16string_view given, std::int32_t type, const import_range& range) {
-    const bool by_semicolons = save_type_of({}, type) == csv && has_semicolons(definition_, given);
-    const people_texts by_people =
-        range.are_typed || by_semicolons ? texts_of_people() : people_texts{{}, {}, &country()};
+    const bool by_semicolons = save_type_of({}, type) == csv && has_semicolons(definition_, given, country());
+    // Nobody knows of which year a file is.
+    const people_texts by_people = range.are_typed || by_semicolons
+                                       ? texts_of_people(range.are_typed ? gui::this_year() : 0)
+                                       : people_texts{{}, {}, &country()};
     if (has_ended()) return answer::failed;
     return import_rows([&](std::u16string& mistake) {
         switch (save_type_of({}, type)) {

@@ -1,11 +1,15 @@
 #include "object.h"
+#include "gridlet/view/viewcontrol.h"
 
 namespace gridlet {
 
 object::object(gridlet::number number, gridlet::host& host)
-    : contents(number, host), database_([this](event happened, std::initializer_list<value> arguments) {
-          return notify_of_database(happened, arguments);
-      }) {}
+    : contents(number, host),
+      database_(
+          [this](event happened, std::initializer_list<value> arguments) {
+              return notify_of_database(happened, arguments);
+          },
+          [this](event happened) { return host_.hears(number_, happened); }) {}
 
 // In a window the rows that somebody has worked on are asked before they are written, once a script could
 // fill in what people can't.
@@ -34,7 +38,9 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
     gridlet::definition made = read(text, found);
     if (found.is_empty()) check_expressions(made, &host_, found);
     mistakes = text_of(found);
-    if (!mistakes.empty() || !is_movable()) return false;
+    if (!mistakes.empty()) return false;
+    with_view([](view_control& view) { view.close_list(); });
+    if (has_ended() || !is_movable()) return false;
     children_.end();
     is_from_outside_ = false;
     entry_ = entry;
@@ -43,9 +49,13 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
     return true;
 }
 
-// Without rows.
+// Without rows, until the same script retrieves them: who types goes on then, if his column is still there.
 void object::take_definition(gridlet::definition given) {
-    edited_.forget();
+    const std::int32_t row = row_, column = column_;
+    const element* const typed_in = find_column({column});
+    const element before = typed_in ? *typed_in : element();
+    note_typed_record();
+    edited_.row_leaves();
     graphs_.clear();
     groups_.clear();
     children_.forget();
@@ -54,6 +64,12 @@ void object::take_definition(gridlet::definition given) {
     current_ = 0;
     keep_current_row();
     column_ = columns_.empty() ? 0 : 1;
+    const element* const now = typed_.id ? find_column({column}) : nullptr;
+    if (now && same_name(now->name, before.name) && now->type == before.type)
+        column_ = column;
+    else
+        typed_ = {};
+    wait_for_typed_record(row);
 }
 
 // It begins with this one's connection, and is empty until somebody retrieves it.

@@ -116,11 +116,14 @@ class object final : public contents {
     void take_away_typed_record();
     void note_typed_record();
     void find_typed_record();
+    bool is_typed_record(rows::row row) const;
+    // Its rows are others now, and may bring that record again.
+    void wait_for_typed_record(std::int32_t row_before);
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     template <typename Read>
     std::int32_t import_rows(const Read& read);
-    people_texts texts_of_people();
+    people_texts texts_of_people(int this_year);
     void leave_to_database(buffer in, std::size_t first, std::size_t count);
     bool define_as_entry(const state_reader& state);
     void take_definition(gridlet::definition given);
@@ -179,9 +182,10 @@ class object final : public contents {
     struct {
         std::uint32_t id = 0;
         struct part {
-            std::size_t column;
+            std::u16string name;
             value item;
             std::u16string text = {};
+            std::size_t column = 0;
         };
         std::vector<part> key = {};
     } typed_;

@@ -62,11 +62,14 @@ bool object::take_texts() {
 }
 
 void object::take_data(std::shared_ptr<row_data> taken) {
-    edited_.forget();
+    const std::int32_t row = row_;
+    note_typed_record();
+    edited_.row_leaves();
     use_data(std::move(taken));
     selected_.clear();
     current_ = 0;
     keep_current_row();
+    wait_for_typed_record(row);
 }
 
 std::int32_t object::share_data(other_gridlet target) {

@@ -58,25 +58,45 @@ void object::note_typed_record() {
     for (std::size_t i = 0; i < stored_; ++i) {
         if (has_key && !is_key(i)) continue;
         const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
-        typed_.key.push_back({i, item, std::u16string(item.text)});
+        typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
     }
+}
+
+bool object::is_typed_record(rows::row row) const {
+    return std::ranges::all_of(typed_.key, [&](const auto& each) {
+        value item = each.item;
+        item.text = each.text;
+        const value now = rows().get(row, each.column);
+        return now.type == item.type && is_equal(item, now);
+    });
+}
+
+void object::wait_for_typed_record(std::int32_t row_before) {
+    bool has_key = true;
+    for (auto& each : typed_.key) {
+        const auto place = stored_place({column_number(each.name)});
+        has_key = has_key && place;
+        each.column = place.value_or(0);
+    }
+    // Rows that were there before may use its id for another record.
+    const rows::row same = rows().find(typed_.id);
+    if (!has_key || (same != rows::none && !is_typed_record(same))) {
+        with_view([](view_control& view) { view.lose_row(); });
+        typed_ = {};
+    }
+    if (typed_.id) taken_away_ = {typed_.id, row_before};
+    typed_.id ? edited_.go_on(typed_.id) : edited_.begin();
 }
 
 // It keeps its id, and so whatever goes by that.
 void object::find_typed_record() {
     if (!typed_.id) return;
     take_away_typed_record();
-    const auto is_it = [&](rows::row row) {
-        return std::ranges::all_of(typed_.key, [&](const auto& each) {
-            value item = each.item;
-            item.text = each.text;
-            return is_equal(item, rows().get(row, each.column));
-        });
-    };
     for (const buffer in : {buffer::main, buffer::filtered}) {
         if (rows().find(typed_.id) != rows::none) break;
         const std::span<const rows::row> all = rows().list(in);
-        const auto found = std::ranges::find_if(all, is_it);
+        const auto found =
+            std::ranges::find_if(all, [this](rows::row each) { return is_typed_record(each); });
         if (found != all.end()) rows().keep_id(*found, typed_.id);
     }
     edited_.go_on(typed_.id);

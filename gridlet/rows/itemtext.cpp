@@ -78,10 +78,11 @@ bool read_written(std::u16string_view text, type to, value& item) {
 }
 
 bool read_item(std::u16string_view text, type to, const shr::country& there, value& item) {
+    const bool has_date = to == type::date || to == type::datetime;
     // Files have many dates in plain form.
-    const bool is_plain = to < type::date || to > type::datetime || there.dates != shr::country::day_first ||
-                          (text.size() > 4 && shr::is_digit(text[0]) && text[4] == u'-');
-    return is_plain ? read_item(text, to, item) : read_item(shr::date_as_plain(text, there), to, item);
+    const bool is_plain = !has_date || text.find_first_not_of(u"0123456789") == 4;
+    return (is_plain && read_item(text, to, item)) ||
+           (has_date && read_item(shr::date_as_plain(text, there), to, item));
 }
 
 std::u16string comparable_text(value item) {
@@ -103,16 +104,6 @@ std::u16string text_for_people(std::u16string_view plain, type of, const shr::co
         return read_item(text, of, there, item) && !item.is_null ? shr::date_as_shown(text_of(item), there)
                                                                  : text;
     return is_number(of) && shr_is_number(text.c_str()) ? shr::number_as_shown(text, there) : text;
-}
-
-std::u16string text_by_people(std::u16string_view typed, type of, const shr::country& there) {
-    std::u16string text(typed);
-    if (there.is_plain) return text;
-    if (is_number(of)) return shr::number_as_plain(text, there, shr::written::by_people);
-    value item;
-    if ((of == type::date || of == type::datetime) && read_item(shr::date_as_plain(text, there), of, item))
-        return text_of(item);
-    return text;
 }
 
 std::u16string_view example_of(type of) {

@@ -12,17 +12,15 @@ std::u16string text_of(const value& item);
 [[nodiscard]] bool read_item(std::u16string_view text, type to, value& item);
 // The same for what text_of() has written, where there may be an infinity, which nobody is to type.
 [[nodiscard]] bool read_written(std::u16string_view text, type to, value& item);
-// The same, but for dates with slashes or dashes and the year last: people there write them with the day
-// first.
+// The same, but for dates as people there write them.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, const shr::country& there, value& item);
 bool is_equal(const value& a, const value& b);  // of one type
 // Equal for equal values, also of different types: 1.50 and 1.5.
 std::u16string comparable_text(value item);
 
-// A plain text as people of a country see it where there is no format, and back; what is no value of the type
-// stays as it is.
+// A plain text as people of a country see it where there is no format; what is no value of the type stays as
+// it is.
 std::u16string text_for_people(std::u16string_view plain, type of, const shr::country& there);
-std::u16string text_by_people(std::u16string_view typed, type of, const shr::country& there);
 
 // A plain text, where the type could be written in several ways; else empty.
 std::u16string_view example_of(type of);

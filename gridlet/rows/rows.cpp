@@ -28,7 +28,9 @@ rows::row rows::take_place() {
     const auto taken = static_cast<row>(ids_.size());
     ids_.push_back(0);
     statuses_.push_back(status::unchanged);
-    for (column& each : columns_) each.resize(ids_.size());
+    // Room for some more, since each column takes its time for that.
+    if (!columns_.empty() && columns_[0].size() <= taken)
+        for (column& each : columns_) each.resize(taken + taken / 8 + 16);
     return taken;
 }
 

@@ -66,6 +66,8 @@ class rows {
     row find(std::uint32_t id) const;  // none when it has gone
     // For a row that was there before, and has come again.
     void keep_id(row each, std::uint32_t earlier) { ids_[each] = earlier; }
+    // Before the first row, for rows that take the place of others: an id means none of these then.
+    void count_on_from(const rows& earlier) { last_id_ = earlier.last_id_; }
 
     // All items are null.
     row insert(buffer in, std::size_t place, status as);

@@ -4,6 +4,7 @@
 #include "gridlet/view/viewcontrol.h"
 #include "gui/accessible.h"
 #include "gui/controls/combobox/combobox.h"
+#include "gui/controls/dates/datefields.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
 #include "gui/controls/reading.h"
@@ -108,7 +109,8 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
 
 bool item_editor::open(HWND view, const placed_item& over, const std::u16string& text) {
     kind_ = &kind_of(*over.at.of, over.its_type);
-    form_ = {over.its_type, &over.in.of().country(), std::u16string((*over.at.of)[property::format])};
+    form_ = {over.its_type, &over.in.of().country(), std::u16string((*over.at.of)[property::format]),
+             gui::this_year()};
     is_at_work_ = true;
     HWND made = kind_->make_window(view, over);
     if (!made) made = (kind_ = &typed_items())->make_window(view, over);

@@ -253,6 +253,7 @@ void view_control::look_again() {
         if (std::exchange(seen_, 0) && !gone()) invalidate();
     }
     if (is_lost()) return;
+    if (std::exchange(is_leaving_, false) && editor_ && !has_focus()) end_edit();
     std::shared_ptr(of_)->children().retrieve_all();
     return_to_row();
     if (is_lost()) return;
@@ -315,12 +316,14 @@ bool view_control::is_new(std::int32_t row) {
     return of_->get_item_status(row, {0}, buffer::main) == static_cast<std::int32_t>(status::new_);
 }
 
+void view_control::close_list() {
+    if (editor_ && editor_.is_list() && SendMessageW(editor_.window(), CB_GETDROPPEDSTATE, 0, 0))
+        ReleaseCapture();  // which it holds
+}
+
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
-    if (is_lost()) return;
-    // An open list, which holds the pointer, gives what was found in it.
-    if (editor_ && editor_.is_list() && SendMessageW(editor_.window(), CB_GETDROPPEDSTATE, 0, 0))
-        ReleaseCapture();
+    if (!is_lost()) close_list();
     if (is_lost()) return;
     (void)of_->accept_text();  // what is refused stays there, with the reason
     of_->edited().command_follows();
@@ -408,9 +411,11 @@ void view_control::set_item_text(const std::u16string& text) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    if (of_->accept_text() >= 0 && !is_lost() && editor_ &&
-        (gui::has_gone_on(window()) || editor_.is_untouched()))
-        end_edit();
+    const bool is_accepted = of_->accept_text() >= 0;
+    if (is_accepted && !is_lost() && editor_ && editor_.is_untouched()) end_edit();
+    // The script that has led him elsewhere may lead him back.
+    is_leaving_ = is_accepted && !is_lost() && gui::has_gone_on(window());
+    if (is_leaving_) views_look_again();
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }

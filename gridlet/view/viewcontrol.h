@@ -38,7 +38,9 @@ class view_control : public gui::control, public gui::typed_field, private scree
     void reveal(std::int32_t row);
     std::int32_t rows_in_page();
     void take_typed() override;
-    std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
+    void close_list();                      // which gives what was found in it
+    std::uint32_t typed_row() const;        // the id of the one that somebody is typing in; 0 for none
+    void lose_row() { edited_row_ = ~0U; }  // its id means another one now
 
     struct spot {
         band_place band = {};
@@ -183,6 +185,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
 
+    bool is_leaving_ = false;     // for another control
     std::uint32_t new_row_ = 0;   // the id of the current one, while it is new and empty
     bool lost_row_ = false;       // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;  // since the last letter that he typed

@@ -35,8 +35,10 @@ void discard(std::uint32_t first, std::uint32_t last) {
     }
 }
 
-// Each window once: one that wants to be painted again at once would keep us here.
-void paint() {
+}  // namespace
+
+// One that wants to be painted again at once would keep us here.
+void paint_windows() {
     std::vector<HWND> painted;
     MSG next;
     while (PeekMessageW(&next, nullptr, WM_PAINT, WM_PAINT, PM_NOREMOVE) && next.message == WM_PAINT &&
@@ -45,8 +47,6 @@ void paint() {
         if (const auto message = take_message(next.hwnd, WM_PAINT, WM_PAINT)) DispatchMessageW(&*message);
     }
 }
-
-}  // namespace
 
 std::uint32_t waiting_filter::RetryRejectedCall(std::uint32_t, std::uint32_t elapsed, std::uint32_t) {
     constexpr std::uint32_t pause = 300;
@@ -72,7 +72,7 @@ std::uint32_t waiting_filter::MessagePending(std::uint32_t called, std::uint32_t
         discard(first_key, last_key);
         is_discarding_ = false;
     }
-    paint();
+    paint_windows();
     return PENDINGMSG_WAITNOPROCESS;
 }
 

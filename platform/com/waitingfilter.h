@@ -7,6 +7,9 @@
 
 namespace com {
 
+// Those of this thread that want it, each once. Scripts may run there.
+void paint_windows();
+
 class waiting_filter : public object<IMessageFilter> {
   public:
     static constexpr std::int32_t usual_time_out = 300'000;

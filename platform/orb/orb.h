@@ -140,6 +140,10 @@ struct service_context {
     std::string data = {};  // bytes
 };
 
+// For what servers answer without a function of their programs, or with a short one: logging in, finding and
+// making objects. One that has stopped keeps nobody waiting for ever.
+inline constexpr std::chrono::minutes patience_of_clients(2);
+
 struct request {
     std::string operation;  // of an attribute: "_get_NAME", "_set_NAME"
     writer arguments = {};  // `in` and `inout`, in their order

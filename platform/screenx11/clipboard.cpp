@@ -13,6 +13,7 @@ namespace {
 constexpr std::size_t largest = std::size_t{1} << 30;
 constexpr auto patience = std::chrono::seconds(4);  // without any progress
 constexpr std::size_t least = 4000;                 // bytes in that time, once they come in pieces
+constexpr int longest = 15;                         // times `patience` in all, since somebody waits
 
 std::string_view view(const clipboard::bytes& data) {
     return {reinterpret_cast<const char*>(data.data()), data.size()};
@@ -134,16 +135,17 @@ void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answ
     }
     xcb_convert_selection(connection_, window, selection_, target, connection_.atoms().transfer,
                           XCB_CURRENT_TIME);
-    watch(window, false, 1);
+    watch(window, false, 1, longest);
 }
 
-// Ends a fetch that has stood still since, or hardly gone on.
-void clipboard::watch(xcb_window_t window, bool in_pieces, std::size_t wanted) {
-    loop_.later(patience, [this, window, in_pieces, wanted] {
+// Ends a fetch that has stood still since, or hardly gone on, or has no time left.
+void clipboard::watch(xcb_window_t window, bool in_pieces, std::size_t wanted, int left) {
+    loop_.later(patience, [this, window, in_pieces, wanted, left] {
         const auto fetch = std::ranges::find(fetches_, window, &fetching::window);
         if (fetch == fetches_.end()) return;
-        if (fetch->in_pieces == in_pieces && fetch->data.size() < wanted) return finish(fetch, false);
-        watch(window, fetch->in_pieces, fetch->data.size() + least);
+        const bool is_slow = fetch->in_pieces == in_pieces && fetch->data.size() < wanted;
+        if (is_slow || left == 1) return finish(fetch, false);
+        watch(window, fetch->in_pieces, fetch->data.size() + least, left - 1);
     });
 }
 

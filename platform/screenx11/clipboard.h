@@ -68,7 +68,7 @@ class clipboard {
     };
 
     void begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer);
-    void watch(xcb_window_t fetch, bool in_pieces, std::size_t wanted);
+    void watch(xcb_window_t fetch, bool in_pieces, std::size_t wanted, int left);
     void finish(std::list<fetching>::iterator, bool complete);
     void arrived(std::list<fetching>::iterator);
     void owner_changed(xcb_window_t owner, xcb_timestamp_t time);

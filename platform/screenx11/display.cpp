@@ -329,12 +329,8 @@ void display::complete_by_pen(gui::input& made, xcb_timestamp_t time) {
 
 // A key may still have gone to a window that has closed by now. Its user types on in the next one.
 gui::input display::key_of(gui::input_kind kind, const xcb_key_press_event_t& event) {
-    if (toplevel* const window = find(event.event)) {
-        typed_in_ = window->window();
-        return input_of(kind, *window, event);
-    }
+    if (toplevel* const window = find(event.event)) return input_of(kind, *window, event);
     gui::input made{kind};
-    made.window = typed_in_;
     made.time = ticks(event.time);
     made.on_screen = pointer_place();
     made.modifiers = keyboard::modifiers(event.state);

@@ -108,8 +108,7 @@ class display {
     std::vector<toplevel*> grabs_;  // latest last
     std::bitset<256> down_;         // keys
     xcb_window_t focused_ = XCB_WINDOW_NONE;
-    HWND typed_in_ = nullptr;  // whose X window got the last one
-    bool lock_on_ = false;     // after the last press of a lock key
+    bool lock_on_ = false;  // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;

@@ -17,14 +17,21 @@ struct country {
     bool is_plain = false;
     char16_t point = u'.', group = u',';
     bool has_points_in_groups = false;  // people write 1.250 there
+    bool has_pairs_in_groups = false;   // and 12,34,567 there
+    std::u16string_view currency, currency_code;
     order dates = year_first;
-    char16_t date_sign = u'.';      // where the day comes first
+    bool has_day_before_month = false;  // where the year stands at the end, or not at all
+    char16_t date_sign = u'.';
     std::u16string_view long_date;  // as a mask
     std::array<std::u16string_view, 12> months, short_months;
     std::array<std::u16string_view, 12> months_alone;  // without a day, which changes them in some languages
     std::array<std::u16string_view, 7> days, short_days, shortest_days;  // from Sunday
 
     std::u16string_view short_date() const;  // as a mask
+    // People write 26-12-31 there, or 12-31.
+    bool begins_with_year(char16_t sign) const {
+        return dates == year_first && (sign == u'-' || sign == date_sign);
+    }
 };
 
 extern const country plain_country;
@@ -41,16 +48,24 @@ const std::u16string& word_for_today();
 std::u16string number_as_shown(std::u16string_view plain, const country& by);
 std::u16string date_as_shown(std::u16string_view plain, const country& by);
 
+// Of any width.
+bool is_any_blank(char16_t unit);
+
 // What somebody has written there, in plain form; what is written in no way of the country comes back as it
 // is. A single point in front of three digits ends a group only where people write so, and only in what
 // they type: 1.250.
 enum class written { by_people, by_programs };
 std::u16string number_as_plain(std::u16string_view text, const country& there, written by);
-// With points where the day comes first there: 3/5/26 is 3.5.26. The other order is never tried.
+// The same for all that people have typed or copied. A currency, any minus or brackets may stand beside the
+// digits, and so may the letters of a mask: (12,50 €) is -12.50.
+std::u16string amount_as_plain(std::u16string_view text, const country& there, std::u16string_view mask = {});
+
+// A date in numbers as datetime.h reads it: 3/5/26 is 3.5.26 where people write the day before the month. The
+// other order is never tried.
 std::u16string date_as_plain(std::u16string_view text, const country& there);
-// A date as masks show it there, with numbers alone: 5. März 2026 is 5.3.2026, 5 March is 5.3., and
-// Do 05.03.2026 loses its day of the week. Any other text comes back as it is.
-std::u16string date_in_numbers(std::u16string_view text, const country& there);
+// A date as masks show it there, with numbers alone: 5. März 2026 is 5.3.2026, and Do 05.03.2026 loses its
+// day of the week. One without a year gets this one, if it is given. Any other text comes back as it is.
+std::u16string date_in_numbers(std::u16string_view text, const country& there, int this_year = 0);
 // As date_as_plain for the user's country: the text itself, unless it is such a date, which is made then.
 const char16_t* date_of_user(const char16_t* text, std::u16string& made);
 

@@ -11,6 +11,7 @@
 #pragma once
 
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <span>
 #include <string>
@@ -155,6 +156,12 @@ class connection {
     // Messages that came with statements without being their failure.
     bool has_notices() const;
     std::vector<std::u16string> take_notices();
+
+    // All rows of a query, each in `row` and given to `take`, as `statement::fetch_exactly` has them, but in
+    // a fraction of its time. `take` leaves the connection alone. False where only a statement can do it, or
+    // tell what is wrong, and when `take` gives it up: the caller begins anew with one.
+    [[nodiscard]] bool read_rows(std::u16string_view query, std::span<const value> parameters,
+                                 std::span<value> row, const std::function<bool()>& take);
 
     // Appends the value as this database reads it in an SQL text, null included. Whatever the value holds, it
     // stays one operand: a negative number can't join a minus before it to a comment.

@@ -14,7 +14,6 @@
 
 #include <cstdint>
 #include <cstdio>
-#include <limits>
 #include <memory>
 #include <optional>
 #include <span>
@@ -78,8 +77,8 @@ struct request {
     std::uint32_t time_limit = 0;  // seconds without progress; 0: 60 to connect, then 300
     std::int32_t port = 0;         // 0: that of the URL
     http::protocol protocol = protocol::http;
-    bool is_for_one_server = false;  // leads to no other one, as with a password in the body
-    std::uint64_t longest_body = std::numeric_limits<std::uint64_t>::max();  // of the response
+    bool is_for_one_server = false;          // leads to no other one, as with a password in the body
+    std::uint64_t longest_body = INT32_MAX;  // of the response; what a value can hold
 };
 
 enum class outcome : std::uint8_t {

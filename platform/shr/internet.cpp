@@ -31,7 +31,6 @@ internet_response get_url(std::u16string_view url) {
     http::request get;
     get.url = url;
     get.protocol = http::protocol::http_or_ftp;
-    get.longest_body = INT32_MAX;
     return fetch(get, internet_failed, internet_failed);
 }
 
@@ -47,7 +46,6 @@ internet_response post_url(std::u16string_view url, std::int32_t port, std::u16s
     post.headers = lines;
     post.body = &body;
     post.protocol = http::protocol::unsecured_http_1_0;
-    post.longest_body = INT32_MAX;
     return fetch(post, internet_not_http, internet_not_posted);
 }
 

@@ -2,7 +2,7 @@
 //
 //     number   = { blank } [ "+" | "-" ] digits [ exponent ] { blank }
 //     digits   = whole [ "." { digit } ] | "." digit { digit }
-//     whole    = digit { digit } | digit [ digit [ digit ] ] "," three digits { "," three digits }
+//     whole    = digit { digit } | digit but 0 [ digit [ digit ] ] "," three digits { "," three digits }
 //     exponent = ( "e" | "E" ) [ "+" | "-" ] digit { digit }
 //     blank    = space | tab | line end | no-break space
 //

@@ -195,7 +195,8 @@ std::vector<key_rule> key_rules(std::string_view schema) {
 
 class key_counter {
   public:
-    key_counter(std::vector<key_rule>& rules, std::int64_t most) : most_(most) {
+    key_counter(std::vector<key_rule>& rules, std::int64_t most, bool compares_all)
+        : most_(most), compares_all_(compares_all) {
         for (key_rule& each : rules) {
             within_.emplace(each.within, &each);
             for (const std::string& name : each.items) items_.emplace(name, &each);
@@ -226,20 +227,22 @@ class key_counter {
         for (auto each = begin; each != end; ++each) {
             key_rule& rule = *each->second;
             if (rule.is_gathered) work_ += 2 * rule.all++;
-            for (std::int64_t& keys : rule.here) ++keys, ++work_;
+            for (std::int64_t& keys : rule.here) keys += compares_all_, ++work_;
         }
     }
 
     std::unordered_multimap<std::string, key_rule*> within_, items_;
     std::int64_t most_, work_ = 0;
+    bool compares_all_;
 };
 
 }  // namespace
 
-std::int64_t work_of_keys(std::string_view schema, const xmlNode* root, std::int64_t most) {
+std::int64_t work_of_keys(std::string_view schema, const xmlNode* root, std::int64_t most,
+                          bool compares_all) {
     std::vector<key_rule> rules = key_rules(schema);
     if (rules.empty() || !root) return 0;
-    key_counter counter(rules, most);
+    key_counter counter(rules, most, compares_all);
     counter.count(root);
     return counter.work();
 }

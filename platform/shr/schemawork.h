@@ -11,7 +11,9 @@ namespace shr::xml {
 
 // In units of win/allowance.h. 0 for what is no schema.
 std::int64_t work_of_schema(std::string_view bytes);
-// Of its keys in this document; when it is more than `most`, maybe not all.
-std::int64_t work_of_keys(std::string_view schema, const _xmlNode* root, std::int64_t most);
+// Of its keys in this document; when it is more than `most`, maybe not all. A validator that was given the
+// schema compares only those to which elements around them refer.
+std::int64_t work_of_keys(std::string_view schema, const _xmlNode* root, std::int64_t most,
+                          bool compares_all);
 
 }  // namespace shr::xml

@@ -11,8 +11,11 @@
 #include <libxml/xmlschemas.h>
 
 #include <cstdio>
+#include <iterator>
 #include <memory>
 #include <optional>
+#include <sstream>
+#include <vector>
 
 #include "shr/schemawork.h"
 #include "shr/xmllibrary.h"
@@ -59,11 +62,45 @@ std::optional<std::string> read_file(std::u16string_view path) {
     return file ? file.read_rest() : std::nullopt;
 }
 
-bool names_schema(xmlDoc* document) {
-    const auto has = [root = XML(xmlDocGetRootElement)(document)](const char* attribute) {
-        return XML(xmlHasNsProp)(root, chars(attribute), chars("http://www.w3.org/2001/XMLSchema-instance"));
+constexpr char of_instances[] = "http://www.w3.org/2001/XMLSchema-instance", location[] = "schemaLocation",
+               plain_location[] = "noNamespaceSchemaLocation";
+
+bool names_schema(xmlNode* element) {
+    const auto has = [&](const char* name) {
+        return XML(xmlHasNsProp)(element, chars(name), chars(of_instances));
     };
-    return has("schemaLocation") || has("noNamespaceSchemaLocation");
+    return has(location) || has(plain_location);
+}
+bool names_schema_within(const xmlNode* element) {
+    for (xmlNode* child = element->children; child; child = child->next)
+        if (child->type == XML_ELEMENT_NODE && (names_schema(child) || names_schema_within(child)))
+            return true;
+    return false;
+}
+
+// One that holds all that the element names.
+owner<xmlDoc> schema_around(xmlNode* element) {
+    owner<xmlDoc> made(XML(xmlNewDoc)(chars("1.0")), XML(xmlFreeDoc));
+    made->URL = XML(xmlStrdup)(element->doc->URL);
+    xmlNode* const schema = XML(xmlNewNode)(nullptr, chars("schema"));
+    XML(xmlDocSetRootElement)(made.get(), schema);
+    schema->ns = XML(xmlNewNs)(schema, chars("http://www.w3.org/2001/XMLSchema"), nullptr);
+    const auto words = [&](const char* name) {
+        const owner<xmlChar> value(XML(xmlGetNsProp)(element, chars(name), chars(of_instances)),
+                                   [](xmlChar* text) { (*XML(xmlFree))(text); });
+        std::istringstream text(value ? reinterpret_cast<const char*>(value.get()) : "");
+        return std::vector<std::string>(std::istream_iterator<std::string>(text), {});
+    };
+    const auto add = [&](const char* kind, const std::string& file) {
+        xmlNode* const part = XML(xmlNewChild)(schema, schema->ns, chars(kind), nullptr);
+        XML(xmlNewProp)(part, chars("schemaLocation"), chars(file.c_str()));
+        return part;
+    };
+    for (const std::string& file : words(plain_location)) add("include", file);
+    const std::vector<std::string> pairs = words(location);
+    for (std::size_t i = 0; i + 1 < pairs.size(); i += 2)
+        XML(xmlNewProp)(add("import", pairs[i + 1]), chars("namespace"), chars(pairs[i].c_str()));
+    return made;
 }
 
 class checker {
@@ -204,17 +241,36 @@ class checker {
         has_own_entities_ = type && (type->entities || type->pentities);
         is_validating_ = true;
         mistake_ = {};
-        if (how_.uses_schemas && names_schema(document_.get())) {
+        if (how_.uses_schemas && names_schema(XML(xmlDocGetRootElement)(document_.get()))) {
             if (type && !parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDATTR)) return false;
-            const owner<xmlSchemaValidCtxt> validator(XML(xmlSchemaNewValidCtxt)(nullptr),
-                                                      XML(xmlSchemaFreeValidCtxt));
             // A schema that is broken itself is left out, and everything fits the rest.
-            return validator && XML(xmlSchemaValidateDoc)(validator.get(), document_.get()) == 0 &&
-                   mistake_.kind == verdict::good;
+            return fits(nullptr) || (has_many_keys_ && fits_known_schema());
         }
         if (type) return parse(XML_PARSE_DTDLOAD | XML_PARSE_DTDVALID);
         if (how_.scheme == validation::always) note(u"The document names no grammar to validate it with.");
         return how_.scheme != validation::always;
+    }
+
+    // Null for what the document names.
+    bool fits(xmlSchema* schema) {
+        const owner<xmlSchemaValidCtxt> validator(XML(xmlSchemaNewValidCtxt)(schema),
+                                                  XML(xmlSchemaFreeValidCtxt));
+        return validator && XML(xmlSchemaValidateDoc)(validator.get(), document_.get()) == 0 &&
+               mistake_.kind == verdict::good;
+    }
+
+    // The library compares each key with all others, unless it knows the schema before it begins.
+    bool fits_known_schema() {
+        xmlNode* const root = XML(xmlDocGetRootElement)(document_.get());
+        if (names_schema_within(root)) return false;
+        mistake_ = {};
+        has_missed_file_ = false;
+        knows_schema_ = true;
+        const owner<xmlDoc> text = schema_around(root);
+        const owner<xmlSchemaParserCtxt> parser(XML(xmlSchemaNewDocParserCtxt)(text.get()),
+                                                XML(xmlSchemaFreeParserCtxt));
+        const owner<xmlSchema> schema(XML(xmlSchemaParse)(parser.get()), XML(xmlSchemaFree));
+        return schema && fits(schema.get());
     }
 
     // Only the first mistake is kept.
@@ -243,10 +299,11 @@ class checker {
         is_silent_ = true;
         const std::int64_t types = work_of_schema(file),
                            keys = work_of_keys(file, XML(xmlDocGetRootElement)(document_.get()),
-                                               win::work_left());
+                                               win::work_left(), !knows_schema_);
         is_silent_ = false;
         if (!win::allow_work(types)) return note(too_long_grammar), false;
-        return win::allow_work(keys) || (note(u"The document has too many keys to compare."), false);
+        has_many_keys_ = !win::allow_work(keys);
+        return !has_many_keys_ || (note(u"The document has too many keys to compare."), false);
     }
 
     // Until the document is validated, outside entities are empty.
@@ -286,7 +343,7 @@ class checker {
     owner<xmlDoc> document_{nullptr, XML(xmlFreeDoc)};
     verdict mistake_;
     bool is_silent_ = false, is_refused_ = false, is_validating_ = false, has_own_entities_ = false,
-         has_read_file_ = false, has_missed_file_ = false;
+         has_read_file_ = false, has_missed_file_ = false, has_many_keys_ = false, knows_schema_ = false;
 };
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include "win/message.h"
 
+#include "win/cause.h"
 #include "win/desk.h"
 #include "win/error.h"
 #include "win/thread.h"
@@ -80,6 +81,7 @@ bool handle_sent(thread& me) {
     while (auto sent = me.queue.next_sent()) {
         any = true;
         const MSG message = sent->message;
+        const brought_about nobody(0);  // of this thread's people
         me.handling.push_back(std::move(sent));
         answering answer{me};
         answer.result = call_window(message.hwnd, message.message, message.wParam, message.lParam);
@@ -150,6 +152,7 @@ bool TranslateMessage(const MSG* message) {
 }
 
 LRESULT DispatchMessageW(const MSG* message) {
+    const win::brought_about scope(win::cause_of(*message));
     if (message->message == WM_TIMER && message->lParam) {
         const auto procedure = reinterpret_cast<TIMERPROC>(message->lParam);
         if (!win::this_thread().timers.has_procedure(procedure)) return 0;

@@ -43,7 +43,7 @@ class opening final : public posted_request {
     explicit opening(const char16_t* command_line) : command_line_(command_line ? command_line : u"") {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status execute(COB_THIS* session) override {
+    ob_status run(COB_THIS* session) override {
         run_application(session, [&] { return app::run_open_event(session, command_line_.c_str()) != 0; });
         app::close_application(session, 1);
         take_off(session);
@@ -58,7 +58,7 @@ class opening final : public posted_request {
 class showing final : public posted_request {
   public:
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status execute(COB_THIS* session) override {
+    ob_status run(COB_THIS* session) override {
         if (const HWND window = FN_RtActiveWnd(session)) BringWindowToTop(window);
         return status::ok;
     }

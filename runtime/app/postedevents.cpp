@@ -100,7 +100,7 @@ class posted_event final : public posted_request {
     explicit posted_event(std::unique_ptr<event_call> call) : call_(std::move(call)) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status execute(COB_THIS* session) override {
+    ob_status run(COB_THIS* session) override {
         if (!session->run->is_given_up) call_->run();
         call_.reset();
         return status::ok;
@@ -117,7 +117,7 @@ class posted_message final : public posted_request {
         : window_(window), message_(message), wparam_(wparam), lparam_(lparam) {}
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status execute(COB_THIS*) override {
+    ob_status run(COB_THIS*) override {
         if (IsWindow(window_)) SendMessageW(window_, message_, wparam_, lparam_);
         return status::ok;
     }

@@ -32,8 +32,7 @@ void paint(const kept_control& window) {
     controls::paint_shapes(*window, *on);
 }
 
-void note_focus(const kept_control& window) {
-    HWND focus = GetFocus();
+void note_focus(const kept_control& window, HWND focus) {
     if (!IsChild(window->window, focus)) return;
     while (focus != window->window && !app::record_of(focus)) focus = GetParent(focus);
     if (focus != window->window) window->as_window->last_focus = focus;
@@ -45,7 +44,7 @@ LRESULT become_active(const kept_control& window, bool active) {
     windows::activate_work(*window, active);
     if (!window) return 0;
     if (!active) {
-        note_focus(window);
+        note_focus(window, GetFocus());
         app::fire(window->window, 0, 0, ovm_deactivate);
         return 0;
     }
@@ -179,7 +178,13 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
 
         case WM_ACTIVATE: return become_active(record, (wparam & 0xFFFF) != 0);
         case WM_NCACTIVATE: return show_activity(record, wparam, lparam);
-        case WM_SETFOCUS: windows::restore_focus(*record); break;
+        // A script may give it to the window while somebody works in one of the controls: he stays there.
+        case WM_SETFOCUS:
+            if (const auto before = reinterpret_cast<HWND>(wparam);
+                IsWindowVisible(before) && IsWindowEnabled(before))
+                note_focus(record, before);
+            windows::restore_focus(*record);
+            break;
 
         case WM_MOVE: store_place(*record); break;
         case WM_SIZE: return take_new_size(record, wparam, lparam);
@@ -192,7 +197,7 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         case WM_MDIACTIVATE: show_active_sheet(record, lparam); break;
         case WM_SYSCOMMAND:
             if ((wparam & 0xFFF0) == SC_CLOSE) windows::clear_message_parameters(record->session);
-            if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record);
+            if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record, GetFocus());
             break;
         case WM_KEYDOWN: return press_key_in_window(record, wparam, lparam);
         case set_focus: SetFocus(reinterpret_cast<HWND>(wparam)); return 0;

@@ -2,9 +2,10 @@
 //
 //     offset  0  4  size of the message, 0 when none follows
 //             4  4  1 when a message follows
-//             8  4  what else it says: 1 farewell, 2 answer to a farewell
+//             8  4  what else it says: 1 farewell, 2 answer to a farewell, 3 question whether somebody is
+//                   there, 4 answer to it
 //            12  8  a number of the one who says farewell, for the answer
-//            20  8  0
+//            20  8  1 from an end that answers the question, 0 from older ones, which are never asked
 #pragma once
 
 #include <array>
@@ -18,12 +19,12 @@ namespace distrib {
 
 inline constexpr std::uint32_t largest_message = 1u << 30;
 
-enum class say : std::uint32_t { nothing, farewell, farewell_answer };
+enum class say : std::uint32_t { nothing, farewell, farewell_answer, question, answer };
 
 struct [[gnu::packed]] record {
     std::uint32_t size = 0, has_message = 0;
     say said = say::nothing;
-    std::uint64_t number = 0, reserved = 0;
+    std::uint64_t number = 0, answers_questions = 1;
 };
 static_assert(sizeof(record) == 28);
 

@@ -22,10 +22,12 @@
 #include "engine/errornumbers.h"
 #include "readingturn.h"
 #include "records.h"
+#include "signsoflife.h"
 #include "win/error.h"
 #include "win/machine.h"
 #include "win/module.h"
 #include "win/socket.h"
+#include "win/ticks.h"
 
 namespace distrib {
 
@@ -84,14 +86,29 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         leave_rest();
     }
 
+    void tell(say what) {
+        const std::scoped_lock guard(lock_);
+        if (is_closed_) return;
+        put({{0, 0, what}, nullptr});
+        leave_rest();
+    }
+
     void drop_if_silent() {
         pollfd arrived{stream_->descriptor(), POLLIN, 0};
         if (poll(&arrived, 1, 0) == 0) stream_->stop();
     }
 
-    int begin() override { return turn_.try_take() ? stream_->descriptor() : -1; }
+    int begin() override {
+        if (!turn_.try_take()) return -1;
+        waits_since_ = win::recent_tick_count();
+        return stream_->descriptor();
+    }
     void read() override { has_failed_ = !read_on(); }
-    void end() override { turn_.give_back(has_failed_); }
+    void end() override {
+        const std::uint32_t waited = win::recent_tick_count() - waits_since_;
+        turn_.give_back(has_failed_);
+        if (waited) watch(waited);
+    }
 
   private:
     static constexpr std::uint64_t farewell_number = 1;
@@ -108,6 +125,14 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
 
     void receive();
     bool read_on();
+    // Somebody has waited for so long again. Who wants an answer looks up several times a second; a long wait
+    // is that of an idle session for whatever comes.
+    void watch(std::uint32_t waited) {
+        constexpr std::uint32_t longest = 1000;
+        const signs_of_life::finding found = other_end_.look(std::min(waited, longest));
+        if (found == signs_of_life::finding::quiet) tell(say::question);
+        if (found == signs_of_life::finding::lost) stream_->stop();
+    }
     void hand_on(message_bytes bytes);
     const limits& allowed() const { return is_trusted_ ? for_trusted : for_strangers; }
     void trace_failure(std::uint16_t message) const {
@@ -123,6 +148,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     void write_rest();
 
     const std::unique_ptr<win::stream> stream_;
+    signs_of_life other_end_;
     const std::shared_ptr<connection_trace> trace_;
     const std::uint32_t patience_;
     std::weak_ptr<link_owner> owner_;
@@ -132,6 +158,7 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
     // For who has the turn.
     record_reader arriving_;
     bool has_failed_ = false;
+    std::uint32_t waits_since_ = 0;
 
     std::mutex lock_;                  // for what follows
     std::condition_variable changed_;  // something was written, or it is broken
@@ -175,6 +202,7 @@ bool socket_end::write_what_fits() {
             head, first.content ? first.content->from(written_ - of_head) : std::string_view());
         if (count < 0) return break_off();
         if (!count) return true;
+        other_end_.moved(static_cast<std::size_t>(count));
         written_ += static_cast<std::size_t>(count);
         changed_.notify_all();
         if (written_ < first.size()) continue;
@@ -250,9 +278,11 @@ void socket_end::hand_on(message_bytes bytes) {
 bool socket_end::read_on() {
     const std::int64_t count = stream_->read(arriving_.room());
     if (count <= 0) return false;
+    other_end_.moved(static_cast<std::size_t>(count));
     arriving_.add(static_cast<std::size_t>(count));
     while (std::optional<record_reader::arrived> found = arriving_.next(allowed().message)) {
         const record& head = found->head;
+        other_end_.spoke(head.answers_questions != 0);
         if (head.size) {
             hand_on(std::move(found->message));
         } else if (head.said == say::farewell) {
@@ -262,6 +292,8 @@ bool socket_end::read_on() {
             return false;
         } else if (head.said == say::farewell_answer) {
             return false;
+        } else if (head.said == say::question) {
+            tell(say::answer);
         }
     }
     if (arriving_.is_broken()) trace_failure(error::pipe_not_read);

@@ -28,7 +28,7 @@ class RT_POSTED_CALL_INFO final : public posted_request {
     ~RT_POSTED_CALL_INFO() { release(); }
 
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status execute(COB_THIS* session) override {
+    ob_status run(COB_THIS* session) override {
         if (session->run->is_given_up) {
             release();
             return status::ok;

@@ -7,8 +7,10 @@
 #include "engine/routineexec.h"
 #include "engine/runstate.h"
 #include "engine/waitingscript.h"
+#include "objmgr/activities.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/classes.h"
+#include "objmgr/computing.h"
 #include "objmgr/libraryfiles.h"
 #include "objmgr/librarylist.h"
 #include "objmgr/linker.h"
@@ -21,6 +23,7 @@
 #include "systemtypes/functions.h"
 #include "systemtypes/gridlet.h"
 #include "values/convert.h"
+#include "values/numbers.h"
 
 namespace gridlets {
 
@@ -137,15 +140,21 @@ std::vector<gridlet::value> in_units(gridlet::event happened, std::span<const gr
 
 }  // namespace
 
+bool session_host::hears(gridlet::number gridlet, gridlet::event happened) const {
+    const auto found = objects_.find(gridlet);
+    return found != objects_.end() &&
+           app::scripts_of(session_, found->second)->slot_of(static_cast<std::uint16_t>(happened)) !=
+               no_event;
+}
+
 // An error that its script leaves ends whatever the engine is doing.
 std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happened,
                                   std::span<const gridlet::value> given) {
     if (happened == gridlet::event::dberror) sql::give_up_common_transaction(session_);
-    const auto event = static_cast<std::uint16_t>(happened);
-    const auto found = objects_.find(gridlet);
     if (session_->pending_exception || session_->stop_requested) return 1;
-    if (found == objects_.end() || app::scripts_of(session_, found->second)->slot_of(event) == no_event)
-        return 0;
+    if (!hears(gridlet, happened)) return 0;
+    const auto event = static_cast<std::uint16_t>(happened);
+    OB_OBJECT* const object = objects_.find(gridlet)->second;
     const std::span<const event_argument> declared = arguments_of_event(event);
     std::vector<value_record> arguments(declared.size());
     const std::vector<gridlet::value> values = in_units(happened, given);
@@ -154,9 +163,9 @@ std::int32_t session_host::notify(gridlet::number gridlet, gridlet::event happen
             release(session_, arguments);
             return 1;
         }
-    running_event running{found->second, {}, running_};
+    running_event running{object, {}, running_};
     running_ = &running;
-    const event_result result = app::fire_with(session_, found->second, event, arguments);
+    const event_result result = app::fire_with(session_, object, event, arguments);
     running_ = running.outer;
     if (session_->pending_exception || session_->stop_requested) return 1;
     return running.code.value_or(result.answer);
@@ -172,9 +181,16 @@ const gridlet::function* session_host::find_in(ob_group* group, ob_class_id clas
     const bool gives_value = result && result != type_any && result < simple_type_count &&
                              !(prototype.flags & ob_prototype::returns_array);
     if (!gives_value || (only_computing && !prototype.only_computes())) return nullptr;
-    functions_.push_back(
-        {{sql::database_type(result)}, class_handle(found.group->id, found.class_id), found.slot, result});
-    return &functions_.back();
+    found_function& made = functions_.emplace_back();
+    made.result = sql::database_type(result);
+    made.its_class = class_handle(found.group->id, found.class_id);
+    made.slot = found.slot;
+    made.script_type = result;
+    made.routine = found.routine;
+    if (prototype.kind() == routine_system && prototype.only_computes())
+        for (const auto& each : std::span(objmgr::arguments_of(found.group, prototype), arguments.size()))
+            made.wanted.push_back(each.type);
+    return &made;
 }
 
 // Functions of the application come first, as in scripts; of the system only those that compute.
@@ -198,13 +214,88 @@ const gridlet::function* session_host::find_function(std::u16string_view name,
                    true);
 }
 
-// An error that the function leaves is one of the item, which has no value then. Where a window paints there
-// is no script around the call, so it needs a level of its own, or the error would end the program.
 bool session_host::call(const gridlet::function& called, std::span<const gridlet::value> given,
                         gridlet::value& result) {
     if (session_->pending_exception || session_->stop_requested) return false;
-    const objmgr::nesting_scope nesting(session_);
     const auto& function = static_cast<const found_function&>(called);
+    // A definition that came from elsewhere can ask for texts that fill the memory.
+    constexpr std::uint32_t longest_item = 1'000'000;
+    const bool is_of_system = group_of(function.its_class) == session_->system_typedef_group_id;
+    const std::uint32_t longest = std::exchange(session_->run->longest_text, is_of_system ? longest_item : 0);
+    const bool is_given = compute(function, given, result) || run(function, given, result);
+    session_->run->longest_text = longest;
+    return is_given;
+}
+
+namespace {
+
+// An argument as an operand, which is lent what the value has. False for what takes a copy.
+bool lend(COB_THIS* session, const gridlet::value& given, std::uint16_t wanted, expr_stack_slot& operand) {
+    using enum shr::db::type;
+    const std::uint16_t type = script_type(given.type);
+    const auto point_to = [&](const void* data) {
+        operand.value = {reinterpret_cast<std::uint64_t>(data), value_word::heap, type};
+        return true;
+    };
+    if (given.is_null || given.type == boolean)
+        return sql::from_database(session, given, type, operand.value);
+    if (given.type == text) {
+        if (given.text.empty()) return point_to(u"");
+        return !given.text.data()[given.text.size()] && point_to(given.text.data());
+    }
+    if (given.type >= date) return point_to(&given.moment);
+    if (given.type == blob) return false;
+    numbers::visit(type, [&](auto its_type) {
+        using number = numbers::number<its_type>;
+        if constexpr (std::is_same_v<number, shr_dec>)
+            numbers::put<its_type>(operand, given.decimal);
+        else if constexpr (std::is_floating_point_v<number>)
+            numbers::put<its_type>(operand, static_cast<number>(given.number));
+        else
+            numbers::put<its_type>(operand, static_cast<number>(given.integer));
+        return 0;
+    });
+    if (wanted != type && wanted != type_any)
+        numbers::visit(wanted, [&](auto its_type) {
+            numbers::put<its_type>(operand, numbers::read<numbers::number<its_type>>(session, operand.value));
+            return 0;
+        });
+    return true;
+}
+
+}  // namespace
+
+// Straight from the body of a function that only computes. False when it takes more, which `run` does.
+bool session_host::compute(const found_function& called, std::span<const gridlet::value> given,
+                           gridlet::value& result) {
+    constexpr std::size_t most_arguments = 8;
+    void* const body = std::atomic_ref(called.routine->entry_point).load(std::memory_order_relaxed);
+    if (!body || called.wanted.empty() || given.size() > most_arguments || trace_active(session_) ||
+        is_told(session_, activity::routine))
+        return false;
+    expr_stack_slot operands[most_arguments] = {}, returned = {};
+    for (std::size_t i = 0; i < given.size(); ++i)
+        if (!lend(session_, given[i], called.wanted[i], operands[i])) return false;
+    const bool has_computed =
+        objmgr::try_computing(session_, reinterpret_cast<objmgr::native_routine>(body), operands,
+                              static_cast<std::uint32_t>(given.size()), returned);
+    const bool is_given = has_computed && take_result(returned.value, result);
+    if (returned.value.bits) objmgr::release_result(session_, returned);
+    return is_given;
+}
+
+bool session_host::take_result(const value_record& returned, gridlet::value& result) {
+    std::u16string room;
+    const bool is_given = sql::to_database(session_, returned, result, room);
+    if (!result.text.empty()) result.text = result_.assign(result.text);
+    return is_given;
+}
+
+// An error that the function leaves is one of the item, which has no value then. Where a window paints there
+// is no script around the call, so it needs a level of its own, or the error would end the program.
+bool session_host::run(const found_function& function, std::span<const gridlet::value> given,
+                       gridlet::value& result) {
+    const objmgr::nesting_scope nesting(session_);
     std::vector<value_record> arguments(given.size());
     for (std::size_t i = 0; i < given.size(); ++i)
         if (!sql::from_database(session_, given[i], script_type(given[i].type), arguments[i])) {
@@ -212,26 +303,16 @@ bool session_host::call(const gridlet::function& called, std::span<const gridlet
             return false;
         }
     const rt_call_target target{function.its_class, nullptr, target_class, 0};
-    // A definition that came from elsewhere can ask for texts that fill the memory.
-    constexpr std::uint32_t longest_item = 1'000'000;
-    const bool is_of_system = group_of(function.its_class) == session_->system_typedef_group_id;
-    const std::uint32_t longest = std::exchange(session_->run->longest_text, is_of_system ? longest_item : 0);
     std::optional<engine::formula_call> running(session_);
     const std::uint32_t ran =
         rtRoutineExec(session_, &target, arguments.data(), static_cast<std::uint32_t>(arguments.size()),
                       function.slot, 0, 1);
     running.reset();
-    session_->run->longest_text = longest;
     const bool has_failed = session_->pending_exception;
     if (has_failed) engine::set_pending_exception(session_, nullptr);
     const expr_stack_slot* returned = ran == routine_ran && !has_failed ? rtReturnValGet(session_) : nullptr;
-    bool is_given = returned || (has_failed && !session_->stop_requested);
-    if (returned) {
-        std::u16string room;
-        is_given = sql::to_database(session_, returned->value, result, room);
-        result_.assign(result.text);
-        result.text = result_;
-    }
+    const bool is_given =
+        returned ? take_result(returned->value, result) : has_failed && !session_->stop_requested;
     rtReturnValFree(session_);
     return is_given;
 }

@@ -24,6 +24,7 @@ class session_host final : public gridlet::host {
 
     std::int32_t notify(gridlet::number gridlet, gridlet::event happened,
                         std::span<const gridlet::value> arguments) override;
+    bool hears(gridlet::number gridlet, gridlet::event happened) const override;
     bool has_failed() const override { return session_->pending_exception || session_->stop_requested; }
     const gridlet::function* find_function(std::u16string_view name, std::span<const gridlet::type> arguments,
                                            bool only_computing) override;
@@ -51,11 +52,18 @@ class session_host final : public gridlet::host {
         ob_class_hndl its_class;
         std::uint16_t slot;
         std::uint16_t script_type;  // of the result
+        // Of one that only computes: the types that it wants, and its body.
+        std::vector<std::uint16_t> wanted;
+        ob_prototype_slot* routine;
     };
 
     bool make_argument(std::uint16_t type, const gridlet::value& given, value_record& made);
     const gridlet::function* find_in(ob_group* group, ob_class_id class_id, const char16_t* name,
                                      std::span<const value_record> arguments, bool only_computing);
+
+    bool compute(const found_function& called, std::span<const gridlet::value> given, gridlet::value& result);
+    bool run(const found_function& called, std::span<const gridlet::value> given, gridlet::value& result);
+    bool take_result(const value_record& returned, gridlet::value& result);
 
     COB_THIS* session_;
     std::map<gridlet::number, OB_OBJECT*> objects_;

@@ -51,6 +51,8 @@ bool send(COB_THIS* session, web_client& by, shr::http::request wanted, std::u16
     if (wanted.body && !type.empty() && !shr::http::find_header(headers, u"Content-Type"))
         (void)shr::http::set_header(headers, u"Content-Type", type, true);  // a wrong one is not sent
     wanted.headers = headers;
+    // Who reads in pieces may take more than memory holds.
+    if (!is_rest_client(session)) wanted.longest_body = UINT64_MAX;
     const std::uint32_t field =
         is_rest_client(session) ? std::uint32_t{rest_field::timeout} : std::uint32_t{http_field::timeout};
     wanted.time_limit = time_limit(ob_get_int_field(session, session->current_object, field));

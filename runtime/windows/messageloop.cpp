@@ -5,6 +5,7 @@
 #include "gui/keys.h"
 #include "objmgr/rtdata.h"
 #include "objmgr/sessionwindows.h"
+#include "win/cause.h"
 #include "win/sync.h"
 #include "windows/frames.h"
 #include "windows/shortcuts.h"
@@ -51,6 +52,7 @@ bool ends_drag(const MSG& message) {
 }
 
 void handle_message(const MSG& message) {
+    const win::brought_about scope(win::cause_of(message));
     if (app::take_shortcut(message) || steers_sheets(message)) return;
     TranslateMessage(&message);
     DispatchMessageW(&message);

@@ -58,10 +58,12 @@ struct opened {
     std::function<std::int32_t(event, std::span<const value>)> on_event;
     std::vector<event> heard;
     gridlet::opened_documents documents;
-    gridlet::database_access access{[this](event happened, std::initializer_list<value> arguments) {
-        if (happened != event::retrieverow) heard.push_back(happened);
-        return on_event ? on_event(happened, {arguments.begin(), arguments.size()}) : 0;
-    }};
+    gridlet::database_access access{
+        [this](event happened, std::initializer_list<value> arguments) {
+            if (happened != event::retrieverow) heard.push_back(happened);
+            return on_event ? on_event(happened, {arguments.begin(), arguments.size()}) : 0;
+        },
+        [this](event) { return bool(on_event); }};
 };
 
 class GridletDatabase : public testing::TestWithParam<bool> {

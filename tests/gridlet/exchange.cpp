@@ -356,4 +356,28 @@ TEST(GridletExchange, TakesSemicolonsWhereNumbersHaveAComma) {
     }
 }
 
+TEST(GridletExchange, ReadsTheFilesOfSpreadsheets) {
+    const temporary_folder folder;
+    const std::u16string file = (folder.path() / "goods.csv").u16string();
+    const std::tuple<std::string_view, std::u16string_view, std::string_view> cases[] = {
+        {"Th\xE9;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},  // Windows-1252
+        {"Thé;12,50\r\n", u"fr-FR", R"([{"name":"Thé","price":12.50}])"},
+        {"Thé;12,50\r\n", u"en-GB", R"([{"name":"Thé;12","price":50.00}])"},
+        {"Thé;vert,12.50\r\n", u"fr-FR", R"([{"name":"Thé;vert","price":12.50}])"},
+        {"Thé \xC3,12.50\r\n", u"fr-FR", "[]"},     // damaged UTF-8
+        {"Th\xE9\x81,12.50\r\n", u"fr-FR", "[]"}};  // a byte that is no letter anywhere
+    for (const auto& [bytes, country, rows] : cases) {
+        write_file(file, bytes);
+        tests::host host;
+        const gridlet::number number = gridlet_engine()->create(host);
+        const auto it = gridlet_engine()->find(number);
+        std::u16string mistakes;
+        ASSERT_TRUE(it->define(u"string name\ndecimal{2} price\n", mistakes, {}));
+        it->set_culture_format(country);
+        EXPECT_EQ(it->import_file(file, 0, {}), rows == "[]" ? -1 : 1);
+        EXPECT_EQ(win::to_utf8(it->export_json({})), rows);
+        gridlet_engine()->destroy(number);
+    }
+}
+
 }  // namespace

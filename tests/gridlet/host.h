@@ -44,6 +44,7 @@ struct host : gridlet::host {
     std::int32_t notify(gridlet::number, gridlet::event happened, std::span<const value> given) override {
         return on_event ? on_event(happened, given) : 0;
     }
+    bool hears(gridlet::number, gridlet::event) const override { return bool(on_event); }
     bool has_failed() const override { return false; }
     const gridlet::function* find_function(std::u16string_view name, std::span<const type> arguments,
                                            bool only_computing) override {

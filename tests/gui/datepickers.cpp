@@ -119,6 +119,7 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
             else
                 user.type(text);
             SetFocus(next);
+            user.wait();
             EXPECT_EQ(text_of(picker), expected ? expected : u"31.01.2026") << testing::PrintToString(text);
             EXPECT_EQ(ask_window(picker).text, expected ? expected : text);
         }

@@ -77,4 +77,41 @@ TEST(WindowThreads, UseFiftyWindowsEach) {
     EXPECT_TRUE(gui::memory_screen::get()->windows().empty());
 }
 
+// A window of another thread takes the display's focus, which somebody has not asked for.
+TEST(WindowThreads, LeaveLettersToWhoeverTypes) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    WNDCLASSW description{};
+    description.lpfnWndProc = DefWindowProcW;
+    description.lpszClassName = u"Writing";
+    RegisterClassW(&description);
+    const auto open = [](const char16_t* title) {
+        const HWND top = CreateWindowExW(0, u"Writing", title, WS_CAPTION | WS_VISIBLE, 0, 0, 300, 100,
+                                         nullptr, nullptr, nullptr, nullptr);
+        const HWND edit = CreateWindowExW(0, u"edit", u"", WS_CHILD | WS_VISIBLE, 0, 0, 200, 30, top, nullptr,
+                                          nullptr, nullptr);
+        SetFocus(edit);
+        return edit;
+    };
+    const HWND edit = open(u"One");
+    screen.pause = 60'000;
+    user.type(u"An");
+    std::atomic<bool> is_open{false}, done{false};
+    std::u16string other_text;
+    std::thread other([&] {
+        const HWND its_edit = open(u"Other");
+        for (is_open = true; !done; std::this_thread::yield()) run_messages();
+        other_text = tests::text_of(its_edit);
+        DestroyWindow(GetParent(its_edit));
+    });
+    while (!is_open) std::this_thread::yield();
+    user.type(u"n Lee");
+    user.wait_for([&] { return tests::text_of(edit) == u"Ann Lee"; });
+    done = true;
+    other.join();
+    EXPECT_EQ(other_text, u"");
+    screen.pause = 0;
+    DestroyWindow(GetParent(edit));
+}
+
 }  // namespace

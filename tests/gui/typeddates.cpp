@@ -5,6 +5,7 @@
 #include <random>
 
 #include "dates.h"
+#include "gui/controls/dates/datefields.h"
 #include "gui/controls/dates/datepicker.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
@@ -263,6 +264,78 @@ TEST(TypedDates, GoOnAfterALookElsewhere) {
     user.type(u"27");
     SetFocus(form.window);
     EXPECT_EQ(text_of(edit), u"05.03.2027");
+}
+
+// A script may show another form of the date between any two letters.
+TEST(TypedDates, GoOnWhenTheirFormatChanges) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32}),
+               edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 40, 300, 62});
+    const std::u16string letters = u"5/3/2027";
+    for (std::size_t change = 1; change <= letters.size(); ++change)
+        for (const char16_t* const mask : {u"yyyy-mm-dd", u"mm/dd/yyyy", u"ddd, d. mmmm yyyy"}) {
+            const shr_datetime before = moment(2026, 2, 10);
+            ask(picker, DTM_SETFORMATW, 0, u"dd/mm/yyyy");
+            ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+            SetFocus(picker);
+            user.press("Home");
+            user.type(letters.substr(0, change));
+            ask(picker, DTM_SETFORMATW, 0, mask);
+            user.type(letters.substr(change));
+            SetFocus(edit);
+            shr_datetime now{};
+            ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+            EXPECT_EQ(plain({now.year + 1900, now.month + 1, now.day}), u"2027-03-05") << change;
+            ask(picker, DTM_SETFORMATW, 0, u"yyyy");
+            EXPECT_EQ(text_of(picker), u"2027") << "it shows the last one";
+        }
+    for (std::size_t change = 0; change <= letters.size(); ++change) {
+        edit_mask::set_mask(edit, mask_kind::date, u"dd/mm/yyyy");
+        SetWindowTextW(edit, u"2026-02-10");
+        SetFocus(edit);
+        user.press("Ctrl+A");
+        user.type(letters.substr(0, change));
+        edit_mask::set_mask(edit, mask_kind::date, u"dd.mm.yyyy");
+        user.type(letters.substr(change));
+        EXPECT_EQ(edit_mask::value(edit), u"2027-03-05") << change;
+    }
+}
+
+// 30/12 is this year's, but over a date its own.
+TEST(TypedDates, HaveThisYearWithoutOne) {
+    form form;
+    user user;
+    const std::u16string year = shr::digits(this_year());
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32}),
+               picker = form.add(u"datepicker", DTS_APPCANPARSE, u"", {10, 40, 300, 62});
+    edit_mask::set_mask(edit, mask_kind::date, u"dd/mm/yyyy");
+    for (const auto& [before, typed, seen] :
+         {std::tuple(u"", u"30/12", u"30/12/" + year), std::tuple(u"", u"5 mar", u"05/03/" + year),
+          std::tuple(u"2024-02-10", u"30/12", std::u16string(u"30/12/2024")),
+          std::tuple(u"", u"30", std::u16string(u"30")),
+          std::tuple(u"", u"31/2", std::u16string(u"31/02"))}) {
+        SetWindowTextW(edit, before);
+        SetFocus(edit);
+        SendMessageW(edit, EM_SETSEL, 0, 0);
+        user.type(typed);
+        const std::u16string value = edit_mask::value(edit);
+        SetFocus(picker);
+        EXPECT_EQ(text_of(edit), seen);
+        EXPECT_EQ(edit_mask::value(edit), value) << "it counted before he went on";
+    }
+    for (const auto& [typed, seen] :
+         {std::pair(u"30/12", u"30/12/" + year), std::pair(u"5 March", u"05/03/" + year),
+          std::pair(u"Thu 31/12/2026", std::u16string(u"31/12/2026"))}) {
+        const shr_datetime before = moment(2024, 2, 10);
+        ask(picker, DTM_SETFORMATW, 0, u"dd/mm/yyyy");
+        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+        SetFocus(picker);
+        user.press("F2");
+        user.type(typed);
+        user.press("Enter F2 Enter");
+        EXPECT_EQ(text_of(picker), seen) << "also when nobody changes it";
+    }
 }
 
 // What was set last counts, and what a program reads and puts back disturbs nobody.

@@ -9,6 +9,7 @@
 #include "draw/painter.h"
 #include "fonts.h"
 #include "gui/messagenames.h"
+#include "win/cause.h"
 #include "win/utf8.h"
 #include "win/win.h"
 
@@ -248,6 +249,7 @@ void user::wait() {
     MSG message;
     for (int count = 0; PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE); ++count) {
         if (message.message == WM_QUIT) return PostQuitMessage(static_cast<int>(message.wParam));
+        const win::brought_about scope(win::cause_of(message));
         if (takes_first && takes_first(message)) continue;
         TranslateMessage(&message);
         DispatchMessageW(&message);

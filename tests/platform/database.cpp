@@ -306,6 +306,42 @@ TEST_P(Database, AFailedStatementUndoesItselfAloneAndAFailedCommitAll) {
     EXPECT_EQ(committed(u"select a from t order by a"), "1 2 6");
 }
 
+TEST_P(Database, StatementsThatRepeatTellWhatOthersTell) {
+    run(u"create table t (a integer primary key, b varchar(9) not null unique, c integer check (c < 5))");
+    run(u"insert into t values (1, 'x', 2)");
+    const value rows[][3] = {
+        {integer(1), text(u"y"), integer(2)},         {integer(2), text(u"x"), integer(2)},
+        {integer(2), {type::text, true}, integer(2)}, {integer(2), text(u"é"), integer(9)},
+        {integer(2), text(u"é"), integer(4)},         {integer(3), text(u""), {type::int32, true}}};
+    statement repeated = statement::repeated(db);
+    const auto expect_same = [&](std::u16string_view sql, std::span<const value> parameters) {
+        outcome told[2];
+        std::string seen[2];
+        for (const bool is_repeated : {false, true}) {
+            whole_work work(db);
+            statement once(db);
+            statement& used = is_repeated ? repeated : once;
+            ASSERT_TRUE(succeeds(work.begin()));
+            told[is_repeated] = used.execute(sql, parameters);
+            seen[is_repeated] = told[is_repeated] && !used.columns().empty() ? rows_of(used) : "";
+            EXPECT_TRUE(succeeds(is_repeated && told[1] ? work.keep() : work.take_back()));
+        }
+        EXPECT_EQ(told[0].dbms_code, told[1].dbms_code);
+        EXPECT_EQ(told[0].rows, told[1].rows);
+        EXPECT_EQ(win::to_utf8(told[0].message), win::to_utf8(told[1].message));
+        EXPECT_EQ(seen[0], seen[1]);
+    };
+    for (const auto& row : rows) expect_same(u"insert into t values (?, ?, ?)", row);
+    for (const int key : {1, 7}) expect_same(u"update t set c = 1 where a = ?", {{integer(key)}});
+    expect_same(u"select a, b, c from t order by a", {});
+    expect_same(u"select nothing from t", {});
+    expect_same(u"insert into t values (8, '8', 1); insert into t values (9, '9', 1)", {});
+    for (const int key : {1, 7}) expect_same(u"delete from t where a = ?", {{integer(key)}});
+    // SQLite's driver takes no second statement.
+    EXPECT_EQ(ask(u"select a, b, c from t order by a"),
+              GetParam() ? "2,é,4 3,,null 8,8,1 9,9,1" : "2,é,4 3,,null");
+}
+
 TEST_P(Database, TransactionsMayBeBegunAndEndedByStatements) {
     run(u"create table t (a integer primary key)");
     run(u"begin");
@@ -415,6 +451,113 @@ TEST_F(SQLite, AReaderKeepsNoWriterWaiting) {
     EXPECT_EQ(ask(reader, u"select a from t"), "");
     run(u"insert into t values (1)");
     EXPECT_EQ(ask(reader, u"select a from t"), "1");
+}
+
+TEST_F(SQLite, ManyRowsAreReadAsAStatementReadsThem) {
+    constexpr std::u16string_view stored[] = {u"null",
+                                              u"0",
+                                              u"-7",
+                                              u"4294967296",
+                                              u"9223372036854775807",
+                                              u"0.0",
+                                              u"-0.0",
+                                              u"100.0",
+                                              u"-12.5",
+                                              u"0.1 + 0.2",
+                                              u"1e15",
+                                              u"99999999999999.9",
+                                              u"123456789012345678.0",
+                                              u"1e300",
+                                              u"9e999",
+                                              u"''",
+                                              u"'é😀'",
+                                              u"'12.50'",
+                                              u"' 7'",
+                                              u"'true'",
+                                              u"'2026-01-02'",
+                                              u"'2026-01-02 10:11:12.5'",
+                                              u"'10:11'",
+                                              u"'a' || char(0) || 'b'",
+                                              u"x'4142'"};
+    run(u"create table t (plain, whole integer, number double, amount numeric(12,2), words text, day date)");
+    for (const std::u16string_view each : stored) {
+        std::u16string row = u"insert into t values (";
+        for (int i = 0; i < 6; ++i) row.append(i ? u", " : u"").append(each);
+        run(row + u')');
+    }
+    const auto are_alike = [](const value& a, const value& b) {
+        const bool has_places = a.type == type::decimal && !a.is_null;
+        return same(a, b) && (!has_places || !std::memcmp(&a.decimal, &b.decimal, sizeof(shr_dec)));
+    };
+    int read = 0, all = 0;
+    for (const std::u16string column : {u"plain", u"whole", u"number", u"amount", u"words", u"day"})
+        for (int wanted = 0; wanted <= static_cast<int>(type::datetime); ++wanted)
+            for (std::size_t i = 0; i < std::size(stored); ++i) {
+                const std::u16string query = u"select " + column + u" from t where rowid = ?";
+                const value place = integer(static_cast<std::int64_t>(i) + 1);
+                value usual[] = {{static_cast<type>(wanted)}}, quick[] = {{static_cast<type>(wanted)}};
+                statement plain(db);
+                EXPECT_TRUE(succeeds(plain.execute(query, {&place, 1})));
+                const bool fits = bool(plain.fetch_exactly(usual));
+                const bool is_read = db.read_rows(query, {&place, 1}, quick, [&] {
+                    SCOPED_TRACE(win::to_utf8(column + u' ' + std::u16string(stored[i])) + " as " +
+                                 std::to_string(wanted));
+                    EXPECT_TRUE(fits && are_alike(usual[0], quick[0]));
+                    return true;
+                });
+                read += is_read;
+                all += fits;
+            }
+    EXPECT_GT(read, all * 4 / 5);
+    run(u"create table n as with recursive i (k) as (select 1 union all select k + 1 from i where k < 5000) "
+        u"select random() % 10000000000 / case k % 5 when 0 then 1.0 when 1 then 10.0 when 2 then 100.0 "
+        u"when 3 then 10000.0 else 7.0 end v from i");
+    for (const type wanted : {type::double_, type::decimal}) {
+        value usual[] = {{wanted}}, quick[] = {{wanted}};
+        statement plain(db);
+        EXPECT_TRUE(succeeds(plain.execute(u"select v from n")));
+        EXPECT_TRUE(db.read_rows(u"select v from n", {}, quick, [&] {
+            return plain.fetch_exactly(usual) && are_alike(usual[0], quick[0]);
+        }));
+    }
+}
+
+TEST_F(SQLite, ManyRowsAreThoseOfTheTransactionAndOfTheParameters) {
+    value row[] = {{type::text}};
+    std::string seen;
+    const auto read = [&](std::u16string_view query, std::span<const value> parameters = {}) {
+        seen.clear();
+        return db.read_rows(query, parameters, row, [&] {
+            seen += win::to_utf8(row[0].text) + ' ';
+            return true;
+        });
+    };
+    const std::vector<std::byte> bytes(3);
+    const value given[] = {integer(1),
+                           number(0.5),
+                           number(0.1f, type::real),
+                           decimal("12.50"),
+                           text(u"é"),
+                           blob(bytes),
+                           integer(1, type::boolean),
+                           {type::text, true},
+                           moment(type::date, 2026, 1, 2, 0, 0, 0, 0)};
+    for (const value& each : given) {
+        EXPECT_TRUE(read(u"select typeof(v) || quote(v) /* ? */ from (select ? v)", {&each, 1}));
+        EXPECT_EQ(seen, ask(u"select typeof(v) || quote(v) from (select ? v)", {each}) + ' ');
+    }
+    run(u"create table t (v)");
+    ASSERT_TRUE(succeeds(db.set_autocommit(false)));
+    run(u"insert into t values (1), (2)");
+    EXPECT_TRUE(read(u"select v from t"));
+    EXPECT_EQ(seen, "1 2 ");
+    // What it can't do has left no trace.
+    EXPECT_FALSE(read(u"select nothing from t"));
+    EXPECT_FALSE(read(u"select v, v from t"));
+    EXPECT_FALSE(read(u"delete from t"));
+    EXPECT_FALSE(read(u"select v from t; delete from t"));
+    EXPECT_TRUE(succeeds(db.commit()));
+    EXPECT_EQ(ask(u"select v from t"), "1 2");
 }
 
 TEST_F(SQLite, ConnectTextsNameAFileADriverOrADataSource) {

@@ -141,7 +141,7 @@ class HttpClients : public testing::Test {
         wanted.url = url;
         wanted.headers = headers;
         wanted.body = body;
-        wanted.time_limit = path == "/silent" ? 1 : 0;
+        wanted.time_limit = path == "/silent" || server.pause ? 1 : 0;
         return client.send(wanted);
     }
     std::string got() const { return bytes_of(client.response().body); }
@@ -282,6 +282,12 @@ TEST_F(HttpClients, WaitNoLongerThanTheirLimit) {
     const auto start = std::chrono::steady_clock::now();
     EXPECT_EQ(send(u"GET", "/silent"), http::outcome::unanswered);
     EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+}
+
+TEST_F(HttpClients, TakeSingleBytesForSilence) {
+    server.pause = 100;
+    EXPECT_EQ(send(u"GET", "/"), http::outcome::unanswered);
+    EXPECT_EQ(client.response().status_text, u"The server has been silent for too long");
 }
 
 TEST_F(HttpClients, ServeGetUrlAndPostUrl) {

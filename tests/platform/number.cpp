@@ -44,6 +44,7 @@ TEST(Numbers, ReadsOneGrammar) {
         {u".", false, 0, 0},
         {u"12abc", false, 12, 12},
         {u"1,23", false, 1, 1},
+        {u"0,005", false, 0, 0},
         {u"1,2345", false, 1, 1},
         {u"1234,567", false, 1234, 1234},
         {u"1 2", false, 1, 1},

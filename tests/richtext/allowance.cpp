@@ -222,17 +222,17 @@ const costly cases[]{
     {"one paragraph on many pages", [] { show(times(2000 * thousand, "word ")); }},
     {"keys that must differ",
      [] {
-         const auto keys = [](int count) {
+         const auto keys = [](const std::string& more) {
              return check_with(
                  "<xs:element name='a'><xs:complexType><xs:sequence><xs:element name='b' "
                  "maxOccurs='unbounded'><xs:complexType><xs:attribute "
                  "name='i'/></xs:complexType></xs:element>"
                  "</xs:sequence></xs:complexType><xs:key name='k'><xs:selector xpath='.//b'/><xs:field "
                  "xpath='@i'/></xs:key></xs:element>",
-                 times(count, [](int i) { return "<b i='" + std::to_string(i) + "'/>"; }));
+                 times(300 * thousand, [](int i) { return "<b i='" + std::to_string(i) + "'/>"; }) + more);
          };
-         EXPECT_EQ(keys(5 * thousand).message, u"");
-         EXPECT_EQ(keys(300 * thousand).message, u"The document has too many keys to compare.");
+         EXPECT_EQ(keys("").message, u"");
+         EXPECT_NE(keys("<b i='7'/>").message.find(u"Duplicate"), std::u16string::npos);
      }},
     {"schemas whose parts stand for others",
      [] {

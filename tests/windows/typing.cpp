@@ -48,7 +48,9 @@ constexpr const char16_t* happenings[] = {
     u"move",         u"other moves", u"message",        u"window",       u"disable",       u"menu",
     u"refresh",      u"other loads", u"hides it",       u"other hides",  u"disable it",    u"hide it",
     u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
-    u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column"};
+    u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column",  u"focus",
+    u"icon",         u"large",       u"away",           u"defines",      u"looks around",  u"draws",
+    u"moves",        u"shares",      u"marks"};
 
 class typist {
   public:
@@ -74,9 +76,9 @@ class typist {
         if (!what.empty()) happens(what);
         user_.type(typed.substr(first));
     }
-    void begin(const column& into) {
+    void begin(const column& into, control_id gridlet = rows) {
         happens(u"begin");
-        SetFocus(at(rows));
+        SetFocus(at(gridlet));
         user_.press("Home");
         for (int i = 0; i < into.steps; ++i) user_.press("Right");
     }
@@ -121,11 +123,12 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
         std::mt19937 random(1);
         for (int turn = 0; turn < 300; ++turn) {
             const std::size_t which = random() % std::size(columns);
-            std::u16string steps;
-            bool has_commanded = false;
-            at.begin(columns[which]);
+            const control_id gridlet = random() % 4 ? rows : others;
+            std::u16string steps = gridlet == rows ? u"" : u"others ";
+            bool has_commanded = false, is_first = true;
+            at.begin(columns[which], gridlet);
             for (const char16_t letter : std::u16string_view(columns[which].typed)) {
-                for (auto count = steps.empty() ? 0 : random() % 3; count; --count) {
+                for (auto count = is_first ? 0 : random() % 4; count; --count) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
                     // These take back what a menu has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
@@ -135,6 +138,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                 }
                 has_commanded &= std::u16string_view(u" .:/").find(letter) != std::u16string_view::npos;
                 steps += letter;
+                is_first = false;
                 user.type({&letter, 1});
             }
             user.press("Enter");
@@ -369,9 +373,31 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
                 return tests::text_of(at.at(each.id));
             };
             const std::u16string undisturbed = store(0, u"");
-            for (const char16_t* what : {u"message", u"window", u"disable", u"hide", u"focus", u"menu"})
+            for (const char16_t* what : happenings)
                 for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
+        }
+        std::mt19937 random(1);
+        for (int turn = 0; turn < 300; ++turn) {
+            const control& each = controls[random() % std::size(controls)];
+            const auto store = [&](bool is_disturbed) {
+                std::u16string steps;
+                SetFocus(at.at(each.id));
+                user.press("Ctrl+A Delete");
+                for (const char16_t letter : std::u16string_view(each.typed)) {
+                    for (auto count = is_disturbed && !steps.empty() ? random() % 4 : 0; count; --count) {
+                        const std::u16string_view what = happenings[random() % std::size(happenings)];
+                        steps += u" [" + std::u16string(what) + u"] ";
+                        at.happens(what);
+                    }
+                    steps += letter;
+                    user.type({&letter, 1});
+                }
+                return std::pair(tests::text_of(at.at(each.id)), steps);
+            };
+            const std::u16string undisturbed = store(false).first;
+            const auto [stored, steps] = store(true);
+            EXPECT_EQ(stored, undisturbed) << win::to_utf8(steps);
         }
         user.close(at.window());
     });

@@ -5,6 +5,8 @@
 #include "gui/user.h"
 #include "run.h"
 #include "shr/textview.h"
+#include "win/cause.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 
 namespace {
@@ -22,7 +24,10 @@ enum control_id {
     letter,
     large,
     bar,
-    place,
+    save,
+    scan,
+    panel,
+    place,  // in the bar
     count
 };
 
@@ -54,11 +59,16 @@ class typist {
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
+    // By hand, wherever it is.
+    void go_to(HWND control) const {
+        const win::brought_about key(win::count_key());
+        SetFocus(control);
+    }
     void empty(const field& which) {
-        SetFocus(at(which.id));
+        go_to(at(which.id));
         user_.press("Ctrl+A Delete");
-        SetFocus(at(order));
-        SetFocus(at(which.id));
+        go_to(at(order));
+        go_to(at(which.id));
         happens(u"begin");
     }
     // Into an empty field, with something in between. What stands there then, and was told of it.
@@ -71,7 +81,7 @@ class typist {
         return finish(into);
     }
     std::u16string finish(const field& of) {
-        SetFocus(at(order));
+        go_to(at(order));
         user_.wait();
         const std::u16string all = events();
         return tests::text_of(at(of.id)) + u" told " + all.substr(std::min(all.rfind(u'='), all.size()));
@@ -105,20 +115,34 @@ TEST(TypingInFields, GoesOnWhateverTheProgramDoesWithThem) {
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
-// Several things at once, drawn at random. What is typed while the other window is open comes when it closes.
+// What takes his field away for a while, or opens beside it, until the second happens.
+struct disturbance {
+    const char16_t *begins, *ends;
+};
+constexpr disturbance disturbances[] = {
+    {u"saving", u"saved"}, {u"beside", u"beside closes"}, {u"appears", u"disappears"},
+    {u"off", u"on"},       {u"window off", u"window on"}, {u"locked", u"unlocked"},
+    {u"gone", u"back"}};
+
+// A ribbon's field ends when its item is hidden.
+bool can_happen(const field& into, const disturbance& which) {
+    return into.id < place || which.begins != std::u16string_view(u"gone");
+}
+
+// Several things at once, drawn at random.
 TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     tests::user user;
-    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    gui::memory_screen& screen = *gui::memory_screen::get();
     user.then([&] {
         typist at(user);
         std::mt19937 random(1);
-        pause = 60'000;
-        for (int turn = 0; turn < 300; ++turn) {
+        screen.pause = 60'000;
+        for (int turn = 0; turn < 500; ++turn) {
             const field& into = fields[random() % std::size(fields)];
             const std::u16string undisturbed = at.store(into, 0, u"");
             at.empty(into);
             std::u16string steps;
-            bool is_open = false;
+            bool goes_on[std::size(disturbances)]{};
             const auto happens = [&](std::u16string_view what) {
                 steps.append(u" [").append(what).append(u"] ");
                 at.happens(what);
@@ -127,19 +151,25 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
                 steps += letter;
                 user.type({&letter, 1});
                 for (auto count = random() % 3; count; --count) {
-                    const std::size_t which = random() % (std::size(happenings) + 1);
-                    happens(which < std::size(happenings)      ? happenings[which]
-                            : std::exchange(is_open, !is_open) ? u"saved"
-                                                               : u"saving");
+                    const std::size_t which = random() % (std::size(happenings) + std::size(disturbances));
+                    if (which < std::size(happenings)) {
+                        happens(happenings[which]);
+                        continue;
+                    }
+                    const std::size_t one = which - std::size(happenings);
+                    const disturbance& between = disturbances[one];
+                    if (!can_happen(into, between)) continue;
+                    happens(std::exchange(goes_on[one], !goes_on[one]) ? between.ends : between.begins);
                 }
             }
-            if (is_open) happens(u"saved");
+            for (std::size_t one = 0; one < std::size(disturbances); ++one)
+                if (goes_on[one]) happens(disturbances[one].ends);
             EXPECT_EQ(at.finish(into), undisturbed) << win::to_utf8(steps);
         }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
-    pause = 0;
+    screen.pause = 0;
 }
 
 TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
@@ -152,6 +182,12 @@ TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
         EXPECT_EQ(at.events(), u"F8 ");
         user.press("Alt+S");
         EXPECT_EQ(at.events(), u"F8 place=Ulm save ");
+        gui::memory_screen::get()->pause = 60'000;
+        at.empty({place, u""});
+        user.type(u"Bonn");
+        user.press("Enter");
+        EXPECT_EQ(at.events(), u"place=Bonn ");
+        gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
@@ -203,6 +239,167 @@ TEST(TypingInFields, IsKeptForThemWhileSomethingElseOpens) {
         at.happens(u"question");
         EXPECT_EQ(tests::text_of(at.at(line)), u"Anny Lynn");
         EXPECT_TRUE(at.events().ends_with(u"question:2 "));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
+}
+
+TEST(TypingInFields, GoesOnInHisOwnWhileSomethingTakesItAway) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;  // on a slow machine, too
+        for (const field& each : fields) {
+            const std::u16string undisturbed = at.store(each, 0, u"");
+            const std::u16string_view typed = each.typed;
+            const auto expect_undisturbed = [&](const disturbance& between, std::size_t first) {
+                at.empty(each);
+                user.type(typed.substr(0, first));
+                at.happens(between.begins);
+                user.type(typed.substr(first));
+                at.happens(between.ends);
+                EXPECT_EQ(at.finish(each), undisturbed) << said(each, first, between.begins);
+            };
+            for (std::size_t first = 1; first < typed.size(); first += 2) {
+                for (const disturbance& between : disturbances)
+                    if (can_happen(each, between)) expect_undisturbed(between, first);
+                expect_undisturbed({u"elsewhere", u""}, first);
+                EXPECT_EQ(tests::text_of(at.at(large)), u"");
+            }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
+// He reads for as long as he takes for a letter.
+TEST(TypingInFields, EndsWithAPause) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 500;
+        const auto wait = [](std::uint32_t milliseconds) {
+            win::set_tick_count(GetTickCount() + milliseconds);
+        };
+        at.empty(fields[0]);
+        user.type(u"A");
+        wait(1200);
+        at.happens(u"beside");
+        wait(300);
+        user.type(u"n");
+        at.happens(u"beside closes");
+        at.happens(u"beside");
+        wait(600);
+        user.type(u"n");
+        const HWND noting = user.find(u"Noting");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"An");
+        EXPECT_EQ(tests::text_of(GetWindow(noting, GW_CHILD)), u"n");
+        user.close(noting);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
+TEST(TypingInFields, WaitsWhileAQuestionWithAFieldOrAMenuIsOpen) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        for (const char16_t* const opens : {u"asking", u"menu"})
+            for (const field& each : fields) {
+                const std::u16string undisturbed = at.store(each, 0, u"");
+                const std::u16string_view typed = each.typed;
+                at.empty(each);
+                user.type(typed.substr(0, 2));
+                user.then([&] {
+                    user.type(typed.substr(2));
+                    if (opens == std::u16string_view(u"menu")) return user.press("Escape");
+                    const HWND asking = user.find(u"Asking");
+                    EXPECT_EQ(tests::text_of(GetWindow(asking, GW_CHILD)), u"");
+                    user.close(asking);
+                });
+                at.happens(opens);
+                EXPECT_EQ(at.finish(each), undisturbed) << said(each, 2, opens);
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
+}
+
+TEST(TypingInFields, BeginsAtOnceInWhatSomebodyOpensHimself) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    const auto answer = [&](std::u16string_view wanted) {
+        const HWND asking = user.find(u"Asking");
+        EXPECT_EQ(tests::text_of(GetWindow(asking, GW_CHILD)), wanted);
+        user.close(asking);
+    };
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;
+        at.empty(fields[0]);
+        user.type(u"Ann");
+        user.then([&] {
+            user.type(u"why");
+            answer(u"why");
+        });
+        user.press("F3");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"Ann");
+        // A scanner, whose field is full, then one whose script opens the window a little later.
+        at.go_to(at.at(scan));
+        user.then([&] { answer(u"567"); });
+        user.type(u"1234567");
+        user.press("Ctrl+A");
+        user.type(u"98765");
+        user.then([&] {
+            answer(u"321");
+            user.close(typist(user).window());
+        });
+        for (const char16_t letter : std::u16string_view(u"4321")) screen.type_letter(letter);
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
+TEST(TypingInFields, GoesNowhereElseDuringALongScript) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        at.empty(fields[0]);
+        user.type(u"An");
+        for (const char16_t letter : std::u16string_view(u"n Lee"))
+            gui::memory_screen::get()->type_letter(letter);
+        at.happens(u"busy");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"Ann Lee");
+        EXPECT_EQ(tests::text_of(at.at(lines)), u"");
+
+        const HWND inner = GetWindow(at.at(panel), GW_CHILD);
+        at.go_to(inner);
+        user.type(u"An");
+        at.happens(u"panel gone");
+        user.type(u"n L");
+        at.happens(u"panel back");
+        user.type(u"ee");
+        EXPECT_EQ(tests::text_of(inner), u"Ann Lee");
+
+        // Who has seen it goes on elsewhere.
+        at.happens(u"panel gone");
+        user.type(u"X");
+        pause = 0;
+        at.go_to(at.at(lines));
+        user.type(u"Y");
+        at.happens(u"panel back");
+        EXPECT_EQ(tests::text_of(at.at(lines)), u"Y");
+        EXPECT_EQ(tests::text_of(inner), u"Ann Lee");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

@@ -12,6 +12,19 @@ namespace {
 
 constexpr std::int32_t rows_in_list = 10, edges = 2;
 
+// What the first column holds there, which an item gets.
+std::u16string item_in(object& child, std::int32_t row) {
+    std::u16string text;
+    (void)child.get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
+    return text;
+}
+
+std::int32_t row_with(object& child, const std::u16string& text) {
+    const auto its_type = child.type_of({1});
+    value item;
+    return its_type && read_item(text, *its_type, item) ? child.offers().find(item) : 0;
+}
+
 class offered_kind final : public list_kind {
   public:
     std::optional<std::u16string> text(looks& in, const element& column, const value& item) const override {
@@ -28,8 +41,12 @@ class offered_kind final : public list_kind {
 
     HWND make_window(HWND view, const placed_item& item) const override {
         const HWND made = make_editor(view, item, u"ovgt190field", 0, 0);
-        if (auto* const field = gui::control_of<child_field>(made))
-            field->offer(find_gridlet(item.in.offered().find(*item.at.of)));
+        // The view keeps its Gridlet longer than this window.
+        const auto find = [&in = item.in, column = item.at.of->name]() -> std::shared_ptr<object> {
+            const element* const its_column = in.of().shown_definition().find(column);
+            return its_column ? find_gridlet(in.offered().find(*its_column)) : nullptr;
+        };
+        if (auto* const field = gui::control_of<child_field>(made)) field->offer(find);
         return made;
     }
 
@@ -80,16 +97,23 @@ void child_list::drop_below(HWND field, std::int32_t row) {
     if (!is_lost()) hold_.take(window());
 }
 
+std::int32_t child_list::chosen() {
+    if (!chosen_ || is_lost()) return 0;
+    const std::shared_ptr<object> held = shown();
+    const std::int32_t row = held->get_row();
+    return row && item_in(*held, row) == *chosen_ ? row : row_with(*held, *chosen_);
+}
+
 void child_list::look_at(std::int32_t row) {
-    has_choice_ = true;
     missed_.clear();
     go_to(row, 0);
+    if (!is_lost()) chosen_ = item_in(*shown(), shown()->get_row());
     if (!is_lost()) invalidate();
     InvalidateRect(field_, nullptr, false);  // it shows what would be taken
 }
 
 void child_list::move(std::uintptr_t key) {
-    const std::int32_t count = shown()->row_count(), row = shown()->get_row();
+    const std::int32_t count = shown()->row_count(), row = chosen();
     if (!count) return;
     switch (key) {
         case VK_HOME: return look_at(1);
@@ -100,12 +124,13 @@ void child_list::move(std::uintptr_t key) {
     }
     const bool is_page = key == VK_PRIOR || key == VK_NEXT, is_down = key == VK_DOWN || key == VK_NEXT;
     const std::int32_t by = is_page ? rows_in_page() : 1;
-    look_at(has_choice_ ? next_row(row, is_down ? by : -by) : 1);
+    look_at(row ? next_row(row, is_down ? by : -by) : 1);
 }
 
 bool child_list::settle() {
-    if (found_ && missed_.empty()) look_at(found_);
-    return found_ || !missed_.empty();
+    const std::int32_t found = found_ && !is_lost() ? row_with(*shown(), *found_) : 0;
+    if (found && missed_.empty()) look_at(found);
+    return found || !missed_.empty();
 }
 
 void child_list::find(char16_t letter, gui::typed_letters& typed) {
@@ -115,7 +140,7 @@ void child_list::find(char16_t letter, gui::typed_letters& typed) {
                    [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
     if (is_lost()) return;
     if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
-    has_choice_ = false;
+    chosen_.reset();
     missed_ = typed.text();
     invalidate();
     InvalidateRect(field_, nullptr, false);
@@ -168,14 +193,12 @@ std::intptr_t child_list::handle(std::uint32_t number, std::uintptr_t first, std
     }
 }
 
-void child_field::offer(std::shared_ptr<object> child) { child_ = std::move(child); }
-
-std::int32_t child_field::row_of_text() {
-    const std::u16string text = gui::kept_text(window());
-    const auto its_type = child_ ? child_->type_of({1}) : std::nullopt;
-    value item;
-    return its_type && read_item(text, *its_type, item) ? child_->offers().find(item) : 0;
+void child_field::offer(std::function<std::shared_ptr<object>()> find) {
+    find_child_ = std::move(find);
+    child_ = find_child_();
 }
+
+std::int32_t child_field::row_of_text() { return child_ ? row_with(*child_, gui::kept_text(window())) : 0; }
 
 // A text that no row has stands there itself.
 std::u16string child_field::shown_text() {
@@ -185,6 +208,8 @@ std::u16string child_field::shown_text() {
 }
 
 void child_field::open() {
+    // With another definition of the same column there is another one.
+    if (child_ && child_->has_ended()) child_ = find_child_();
     if (list_ || !child_ || child_->has_ended()) return;
     const std::int32_t row = row_of_text();
     const std::uint32_t reading = is_read_from_right() ? WS_EX_LAYOUTRTL : 0;
@@ -204,7 +229,7 @@ void child_field::end_list(bool take, std::uint16_t told) {
     if (!closed) return;
     std::u16string text = row || !take || !shown ? u"" : shown->missed();
     if (row || !text.empty()) has_missed_ = !row;
-    if (row) (void)child_->get_text_of(row, {1}, buffer::main, false, false, text);  // else empty
+    if (row) text = item_in(*child_, row);
     DestroyWindow(closed);
     if (gone()) return;
     invalidate();

@@ -21,10 +21,10 @@ class child_list final : public view_control {
 
     // Without a row none is chosen until somebody looks at one.
     void drop_below(HWND field, std::int32_t row);
-    std::int32_t chosen() { return has_choice_ && !is_lost() ? shown()->get_row() : 0; }
+    std::int32_t chosen();
     void move(std::uintptr_t key);
     void find(char16_t letter, gui::typed_letters& typed);
-    void note_found() { found_ = chosen(); }  // after these two
+    void note_found() { found_ = chosen() ? chosen_ : std::nullopt; }  // after these two
     // The letters that nothing there begins with; empty after a choice.
     const std::u16string& missed() const { return missed_; }
     // For whoever has left without a choice: what was found by key counts, what the pointer has only passed
@@ -47,8 +47,8 @@ class child_list final : public view_control {
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
     std::u16string missed_;
-    bool has_choice_ = false;
-    std::int32_t found_ = 0;  // the row that was found by key
+    // Items, since their rows may be retrieved anew meanwhile.
+    std::optional<std::u16string> chosen_, found_;  // the latter by key
 };
 
 class child_field final : public gui::control {
@@ -57,7 +57,7 @@ class child_field final : public gui::control {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    void offer(std::shared_ptr<object> child);
+    void offer(std::function<std::shared_ptr<object>()> find);
     bool has_missed() const { return has_missed_; }
     void close(bool take) { end_list(take, take ? CBN_SELENDOK : CBN_SELENDCANCEL); }
     void leave();
@@ -74,6 +74,7 @@ class child_field final : public gui::control {
     void end_list(bool take, std::uint16_t told);
     bool press_key(std::uintptr_t key);
 
+    std::function<std::shared_ptr<object>()> find_child_;
     std::shared_ptr<object> child_;
     gui::typed_letters typed_;  // go on when something else has closed the list
     HWND list_ = nullptr;

@@ -29,6 +29,7 @@ struct typed_form {
     type its_type = type::text;
     const shr::country* there = &shr::plain_country;
     std::u16string format = {};  // that of the column
+    int this_year = 0;           // for dates without one; 0: they are none
 };
 
 struct item_look {

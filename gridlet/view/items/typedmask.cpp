@@ -9,11 +9,9 @@ namespace gridlet {
 
 namespace {
 
-bool is_any_blank(char16_t unit) { return shr::is_blank(unit) || unit == 0x202F; }
-
 std::u16string without_blanks(std::u16string_view text) {
     std::u16string made(text);
-    std::erase_if(made, is_any_blank);
+    std::erase_if(made, shr::is_any_blank);
     return made;
 }
 
@@ -24,7 +22,7 @@ bool is_written_as(std::u16string_view shown, std::u16string_view written) {
     const auto groups_of = [](std::u16string_view text) {
         std::u16string made;
         for (std::size_t i = 0; i < text.size(); ++i)
-            if (!is_any_blank(text[i]))
+            if (!shr::is_any_blank(text[i]))
                 made += text[i];
             else if (i && i + 1 < text.size() && shr::is_digit(text[i - 1]) && shr::is_digit(text[i + 1]))
                 made += u' ';
@@ -41,34 +39,17 @@ std::u16string number_behind(const typed_form& form, std::u16string_view written
         std::u16string plain = mask->value(mask->shown(text));
         if (!plain.empty() && is_written_as(mask->shown(plain), written)) return plain;
     }
-    const auto is_sign = [&form](char16_t unit) {
-        return !shr::is_digit(unit) &&
-               std::u16string_view(u"+-.,%()").find(unit) == std::u16string_view::npos &&
-               form.format.find(unit) != form.format.npos;
-    };
-    std::u16string_view number = shr::trimmed(written);
-    while (!number.empty() && (is_sign(number.front()) || shr::is_blank(number.front())))
-        number.remove_prefix(1);
-    while (!number.empty() && (is_sign(number.back()) || shr::is_blank(number.back())))
-        number.remove_suffix(1);
-    return text_by_people(number.empty() ? written : number, form.its_type, *form.there);
+    return shr::amount_as_plain(written, *form.there, form.format);
 }
 
 // In the order of the format; with a part that this doesn't have, as people of the country write it.
 std::u16string date_behind(const typed_form& form, std::u16string_view written) {
-    const std::u16string text = shr::date_in_numbers(written, *form.there);
-    const auto numbers_in = [](std::u16string_view of, std::u16string_view signs) {
-        std::size_t count = 0;
-        for (std::size_t at = 0; (at = of.find_first_not_of(signs, at)) != of.npos; ++count)
-            at = std::min(of.find_first_of(signs, at), of.size());
-        return count;
-    };
-    const auto mask = gui::make_text_mask(mask_kind_of(form.its_type), mask_to_type(form), *form.there);
-    constexpr std::u16string_view signs = u" ./-:";
-    if (mask && numbers_in(text, signs) == numbers_in(mask->shown(u""), signs))
-        if (std::u16string plain = mask->begun_value(mask->pasted({}, 0, 0, text).text); !plain.empty())
-            return plain;
-    return text_by_people(text, form.its_type, *form.there);
+    std::u16string plain = gui::moment_behind(written, mask_kind_of(form.its_type), mask_to_type(form),
+                                              *form.there, form.this_year);
+    if (!plain.empty()) return plain;
+    value item;
+    const std::u16string text = shr::date_in_numbers(written, *form.there, form.this_year);
+    return read_item(text, form.its_type, *form.there, item) ? text_of(item) : std::u16string(written);
 }
 
 }  // namespace

@@ -39,6 +39,7 @@ std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     if (!IsWindow(owner)) return nullptr;
     std::shared_ptr<open_menus> made(new open_menus(owner));
     made->below_ = std::exchange(mine().taker, made);
+    lead_away();
     mine().menu_key = 0;
     return made;
 }
@@ -140,6 +141,7 @@ void open_menus::close() {
     close_beyond(-1);
     if (bar_) bar_->mark(-1);
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
+    return_typed();
     look_under_pointer_again();
 }
 

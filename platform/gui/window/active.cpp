@@ -7,7 +7,9 @@
 #include <atomic>
 
 #include "gui/frames/sheetholder.h"
+#include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -30,6 +32,7 @@ void set_focus(HWND window) {
     state.focus = window;
     state.told_reader = false;
     hide_caret(old);
+    follow_focus(old);
     if (old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
 }
@@ -48,14 +51,15 @@ void tell_inactive(HWND old, HWND next) {
     SendMessageW(old, WM_ACTIVATE, 0, as_second(next));
 }
 
-// The next window that may be active when this one goes: its owner, else the highest one of the thread.
-HWND next_active(HWND window) {
+// The next window that may be active when this one goes: its owner, else the highest one of the thread. One
+// that is disabled comes last, and gets the keys when it can be used again.
+HWND next_active(HWND window, std::uint32_t states = shown_states) {
     const HWND owner = GetWindow(window, GW_OWNER);
-    if (owner && is_mine(owner) && (facts_of(owner).style & shown_states) == WS_VISIBLE) return owner;
+    if (owner && is_mine(owner) && (facts_of(owner).style & states) == WS_VISIBLE) return owner;
     std::scoped_lock guard(win::the_desk().lock);
     for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
         if (each->handle != window && each->part && each->thread_id == win::this_thread_id() &&
-            !each->ending && each->owner != window && (each->style & shown_states) == WS_VISIBLE &&
+            !each->ending && each->owner != window && (each->style & states) == WS_VISIBLE &&
             !(each->extended_style & WS_EX_TOOLWINDOW && !each->owner))
             return each->handle;
     return nullptr;
@@ -85,7 +89,6 @@ bool activate(HWND window, reason why) {
     state.told_reader = false;
     if (window) foreground = window;
     if (!window) forget_foreground(old);
-    if (old) leave_typing(old);
     if (old) tell_inactive(old, window);
     if (state.active != window) return state.active != nullptr;
     if (!window) {
@@ -98,12 +101,9 @@ bool activate(HWND window, reason why) {
     SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));
-    if (state.active == window && !lies_in(window, state.focus)) set_focus(window);
-    if (state.active == window) {
-        // A click leads to another place than the one that they were typed for.
-        if (top_part* const top = top_part_of(window); top && why == reason::click) top->typed_on.clear();
-        return_typed(window);
-    }
+    if (state.active == window && !lies_in(window, state.focus))
+        set_focus(is_enabled(window) ? window : nullptr);
+    if (state.active == window) return_to_field(window);
     return state.active == window;
 }
 
@@ -123,7 +123,7 @@ void displace_focus(HWND window) {
     if (!top->displaced) top->displaced = focus;
 }
 
-static bool can_have_focus(HWND window) {
+bool can_have_focus(HWND window) {
     for (HWND around = window; around; around = GetAncestor(around, GA_PARENT))
         if ((facts_of(around).style & shown_states) != WS_VISIBLE) return false;
     return true;
@@ -139,15 +139,18 @@ void return_focus(HWND usable_again) {
     } else if (mine().active == top && !mine().focus) {
         take_default_focus(top);  // to the one that stood in for it
     }
+    if (mine().active == top) return_to_field(top);
 }
 
 void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
 
 void leave_active(HWND window) {
+    const win::brought_about nobody(0);  // has chosen what comes next
     thread_state& state = mine();
     if (lies_in(window, state.capture)) ReleaseCapture();
     if (state.active == window) {
-        activate(next_active(window), reason::call);
+        const HWND next = next_active(window);
+        activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
     } else if (lies_in(window, state.focus)) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);

@@ -93,6 +93,13 @@ void take_state(const input& what) {
         its_part->normal = with_frame(what.place, before);
 }
 
+// Whom the display leads to another window has most likely gone there himself, and sees it.
+void go_to_window(HWND window) {
+    const bool is_other = mine().active != window;
+    activate(window, reason::display);
+    if (is_other) see_window();
+}
+
 std::vector<HWND> own_top_windows() {
     std::vector<HWND> found;
     std::scoped_lock guard(win::the_desk().lock);
@@ -132,15 +139,16 @@ void take_event(const waiting_input& event) {
             if (disabled)
                 raise_modal_over(what.window);
             else if (top)
-                activate(what.window, reason::display);
+                go_to_window(what.window);
             return;
         case input_kind::deactivated:
-            if (state.active == what.window) activate(nullptr, reason::display);
+            if (state.active == what.window) go_to_window(nullptr);
             return;
         case input_kind::placed:
         case input_kind::rescaled: return take_place(what);
         case input_kind::state: return take_state(what);
         case input_kind::close:
+            stop_typing();
             if (disabled)
                 raise_modal_over(what.window);
             else

@@ -150,7 +150,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     }
     if (what.kind == input_kind::button_down) {
         state.menu_key = 0;
-        state.typed_in = nullptr;
+        stop_typing();
         work_on(to.window);
         if (!captured) {
             tell_parents(message, what.on_screen);
@@ -167,6 +167,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
 }
 
 void give_to(input_taker& taker, const win::raw_input& waiting, const input& what) {
+    if (what.kind == input_kind::key_down || what.kind == input_kind::button_down) stop_typing();
     if (!taker.wants(what)) return taker.close();
     win::this_thread().queue.drop_input(waiting);
     thread_state& state = mine();
@@ -315,10 +316,8 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
 
 // A key for a window that has closed is for the next one of its thread.
 void add_input(input&& what) {
-    static std::atomic<std::uint32_t> typed_to;
     std::uint32_t thread = win::thread_of(what.window);
-    if (is_key(what.kind) && !thread) thread = typed_to;
-    if (is_key(what.kind)) typed_to = thread;
+    if (!thread && is_key(what.kind)) thread = typed_to();
     const auto owner = win::find_thread(thread);
     if (owner) owner->queue.add_input(std::make_unique<waiting_input>(std::move(what)));
 }

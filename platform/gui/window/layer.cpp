@@ -4,6 +4,7 @@
 #include "gui/screen/memory.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -62,9 +63,12 @@ class shown_windows final : public win::window_layer {
 
     void ending(HWND window) override {
         set_modal(window, false);
+        end_field(window);
         const facts found = facts_of(window);
+        // Where the editor of a control ends with the focus, the control has it again afterwards.
         if (top_part* const top = top_part_of(top_of(window)); top && lies_in(window, top->displaced))
-            top->displaced = nullptr;
+            top->displaced =
+                control_of(found.parent) && !(found.extended_style & WS_EX_MDICHILD) ? found.parent : nullptr;
         if (found.parent) forget_sheet(found.parent, window);
         if (!found.has(WS_VISIBLE)) return;
         if (found.parent) {
@@ -136,6 +140,7 @@ class shown_windows final : public win::window_layer {
         return shown_on != nullptr;
     }
     bool idle() override {
+        const win::brought_about nobody(0);  // what a test does next
         memory_screen* const shown_on = memory_screen::get();
         return shown_on && shown_on->idle();
     }

@@ -1,4 +1,5 @@
 // Looks and styles, and the measures and colours that programs ask for.
+#include "gui/window/input.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -50,6 +51,7 @@ void set_style(HWND window, const styles& its_styles) {
         SetWindowPos(window, nullptr, 0, 0, 0, 0,
                      SWP_NOMOVE | SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED);
         tell_changed(window);
+        return_typed();
         return true;
     });
 }

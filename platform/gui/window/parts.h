@@ -66,7 +66,6 @@ struct top_part {
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
     HWND displaced = nullptr;        // its program has disabled or hidden it while people worked there
-    std::vector<std::shared_ptr<win::raw_input>> typed_on;  // for when it is active again
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
@@ -154,6 +153,12 @@ class input_taker {
     virtual void leave() { close(); }
 };
 
+// What somebody has typed on while his field could not take it.
+struct kept_keys {
+    HWND field;
+    std::vector<std::shared_ptr<win::raw_input>> keys;
+};
+
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
@@ -170,8 +175,7 @@ struct thread_state final : win::thread_part {
     std::uintptr_t key = 0;
     std::u16string key_text;
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
-    HWND typed_in = nullptr;     // the window that the last key typed a letter in, or went on with it
-    std::uint32_t typed_last = 0;
+    std::vector<kept_keys> kept;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
     std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h
@@ -293,16 +297,9 @@ void forget_foreground(HWND window);
 void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
 void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
 void return_focus(HWND usable_again);   // to what was displaced from there
+bool can_have_focus(HWND window);       // now
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
-
-// typing.cpp
-void work_on(HWND window);         // by hand: a focus that was displaced before is forgotten
-void note_key(const input& what);  // as the window with the focus gets it
-// Keeps what somebody types on for a window that something has opened over.
-bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what);
-void leave_typing(HWND window);  // another window becomes active
-void return_typed(HWND window);  // it is active again
 
 // paint.cpp
 void paint_pass_for(HWND top);

@@ -1,12 +1,43 @@
+// Where somebody types, and what he types on while something stands in the way.
+//
+// He looks at the paper, or at the field, and not at what a program does meanwhile. So whatever he types
+// without a pause belongs to his field: it gets the focus back, or the keys wait until it can take them. He
+// himself goes on to another one by a click, or by what his latest key brings about (win/cause.h).
 #include "gui/typing.h"
 
+#include <algorithm>
+#include <mutex>
+
 #include "gui/control.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
 namespace {
+
+// One for all threads, as people have one keyboard.
+struct typing {
+    HWND field = nullptr;                   // which may have ended by now
+    std::uint32_t thread = 0;               // that has taken the latest key
+    bool may_command = false;               // that key, such as Ctrl+N
+    std::uint32_t last = 0;                 // when it was pressed
+    std::optional<std::uint32_t> led_away;  // when something else than he took the focus from there
+};
+std::mutex lock;
+typing latest;
+
+typing latest_typing() {
+    std::scoped_lock guard(lock);
+    return latest;
+}
+void note(const typing& now) {
+    std::scoped_lock guard(lock);
+    latest = now;
+}
 
 // A sheet counts as a window.
 HWND window_around(HWND control) {
@@ -16,12 +47,40 @@ HWND window_around(HWND control) {
     return around;
 }
 
+// A Gridlet opens editors, and has the focus itself between two of them.
+bool is_in_field(HWND field, HWND focus) {
+    return field &&
+           (lies_in(field, focus) || (focus && lies_in(focus, field) && control_of<typed_field>(focus)));
+}
+
+std::u16string kind_of(HWND window) {
+    char16_t kind[16]{};
+    GetClassNameW(window, kind, static_cast<int>(std::size(kind)));
+    return kind;
+}
+
+// Whether it is an edit of this style.
+bool is_edit(HWND window, std::uint32_t style) {
+    if (!(style_of(window).style & style)) return false;
+    const std::u16string kind = kind_of(window);
+    return kind == u"edit" || kind == u"editmask";
+}
+
 // A button, or a window that has nothing to type in, knows nothing to do with what somebody goes on typing.
 bool takes_letters(HWND focus) {
-    if (!focus || focus == top_of(focus)) return false;
-    char16_t kind[16]{};
-    GetClassNameW(focus, kind, static_cast<int>(std::size(kind)));
-    return std::u16string_view(kind) != u"button";
+    return focus && focus != window_around(focus) && kind_of(focus) != u"button" &&
+           !is_edit(focus, ES_READONLY);
+}
+
+// An open menu takes all keys. A ribbon bar takes some of those for its fields.
+bool is_in_menu(HWND field, const input& what) {
+    const auto taker = mine().taker;
+    return taker && !taker->lets_pass(what) && !is_in_field(field, taker->window());
+}
+
+bool has_keys(HWND field, const input& what) {
+    const HWND focus = mine().focus;
+    return is_in_field(field, focus) && takes_letters(focus) && !is_in_menu(field, what);
 }
 
 // The time between two keys, or below 0 when the second one has waited.
@@ -34,62 +93,162 @@ std::int32_t typing_pause() {
     return shown_on ? static_cast<std::int32_t>(shown_on->typing_pause()) : 0;
 }
 
+// Nobody reads faster than he types. So a slow one has the time of a pause to see what has opened, too, and
+// what was pressed before that is no answer to it.
+bool goes_on(const typing& now, std::uint32_t time) {
+    constexpr int slowest = 4;  // pauses between two letters
+    const std::int32_t pause = typing_pause();
+    if (!now.field || !pause) return false;
+    if (time_between(now.last, time) < pause) return true;
+    if (!now.led_away) return false;
+    const bool has_typed = time_between(now.last, *now.led_away) < slowest * pause;
+    return time_between(*now.led_away, time) < (has_typed ? pause : 0);
+}
+
+void keep(HWND field, const std::shared_ptr<win::raw_input>& key) {
+    auto& kept = mine().kept;
+    auto found = std::ranges::find(kept, field, &kept_keys::field);
+    if (found == kept.end()) found = kept.insert(found, {field, {}});
+    found->keys.push_back(key);
+}
+
 }  // namespace
 
-// Somebody who types looks at the paper, or at the field. What a program opens meanwhile, such as a question,
-// would be answered by his next letter. So his keys wait until his window is active again: all that come
-// without a pause, but for Escape, which nobody types. A key that does something, such as Enter, may well
-// have opened the question that the next one answers.
 void note_key(const input& what) {
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
-    thread_state& state = mine();
-    work_on(state.focus);
+    const HWND focus = mine().focus;
+    work_on(focus);
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
-    const bool is_letter = !what.text.empty() && what.text.front() >= u' ' && alt == control;
-    const bool acts = alt != control || what.key == VK_RETURN || what.key == VK_ESCAPE ||
+    const bool breaks_line = what.key == VK_RETURN && is_edit(focus, ES_MULTILINE);
+    const bool writes = breaks_line || what.key == VK_BACK || what.key == VK_DELETE ||
+                        (!what.text.empty() && what.text.front() >= u' ' && alt == control);
+    // The next key answers what these open, also when that takes a while.
+    const bool acts = (alt && !control) || what.key == VK_RETURN || what.key == VK_ESCAPE ||
                       (what.key >= VK_F1 && what.key <= VK_F24);
-    if (is_letter)
-        state.typed_in = takes_letters(state.focus) ? top_of(state.focus) : nullptr;
-    else if (acts)
-        state.typed_in = nullptr;
-    state.typed_last = what.time;
+    win::count_key();
+    typing now = latest_typing();
+    now.thread = win::this_thread_id();
+    if (writes)
+        now.field = takes_letters(focus) ? focus : nullptr;
+    else if (acts || !is_in_field(now.field, focus))
+        now.field = nullptr;
+    now.may_command = breaks_line || (control && !alt);
+    now.last = what.time;
+    now.led_away.reset();
+    note(now);
 }
 
 bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
-    thread_state& state = mine();
-    if (!state.typed_in || state.typed_in == state.active || !std::ranges::count(typed, what.kind))
-        return false;
-    top_part* const top = top_part_of(state.typed_in);
-    if (!top || what.key == VK_ESCAPE || takes_letters(state.focus)) return false;
-    if (time_between(state.typed_last, what.time) >= typing_pause()) return false;
-    if (what.kind != input_kind::key_up) state.typed_last = what.time;
+    typing now = latest_typing();
+    if (!now.field || what.key == VK_ESCAPE || !std::ranges::count(typed, what.kind)) return false;
+    if (has_keys(now.field, what) || !goes_on(now, what.time)) return false;
+    const bool has_ended = !IsWindow(now.field);
+    if (!has_ended && !is_mine(now.field)) {
+        win::this_thread().queue.drop_input(*waiting);
+        input there = what;
+        there.window = top_of(now.field);
+        add_input(std::move(there));
+        return true;
+    }
+    if (!has_ended && !is_in_menu(now.field, what) && can_have_focus(now.field) && takes_letters(now.field)) {
+        if (what.kind == input_kind::key_up) return false;
+        SetFocus(now.field);
+        if (!has_keys(now.field, what)) stop_typing();  // a script wants him elsewhere
+        return true;
+    }
+    if (what.kind != input_kind::key_up) {
+        now.last = what.time;
+        note(now);
+    }
     win::this_thread().queue.drop_input(*waiting);
-    top->typed_on.push_back(waiting);
+    if (!has_ended) keep(now.field, waiting);
     return true;
 }
 
-void leave_typing(HWND window) {
-    constexpr int slowest = 4;  // pauses between two letters
-    thread_state& state = mine();
-    if (state.typed_in != window) return;
-    const std::uint32_t now = GetTickCount();
-    const std::int32_t since = time_between(state.typed_last, now);
-    if (since >= slowest * typing_pause())
-        state.typed_in = nullptr;
-    else if (since > 0)
-        state.typed_last = now;  // nobody reads faster than he types
+void return_typed() {
+    auto& kept = mine().kept;
+    const HWND focus = mine().focus;
+    const auto found =
+        std::ranges::find_if(kept, [&](const kept_keys& each) { return is_in_field(each.field, focus); });
+    if (found == kept.end() || !takes_letters(focus)) return;
+    const kept_keys returned = std::move(*found);
+    kept.erase(found);
+    typing now = latest_typing();
+    now.field = focus;  // the next question may come before they are taken
+    note(now);
+    win::this_thread().queue.return_input(returned.keys);
 }
 
-void return_typed(HWND window) {
-    top_part* const top = top_part_of(window);
-    if (!top || top->typed_on.empty()) return;
-    mine().typed_in = window;  // the next question may come before they are taken
-    win::this_thread().queue.return_input(std::exchange(top->typed_on, {}));
+void return_to_field(HWND top) {
+    for (const kept_keys& each : mine().kept)
+        if (top_of(each.field) == top && can_have_focus(each.field) &&
+            !is_in_field(each.field, mine().focus)) {
+            SetFocus(each.field);
+            return;
+        }
+}
+
+std::uint32_t typed_to() { return latest_typing().thread; }
+
+void stop_typing() {
+    typing now = latest_typing();
+    now.field = nullptr;
+    note(now);
+}
+
+void see_window() {
+    typing now = latest_typing();
+    now.led_away.reset();
+    note(now);
+}
+
+void lead_away() {
+    typing now = latest_typing();
+    if (!now.field || now.led_away) return;
+    now.led_away = GetTickCount();
+    note(now);
+}
+
+void follow_focus(HWND before) {
+    const HWND focus = mine().focus;
+    typing now = latest_typing();
+    const bool is_passed_on = !focus || focus == window_around(focus);
+    if (now.field && !is_passed_on && !is_in_field(now.field, focus) && win::is_by_hand()) {
+        // A question that comes with his letter is not answered by the next one.
+        const bool is_question = !now.may_command && window_around(focus) != window_around(now.field);
+        if (takes_letters(focus) || !is_question) {
+            now.field = takes_letters(focus) ? focus : nullptr;
+            note(now);
+        }
+    }
+    if (is_in_field(now.field, before) && !is_in_field(now.field, focus)) lead_away();
+    return_typed();
+}
+
+void end_field(HWND window) {
+    const HWND around = GetAncestor(window, GA_PARENT);
+    const bool is_editor = around && control_of<typed_field>(around);
+    for (kept_keys& each : mine().kept)
+        if (each.field == window) each.field = is_editor ? around : nullptr;
+    std::erase_if(mine().kept, [](const kept_keys& each) { return !each.field; });
+    typing now = latest_typing();
+    if (now.field != window) return;
+    if (is_editor)
+        now.field = around;
+    else if (win::is_by_hand())
+        now.field = nullptr;
+    note(now);
 }
 
 void work_on(HWND window) {
-    if (top_part* const top = top_part_of(top_of(window))) top->displaced = nullptr;
+    const HWND top = top_of(window);
+    if (top_part* const its_top = top_part_of(top)) its_top->displaced = nullptr;
+    // He has seen that they don't arrive, unless he answers what stands before their window.
+    std::erase_if(mine().kept, [top](const kept_keys& each) {
+        const HWND around = top_of(each.field);
+        return around == top || IsWindowEnabled(around);
+    });
 }
 
 void take_typed() {
@@ -99,14 +258,19 @@ void take_typed() {
 }
 
 void choose_focus(HWND window) {
-    work_on(window);
+    if (win::is_by_hand() || !goes_on(latest_typing(), GetTickCount())) work_on(window);
     SetFocus(window);
+    follow_focus(window);  // which may have had it
 }
 
 bool has_gone_on(HWND from) {
     const HWND now = GetFocus(), around = window_around(from);
     const top_part* const top = top_part_of(top_of(from));
     if (top && lies_in(from, top->displaced)) return false;
+    // He types on there when he has only been led away.
+    if (const typing types = latest_typing();
+        types.led_away && lies_in(from, types.field) && goes_on(types, GetTickCount()))
+        return false;
     // A window that gets the focus itself gives it back.
     return now && now != around && !lies_in(from, now) && window_around(now) == around;
 }

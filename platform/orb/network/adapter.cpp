@@ -55,7 +55,10 @@ class network_adapter final : public adapter {
         if (const outcome ready = ensure_started(); !ready) return ready;
         const std::string full = full_address(address, names, [&](bool ssl) { return listens_at(ssl); });
         if (full.empty()) return refused(failure::bad_param);
-        const outcome done = guarded([&] { found = objects_.add(orb_->string_to_object(full.c_str())); });
+        const outcome done = guarded([&] {
+            const time_limit limit(patience_of_clients);  // a name service may be asked
+            found = objects_.add(orb_->string_to_object(full.c_str()));
+        });
         if (done && !found) return refused(failure::inv_objref);
         return done;
     }
@@ -73,7 +76,10 @@ class network_adapter final : public adapter {
         answer = false;
         const CORBA::Object_var target = objects_.get(object);
         if (CORBA::is_nil(target)) return refused(failure::inv_objref);
-        return guarded([&] { answer = target->_is_a(repository_id.c_str()); });
+        return guarded([&] {
+            const time_limit limit(patience_of_clients);
+            answer = target->_is_a(repository_id.c_str());
+        });
     }
 
     outcome invoke(handle target, const request& call) override {

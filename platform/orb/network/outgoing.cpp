@@ -2,7 +2,9 @@
 
 #include <omniORB4/IOP_C.h>
 #include <omniORB4/callDescriptor.h>
+#include <omniORB4/internal/orbParameters.h>
 
+#include <algorithm>
 #include <optional>
 
 #include "orb/network/contexts.h"
@@ -54,21 +56,16 @@ class outgoing_call final : public omniCallDescriptor {
     bool is_read_ = false;
 };
 
-// Calls of this thread end after so long.
-class time_limit {
-  public:
-    explicit time_limit(std::chrono::milliseconds limit) {
-        omniORB::setClientThreadCallTimeout(static_cast<CORBA::ULong>(limit.count()));
-    }
-    ~time_limit() { omniORB::setClientThreadCallTimeout(0); }
-    time_limit(const time_limit&) = delete;
-    time_limit& operator=(const time_limit&) = delete;
-
-  private:
-    omni_thread::ensure_self self_;  // the ORB keeps the limit with its own record of the thread
-};
-
 }  // namespace
+
+time_limit::time_limit(std::chrono::milliseconds limit) {
+    const omni_time_t& of_all = omni::orbParameters::clientCallTimeOutPeriod;
+    const std::chrono::milliseconds usual(of_all.s * 1000 + of_all.ns / 1'000'000);
+    if (usual.count() > 0) limit = std::min(limit, usual);
+    omniORB::setClientThreadCallTimeout(static_cast<CORBA::ULong>(limit.count()));
+}
+
+time_limit::~time_limit() { omniORB::setClientThreadCallTimeout(0); }
 
 outcome invoke(CORBA::Object_ptr target, const request& call, references& objects) {
     if (CORBA::is_nil(target)) return refused(failure::inv_objref);

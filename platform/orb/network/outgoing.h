@@ -5,6 +5,18 @@
 
 namespace orb {
 
+// Calls of this thread end after so long, or sooner where the ORB has a shorter limit for all.
+class time_limit {
+  public:
+    explicit time_limit(std::chrono::milliseconds limit);
+    ~time_limit();
+    time_limit(const time_limit&) = delete;
+    time_limit& operator=(const time_limit&) = delete;
+
+  private:
+    omni_thread::ensure_self self_;  // the ORB keeps the limit with its own record of the thread
+};
+
 outcome invoke(CORBA::Object_ptr target, const request& call, references& objects);
 
 }  // namespace orb

@@ -170,6 +170,10 @@ class builder {
             add(u"lfconversion", u"0");
             add(u"commlog", u"0");  // the driver's logs would hold the login
             add(u"debug", u"0");
+            // A machine that has gone without a word is noticed within two minutes, not hours.
+            add(u"keepalivetime", u"60");
+            add(u"keepaliveinterval", u"15");
+            add(u"pqopt", u"tcp_user_timeout=60000");
         }
     }
 

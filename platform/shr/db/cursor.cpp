@@ -2,6 +2,8 @@
 
 namespace shr::db {
 
+static constexpr std::size_t most_prepared = 4;
+
 cursor::cursor(link& its_link) : over(&its_link) { over->cursors.push_back(this); }
 
 cursor::~cursor() {
@@ -16,7 +18,8 @@ outcome cursor::start() {
 
 result& cursor::make_result(const sql_text& text, std::span<const value> parameters) {
     if (repeats) {
-        const std::u16string sql = text.for_driver(parameters);
+        const std::u16string for_driver = over->has_library() ? u"" : text.for_driver(parameters);
+        const std::u16string_view sql = over->has_library() ? text.text() : for_driver;
         const auto found = std::ranges::find(prepared_, sql, &result::prepared_text);
         if (found != prepared_.end()) {
             results.splice(results.end(), prepared_, found);
@@ -26,6 +29,15 @@ result& cursor::make_result(const sql_text& text, std::span<const value> paramet
     result& made = results.emplace_back(*over);
     if (repeats) made.stay_prepared();
     return made;
+}
+
+outcome cursor::execute(std::u16string_view sql, std::span<const value> parameters) {
+    if (!repeats) return execute(sql_text(sql, over->spoken), parameters);
+    const auto found = std::ranges::find(read_, sql, &read_text::sql);
+    const read_text& again = found == read_.end() ? read_.emplace_back(sql, over->spoken) : *found;
+    const outcome ran = execute(again.text, parameters);
+    if (read_.size() > most_prepared) read_.pop_front();
+    return ran;
 }
 
 outcome cursor::execute(const sql_text& text, std::span<const value> parameters, bool scrolls) {
@@ -91,7 +103,6 @@ void cursor::close() {
 }
 
 void cursor::drop_results() {
-    constexpr std::size_t most_prepared = 4;
     while (repeats && !results.empty() && results.front().rest()) {
         prepared_.splice(prepared_.end(), results, results.begin());
         if (prepared_.size() > most_prepared) prepared_.pop_front();
@@ -121,7 +132,7 @@ statement statement::repeated(connection& over) {
 
 outcome statement::execute(std::u16string_view sql, std::span<const value> parameters) {
     if (outcome usable = cursor_->start(); !usable) return usable;
-    return cursor_->execute({sql, cursor_->over->spoken}, parameters);
+    return cursor_->execute(sql, parameters);
 }
 
 outcome statement::open(std::u16string_view sql, std::span<const value> parameters) {

@@ -19,10 +19,11 @@ class cursor {
 
     // Closes the results; success when the connection can be used.
     outcome start();
+    outcome execute(std::u16string_view sql, std::span<const value> parameters);
     outcome execute(const sql_text& text, std::span<const value> parameters, bool scrolls = false);
     // With the values that a row has behind its insert or update; rules of a view may give none.
     outcome execute_returning(std::u16string_view sql, std::span<const value> parameters,
-                              std::u16string_view table, const std::u16string& columns);
+                              std::u16string_view table, std::span<const std::u16string> columns);
     outcome declare(std::u16string_view sql, std::span<const value> parameters);
     outcome fetch(std::span<value> row, direction where, bool exactly = false);
     outcome next_result();
@@ -41,10 +42,18 @@ class cursor {
     std::list<std::u16string> item_texts;
 
   private:
+    struct read_text {
+        std::u16string sql;
+        sql_text text;  // of that
+
+        read_text(std::u16string_view given, dialect spoken) : sql(given), text(sql, spoken) {}
+    };
+
     outcome execute_in_two(std::u16string_view text, std::size_t cut, std::span<const value> parameters);
     result& make_result(const sql_text& text, std::span<const value> parameters);
     bool gives_nothing_back(std::u16string_view table);
 
+    std::list<read_text> read_;   // that repeat, the latest last
     std::list<result> prepared_;  // that wait for their next execution, the latest last
     std::u16string silent_table_;
 };

@@ -18,7 +18,7 @@ constexpr char16_t lost_work[] = u"The database has rolled the whole transaction
 
 constexpr char16_t ended_by_host[] = u"A statement can't end this transaction";
 
-thread_local bool is_connecting = false;
+thread_local sqlite3** connecting = nullptr;  // takes the new connection of a driver
 
 // The driver lets each statement load shared objects, which would run code from outside. A parameter names
 // those that a connection needs. SQLite asks this for each new connection of the process; those of others
@@ -28,26 +28,30 @@ int refuse_extensions(sqlite3* opened, const char**, const void*) {
     const auto refuse = [](sqlite3_context* call, int, sqlite3_value**) {
         win::sqlite().result_error(call, "Statements load no extensions", -1);
     };
-    if (!is_connecting) return SQLITE_OK;
+    if (!connecting) return SQLITE_OK;
+    *connecting = opened;
     return win::sqlite().create_function(opened, "load_extension", any_count, SQLITE_UTF8, nullptr, refuse,
                                          nullptr, nullptr);
 }
 
 SQLRETURN connect_by_driver(SQLHDBC handle, const connect_text& made) {
+    // A server may take the connection and say nothing. What a driver doesn't know does no harm.
+    constexpr std::uintptr_t seconds_to_connect = 60;
     if (made.expected == dialect::sqlite)
         return odbc().SQLDriverConnect(handle, nullptr, odbc_text(win::to_utf8(made.text).c_str()), SQL_NTS,
                                        nullptr, 0, nullptr, SQL_DRIVER_NOPROMPT);
+    odbc().SQLSetConnectAttr(handle, SQL_ATTR_LOGIN_TIMEOUT, odbc_number(seconds_to_connect), 0);
     return odbc().SQLDriverConnectW(handle, nullptr, odbc_text(made.text.c_str()), SQL_NTS, nullptr, 0,
                                     nullptr, SQL_DRIVER_NOPROMPT);
 }
 
-SQLRETURN connect(SQLHDBC handle, const connect_text& made) {
+SQLRETURN connect(SQLHDBC handle, const connect_text& made, sqlite3*& library) {
     static const int told = win::sqlite().auto_extension(reinterpret_cast<void (*)()>(refuse_extensions));
     if (told != SQLITE_OK) return SQL_ERROR;
     const std::string letters = std::setlocale(LC_CTYPE, nullptr);
-    is_connecting = true;
+    connecting = &library;
     const SQLRETURN result = connect_by_driver(handle, made);
-    is_connecting = false;
+    connecting = nullptr;
     // The driver of PostgreSQL chooses that of the environment for the whole process.
     if (letters != std::setlocale(LC_CTYPE, nullptr)) std::setlocale(LC_CTYPE, letters.c_str());
     return result;
@@ -103,7 +107,7 @@ outcome link::open(const settings& wanted) {
     SQLHDBC opened = nullptr;
     if (!SQL_SUCCEEDED(odbc().SQLAllocHandle(SQL_HANDLE_DBC, odbc().environment, &opened)))
         return failure(diagnostics(spoken, SQL_HANDLE_ENV, odbc().environment));
-    if (!SQL_SUCCEEDED(connect(opened, made))) {
+    if (!SQL_SUCCEEDED(connect(opened, made, library))) {
         outcome refused = failure(diagnostics(made.expected, SQL_HANDLE_DBC, opened));
         if (made.expected == dialect::sqlite) add_reason(refused.message, made);
         hide_login(refused.message, wanted);

@@ -12,6 +12,8 @@
 #include "shr/db/connecttext.h"
 #include "shr/db/parts.h"
 
+struct sqlite3;
+
 namespace shr::db {
 
 class link {
@@ -46,8 +48,10 @@ class link {
     bool is_in_transaction() const { return !autocommit || has_begun_; }
     bool has_begun() const { return keeps_transactions() ? has_begun_ || has_lost_work_ : !autocommit; }
     void drop_results();
+    bool has_library() const { return library && spoken == dialect::sqlite; }
 
     SQLHDBC handle = nullptr;
+    sqlite3* library = nullptr;  // the driver's own connection to SQLite
     dialect spoken = dialect::standard;
     capabilities can;
     std::u16string product;

@@ -2,6 +2,7 @@
 
 #include "shr/db/sqltext.h"
 #include "shr/db/values.h"
+#include "win/sqlite.h"
 #include "win/utf8.h"
 
 namespace shr::db {
@@ -92,6 +93,27 @@ bool parameter::bind(SQLHSTMT statement, std::size_t number) {
     return SQL_SUCCEEDED(odbc().SQLBindParameter(
         statement, static_cast<SQLUSMALLINT>(number), passing_, c_type_, sql_type_, size_, places_, data,
         static_cast<SQLLEN>(bytes_.size() + lent_.size()), &length_));
+}
+
+bool parameter::bind_directly(sqlite3_stmt* statement, std::size_t number) const {
+    const win::sqlite_functions& sqlite = win::sqlite();
+    const auto place = static_cast<int>(number);
+    const auto number_in = [this]<typename Number>(Number read) {
+        std::memcpy(&read, bytes_.data(), sizeof read);
+        return read;
+    };
+    if (length_ == SQL_NULL_DATA) return sqlite.bind_null(statement, place) == SQLITE_OK;
+    switch (c_type_) {
+        case SQL_C_SBIGINT:
+            return sqlite.bind_int64(statement, place, number_in(std::int64_t())) == SQLITE_OK;
+        case SQL_C_DOUBLE: return sqlite.bind_double(statement, place, number_in(double())) == SQLITE_OK;
+        case SQL_C_BINARY:
+            return sqlite.bind_blob64(statement, place, lent_.data(), lent_.size(), SQLITE_TRANSIENT) ==
+                   SQLITE_OK;
+        default:
+            return sqlite.bind_text64(statement, place, bytes_.data(), bytes_.size(), SQLITE_STATIC,
+                                      SQLITE_UTF8) == SQLITE_OK;
+    }
 }
 
 outcome parameter::read(value& output) {

@@ -3,6 +3,8 @@
 
 #include "shr/db/odbc.h"
 
+struct sqlite3_stmt;
+
 namespace shr::db {
 
 class parameter {
@@ -10,6 +12,8 @@ class parameter {
     parameter(const value& given, dialect spoken, SQLSMALLINT passing = SQL_PARAM_INPUT);
 
     bool bind(SQLHSTMT statement, std::size_t number);
+    // As the driver of SQLite does it.
+    bool bind_directly(sqlite3_stmt* statement, std::size_t number) const;
     std::size_t size() const { return bytes_.size() + lent_.size(); }
     // What the procedure has left in an output. Texts and blobs stay the parameter's.
     outcome read(value& output);

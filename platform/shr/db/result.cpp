@@ -102,20 +102,38 @@ SQLRETURN result::run_prepared(const std::u16string& sql) {
     return odbc_.SQLExecute(handle_);
 }
 
+outcome result::execute_in_library(const sql_text& text, std::span<const value> parameters) {
+    if (!library_) {
+        if (outcome made = library_.emplace(link_.library).prepare(text.for_driver(parameters)); !made)
+            return made;
+        prepared_text_ = text.text();
+        columns_ = library_->columns();
+    }
+    return library_->execute(parameters);
+}
+
 bool result::rest() {
     stays_ = false;
+    if (library_) library_->reset();
+    if (library_) return true;
     return !prepared_text_.empty() && SQL_SUCCEEDED(odbc_.SQLFreeStmt(handle_, SQL_CLOSE)) &&
            SQL_SUCCEEDED(odbc_.SQLFreeStmt(handle_, SQL_RESET_PARAMS));
 }
 
 outcome result::execute(const sql_text& text, std::span<const value> parameters) {
-    std::vector<parameter> bound;
-    bound.reserve(parameters.size());
-    for (const value& each : parameters)
-        // Its driver would store null for what SQLite refuses.
-        if (bound.emplace_back(each, link_.spoken).size() > sqlite_longest && link_.spoken == dialect::sqlite)
-            return failure(u"string or blob too big");
-    outcome done = execute_bound(text.for_driver(parameters), bound);
+    outcome done;
+    if (library_ || (stays_prepared_ && link_.has_library() && sqlite_statement::can_be(text))) {
+        done = execute_in_library(text, parameters);
+    } else {
+        std::vector<parameter> bound;
+        bound.reserve(parameters.size());
+        for (const value& each : parameters)
+            // Its driver would store null for what SQLite refuses.
+            if (bound.emplace_back(each, link_.spoken).size() > sqlite_longest &&
+                link_.spoken == dialect::sqlite)
+                return failure(u"string or blob too big");
+        done = execute_bound(text.for_driver(parameters), bound);
+    }
     // After any other statement SQLite still tells the count of the last of these.
     if (link_.spoken == dialect::sqlite && !text.begins_with({"insert", "update", "delete", "replace"}))
         done.rows = 0;
@@ -227,6 +245,7 @@ outcome result::move(direction where) {
 
 outcome result::fetch(std::span<value> row, direction where, bool exactly) {
     if (row.size() != columns_.size()) return failure(u"The result has another number of columns");
+    if (library_) return library_->fetch(row, exactly);
     if (outcome moved = move(where); !moved) return moved;
     for (std::size_t i = 0; i < row.size(); ++i)
         if (outcome got = read(i, row[i], exactly); !got) return got;

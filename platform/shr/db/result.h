@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "shr/db/parameter.h"
+#include "shr/db/sqlitestatement.h"
 #include "shr/db/sqltext.h"
 
 namespace shr::db {
@@ -15,9 +15,10 @@ class result {
     result(const result&) = delete;
     result& operator=(const result&) = delete;
 
-    // Before the execution.
+    // Before the execution. What stays prepared gives its rows in their order alone.
     void let_scroll();
     void stay_prepared() { stays_prepared_ = true; }
+    // That of the caller where the library has it, else the driver's.
     const std::u16string& prepared_text() const { return prepared_text_; }
     // Behind it. False when it can't run again.
     bool rest();
@@ -52,6 +53,7 @@ class result {
     };
 
     outcome fail();
+    outcome execute_in_library(const sql_text& text, std::span<const value> parameters);
     SQLRETURN send(const std::u16string& sql, bool runs);
     SQLRETURN run_prepared(const std::u16string& sql);
     outcome find_columns();
@@ -66,6 +68,7 @@ class result {
     std::vector<buffer> buffers_;
     bool stays_ = false, stays_prepared_ = false;
     std::u16string prepared_text_;
+    std::optional<sqlite_statement> library_;  // in place of the handle
 };
 
 }  // namespace shr::db

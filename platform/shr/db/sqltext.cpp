@@ -108,6 +108,7 @@ sql_text::sql_text(std::u16string_view text, dialect spoken) : text_(text), spok
         }
         token next = first_token(text, spoken);
         if (next.what != token::kind::comment) tokens_.push_back(next);
+        has_several_ |= next.is(u';');
         text.remove_prefix(next.text.size());
     }
 }
@@ -128,10 +129,11 @@ std::vector<std::span<const token>> sql_text::statements() const {
 }
 
 bool sql_text::has_statement(std::initializer_list<std::string_view> first_words) const {
-    return begins_with(first_words) ||
-           std::ranges::adjacent_find(tokens_, [&](const token& a, const token& b) {
-               return a.is(u';') && std::ranges::any_of(first_words, [&](auto word) { return b.is(word); });
-           }) != tokens_.end();
+    if (begins_with(first_words)) return true;
+    return has_several_ && std::ranges::adjacent_find(tokens_, [&](const token& a, const token& b) {
+                               return a.is(u';') &&
+                                      std::ranges::any_of(first_words, [&](auto word) { return b.is(word); });
+                           }) != tokens_.end();
 }
 
 bool sql_text::is_for_update() const {
@@ -148,6 +150,7 @@ bool sql_text::copies_through_client() const {
 }
 
 std::optional<std::size_t> sql_text::behind_transaction() const {
+    if (!has_several_) return ends_transaction(tokens_) ? std::optional(text_.size()) : std::nullopt;
     const auto is_between = [](const token& each) { return each.is(u';'); };
     bool has_ended = false;
     for (auto at = tokens_.begin(); at != tokens_.end();) {

@@ -47,6 +47,7 @@ class sql_text {
     std::u16string_view text_;
     dialect spoken_;
     std::vector<token> tokens_;
+    bool has_several_ = false;  // statements
 };
 
 // From the first token to the last, with all between.

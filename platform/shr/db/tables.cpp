@@ -206,6 +206,12 @@ bool connection::takes_empty_text(std::u16string_view table, std::u16string_view
     return !query.execute(types_without_empty_text, names) || !query.fetch(found);
 }
 
+static std::u16string list_of(std::span<const std::u16string> names) {
+    std::u16string list;
+    for (const std::u16string& each : names) list.append(list.empty() ? u"" : u", ").append(each);
+    return list;
+}
+
 // An insert or update that a rule does instead gives nothing back, and refuses to be asked.
 bool cursor::gives_nothing_back(std::u16string_view table) {
     value name;
@@ -219,20 +225,14 @@ bool cursor::gives_nothing_back(std::u16string_view table) {
 }
 
 outcome cursor::execute_returning(std::u16string_view sql, std::span<const value> parameters,
-                                  std::u16string_view table, const std::u16string& columns) {
+                                  std::u16string_view table, std::span<const std::u16string> columns) {
     if (over->spoken == dialect::postgresql && !columns.empty() && silent_table_ != table) {
-        const std::u16string returning = std::u16string(sql) + u" returning " + columns;
-        outcome done = execute({returning, over->spoken}, parameters);
+        const std::u16string returning = std::u16string(sql) + u" returning " + list_of(columns);
+        outcome done = execute(returning, parameters);
         if (done || !gives_nothing_back(table)) return done;
         silent_table_ = table;
     }
-    return execute({sql, over->spoken}, parameters);
-}
-
-static std::u16string list_of(std::span<const std::u16string> names) {
-    std::u16string list;
-    for (const std::u16string& each : names) list += (list.empty() ? u"" : u", ") + each;
-    return list;
+    return execute(sql, parameters);
 }
 
 outcome statement::insert(std::u16string_view sql, std::span<const value> parameters,
@@ -253,7 +253,7 @@ outcome statement::update(std::u16string_view sql, std::span<const value> parame
                           std::span<value> made) {
     for (value& each : made) each.is_null = true;
     if (outcome usable = cursor_->start(); !usable) return usable;
-    outcome done = cursor_->execute_returning(sql, parameters, table, list_of(columns));
+    outcome done = cursor_->execute_returning(sql, parameters, table, columns);
     if (!done || this->columns().empty()) return done;
     const outcome read = fetch_exactly(made);
     return read || read.code == outcome::not_found ? done : read;

@@ -1,5 +1,6 @@
 #include "shr/http/transfer.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <new>
 
@@ -12,6 +13,8 @@ namespace shr::http {
 namespace {
 
 constexpr std::uint32_t seconds_to_connect = 60, seconds_of_silence = 300;
+// What each byte makes up for. So a server that sends one a second counts as silent.
+constexpr std::chrono::milliseconds worth_of_a_byte(10);
 
 // Texts shrink to a tenth, rarely to a fiftieth; only a body made for that grows more. Small ones do no harm.
 constexpr std::uint64_t most_growth = 200, always_taken = 16 << 20;
@@ -139,7 +142,7 @@ int transfer::send_from(void* self, curl_off_t place, int) {
 std::size_t transfer::receive_header(char* bytes, std::size_t, std::size_t count, void* self) try {
     constexpr std::size_t most = 1 << 20;  // libcurl does not limit those behind the body
     transfer& it = as_transfer(self);
-    it.last_progress_ = clock::now();
+    it.count_progress(static_cast<std::int64_t>(count));
     if ((it.size_of_headers_ += count) > most) return 0;
     const std::string_view line(bytes, count);
     const std::u16string text = win::from_utf8(line.substr(0, line.find_first_of("\r\n")));
@@ -191,13 +194,17 @@ int transfer::connected(void* self, char*, char*, int, int) {
     return it.is_repeated_ ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
+void transfer::count_progress(std::int64_t bytes) {
+    last_progress_ = std::min(clock::now(), last_progress_ + bytes * worth_of_a_byte);
+}
+
 // At least once a second. Any other answer than 0 ends the transfer.
 int transfer::watch(void* self, curl_off_t, curl_off_t received, curl_off_t, curl_off_t sent) {
     transfer& it = as_transfer(self);
-    const clock::time_point now = clock::now();
-    if (std::exchange(it.moved_, received + sent) != received + sent) it.last_progress_ = now;
+    const curl_off_t before = std::exchange(it.moved_, received + sent);
+    it.count_progress(std::max<curl_off_t>(it.moved_ - before, 0));
     const std::uint32_t limit = it.wanted_.time_limit ? it.wanted_.time_limit : seconds_of_silence;
-    return now - it.last_progress_ >= std::chrono::seconds(limit);
+    return clock::now() - it.last_progress_ >= std::chrono::seconds(limit);
 }
 
 }  // namespace shr::http

@@ -33,6 +33,7 @@ class transfer {
     void set_headers();
     // Some of the body, as it was before it was packed.
     bool take(std::string_view bytes);
+    void count_progress(std::int64_t bytes);
     // The body's bytes so far, as they came.
     std::uint64_t received() const;
 
@@ -52,7 +53,7 @@ class transfer {
     std::optional<gunzip> packed_;
     std::uint64_t sent_ = 0;
     std::size_t size_of_headers_ = 0;
-    curl_off_t moved_ = 0;  // both ways
+    curl_off_t moved_ = 0;  // of bodies, both ways
     clock::time_point last_progress_ = clock::now();
     char reason_[CURL_ERROR_SIZE] = "";
     bool is_ready_ = true, has_begun_ = false, is_repeated_ = false, is_bomb_ = false;

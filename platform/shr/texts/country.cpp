@@ -10,7 +10,6 @@
 #include <map>
 #include <memory>
 #include <mutex>
-#include <optional>
 
 #include "shr/ansi.h"
 #include "shr/icu.h"
@@ -22,10 +21,6 @@ namespace shr {
 namespace {
 
 constexpr char16_t hard_space = 0xA0;
-
-bool is_any_blank(char16_t unit) {
-    return is_blank(unit) || unit == 0x202F || (unit >= 0x2000 && unit <= 0x200A);
-}
 
 // A country and the texts that it names. None ever ends.
 struct known_country {
@@ -65,7 +60,8 @@ bool knows_language(const std::string& locale) {
     return has_language;
 }
 
-bool ask_for_signs(const std::string& locale, country& to) {
+bool ask_for_signs(const std::string& locale, known_country& known) {
+    country& to = known.its;
     UErrorCode status = U_ZERO_ERROR;
     UNumberFormat* const numbers =
         ICU_FUNCTION(unum_open)(UNUM_DECIMAL, nullptr, 0, locale.c_str(), nullptr, &status);
@@ -79,6 +75,9 @@ bool ask_for_signs(const std::string& locale, country& to) {
     // Some have it in amounts alone.
     to.has_points_in_groups = to.point != u'.' && (sign(UNUM_GROUPING_SEPARATOR_SYMBOL) == u"." ||
                                                    sign(UNUM_MONETARY_GROUPING_SEPARATOR_SYMBOL) == u".");
+    to.has_pairs_in_groups = ICU_FUNCTION(unum_getAttribute)(numbers, UNUM_SECONDARY_GROUPING_SIZE) == 2;
+    to.currency = known.keep(sign(UNUM_CURRENCY_SYMBOL));
+    to.currency_code = known.keep(sign(UNUM_INTL_CURRENCY_SYMBOL));
     ICU_FUNCTION(unum_close)(numbers);
     return true;
 }
@@ -146,7 +145,10 @@ void ask_for_dates(const std::string& locale, known_country& to) {
                                                             : country::month_first;
     if (const std::size_t sign = order.find_first_of(u"/-."); sign != order.npos) its.date_sign = order[sign];
     const dates_of whole(locale, UDAT_FULL);
-    its.long_date = to.keep(mask_of(whole.pattern()));
+    const std::u16string pattern = whole.pattern();
+    its.has_day_before_month = its.dates == country::day_first ||
+                               (its.dates == country::year_first && pattern.find(u'd') < pattern.find(u'M'));
+    its.long_date = to.keep(mask_of(pattern));
     whole.names(to, its.months, UDAT_MONTHS);
     whole.names(to, its.months_alone, UDAT_STANDALONE_MONTHS);
     whole.names(to, its.short_months, UDAT_STANDALONE_SHORT_MONTHS);
@@ -181,13 +183,10 @@ std::string with_script(std::string locale, std::string_view name) {
     return locale;
 }
 
-bool ends_group(char16_t unit, const country& there) {
-    return is_any_blank(unit) || unit == u'\'' || unit == 0x2019 || (unit == u'.' && there.point != u'.');
-}
-
 }  // namespace
 
 constinit const country plain_country{.is_plain = true,
+                                      .date_sign = u'-',
                                       .long_date = u"dddd, mmmm d, yyyy",
                                       .months = month_names,
                                       .short_months = cut(month_names, 3),
@@ -217,7 +216,7 @@ const country* find_country(std::string_view name) {
         // Our digits and our calendar, whatever else people have there.
         locale += "@calendar=gregorian;numbers=latn";
         auto made = std::make_unique<known_country>();
-        if (is_known && ask_for_signs(locale, made->its)) {
+        if (is_known && ask_for_signs(locale, *made)) {
             ask_for_dates(locale, *made);
             found->second = std::move(made);
         }
@@ -236,6 +235,9 @@ const country& user_country() {
         both->point = numbers->point;
         both->group = numbers->group;
         both->has_points_in_groups = numbers->has_points_in_groups;
+        both->has_pairs_in_groups = numbers->has_pairs_in_groups;
+        both->currency = numbers->currency;
+        both->currency_code = numbers->currency_code;
         return both;
     }();
     return its;
@@ -272,114 +274,6 @@ std::u16string date_as_shown(std::u16string_view plain, const country& by) {
     const char16_t sign = by.dates == country::day_first ? by.date_sign : u'/';
     const bool has_day_first = by.dates == country::day_first;
     return (has_day_first ? day : month) + sign + (has_day_first ? month : day) + sign + year + rest;
-}
-
-std::u16string number_as_plain(std::u16string_view text, const country& there, written by) {
-    std::u16string_view rest = trimmed(text);
-    std::u16string made, as_it_is(text);
-    if (there.is_plain || rest.empty()) return as_it_is;
-    const auto take = [&](std::size_t count) {
-        made += rest.substr(0, count);
-        rest.remove_prefix(std::min(count, rest.size()));
-    };
-    const auto digits = [&](std::size_t from) {
-        std::size_t end = from;
-        while (end < rest.size() && is_digit(rest[end])) ++end;
-        return end - from;
-    };
-    if (rest[0] == u'-' || rest[0] == u'+') take(1);
-    const bool can_have_groups = digits(0) >= 1 && digits(0) <= 3 && rest[0] != u'0';
-    std::size_t count = digits(0), groups = 0;
-    take(count);
-    const char16_t group = rest.empty() ? u'\0' : rest[0];
-    for (; can_have_groups && !rest.empty() && rest[0] == group && ends_group(group, there) && digits(1) == 3;
-         ++groups) {
-        rest.remove_prefix(1);
-        take(3);
-    }
-    const bool has_point = !rest.empty() && rest[0] == there.point;
-    if (has_point) {
-        rest.remove_prefix(1);
-        made += u'.';
-        count += digits(0);
-        take(digits(0));
-    }
-    const bool is_point_alone = groups == 1 && group == u'.' && !has_point;
-    const bool can_be_group = by == written::by_people && there.has_points_in_groups;
-    if (!count || (is_point_alone && !can_be_group)) return as_it_is;
-    if (!rest.empty() && rest[0] != u'e' && rest[0] != u'E') return as_it_is;
-    return made.append(rest);
-}
-
-std::u16string date_as_plain(std::u16string_view text, const country& there) {
-    std::u16string made(trimmed(text));
-    const std::size_t sign = made.find_first_not_of(u"0123456789");
-    if (there.dates != country::day_first || sign == made.npos || sign < 1 || sign > 2) return made;
-    const char16_t used = made[sign];
-    const std::size_t next = made.find(used, sign + 1);
-    if ((used == u'/' || used == u'-') && next != made.npos) made[sign] = made[next] = u'.';
-    return made;
-}
-
-namespace {
-
-// Where one of the names stands as a word.
-struct found_name {
-    std::size_t at = 0, length = 0, number = 0;
-};
-template <std::size_t count>
-void look_for(std::u16string_view text, std::size_t from, const std::array<std::u16string_view, count>& names,
-              std::optional<found_name>& found) {
-    const auto parts_words = [text](std::size_t at) {
-        return at >= text.size() || is_blank(text[at]) || text[at] < u'A';
-    };
-    for (std::size_t number = 0; number < count && !found; ++number) {
-        std::u16string name = folded(names[number]);
-        if (name.ends_with(u'.')) name.pop_back();
-        if (name.empty() || is_digit(name[0])) continue;
-        const std::size_t at = text.find(name, from);
-        if (at != text.npos && (!at || parts_words(at - 1)) && parts_words(at + name.size()))
-            found = {at, name.size(), number};
-    }
-}
-
-}  // namespace
-
-std::u16string date_in_numbers(std::u16string_view text, const country& there) {
-    std::u16string made(trimmed(text));
-    const std::u16string small = folded(made);
-    if (std::ranges::none_of(small, [](char16_t unit) { return unit >= u'A' && unit != 0xA0; })) return made;
-    std::optional<found_name> weekday, month;
-    for (const country* each : {&there, &plain_country})
-        for (const auto& names : {each->days, each->short_days}) look_for(small, 0, names, weekday);
-    // Some months are called like a day.
-    const std::size_t behind_day = weekday && !weekday->at ? weekday->length : 0;
-    for (const country* each : {&there, &plain_country})
-        for (const auto& names : {each->months, each->months_alone, each->short_months})
-            look_for(small, behind_day, names, month);
-    std::size_t end = behind_day;
-    const auto take_number = [&] {
-        const std::size_t begin = std::min(made.find_first_of(u"0123456789", end), made.size());
-        end = std::min(made.find_first_not_of(u"0123456789", begin), made.size());
-        return made.substr(begin, end - begin);
-    };
-    if (!month)
-        return behind_day ? made.substr(std::min(made.find_first_of(u"0123456789"), made.size())) : made;
-    std::u16string day = take_number(), year = take_number();
-    if (day.size() > 2) std::swap(day, year);
-    if (day.empty()) return made;
-    return day + u'.' + digits(month->number + 1) + u'.' + year + made.substr(end);
-}
-
-const char16_t* date_of_user(const char16_t* text, std::u16string& made) {
-    const char16_t* sign = text;
-    while (is_blank(*sign)) ++sign;
-    const char16_t* const first = sign;
-    while (is_digit(*sign) && sign - first < 3) ++sign;
-    const bool can_be = sign > first && sign - first < 3 && (*sign == u'/' || *sign == u'-');
-    if (!can_be || user_country().dates != country::day_first) return text;
-    made = date_as_plain(text, user_country());
-    return made.c_str();
 }
 
 }  // namespace shr

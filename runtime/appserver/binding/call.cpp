@@ -28,6 +28,7 @@
 namespace appserver {
 
 using namespace objmgr;
+using namespace std::chrono_literals;
 using distrib::failure;
 
 namespace {
@@ -268,6 +269,7 @@ void component_call::invoke() {
     };
     std::vector<orb::service_context> contexts = contexts_of(session_, !is_posted_);
     if (!shapes_.text().empty()) contexts.push_back({shapes_context, shapes_.text()});
+    const std::chrono::milliseconds longest = kind_ == request_destroy ? orb::patience_of_clients : 0min;
     const orb::request call{.operation = operation_,
                             .arguments =
                                 [written = written_, has_nulls = has_nulls_](orb::stream& to) {
@@ -276,6 +278,7 @@ void component_call::invoke() {
                                 },
                             .reply = is_posted_ ? orb::reader() : read_reply,
                             .one_way = is_posted_,
+                            .time_limit = longest,
                             .contexts = std::move(contexts)};
     const call_chain* const chain = session_->attached->find<call_chain>();
     const awaited_call::entry waits(chain && !is_posted_ ? chain->awaited : nullptr, called_.get());

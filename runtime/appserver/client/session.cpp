@@ -20,7 +20,9 @@ orb::outcome ask(orb::handle target, const char* operation, const std::vector<st
     const auto write = [&](orb::stream& to) {
         for (const std::string& each : texts) to.write_string(each);
     };
-    return orb::open_adapter()->invoke(target, {.operation = operation, .arguments = write, .reply = read});
+    return orb::open_adapter()->invoke(
+        target,
+        {.operation = operation, .arguments = write, .reply = read, .time_limit = orb::patience_of_clients});
 }
 
 }  // namespace

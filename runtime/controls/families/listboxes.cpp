@@ -6,6 +6,7 @@
 #include "gui/controls/listbox/listbox.h"
 #include "gui/keys.h"
 #include "objmgr/objects.h"
+#include "windows/windows.h"
 
 namespace {
 
@@ -83,6 +84,7 @@ const struct : control_family {
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS) note_text(list);
         if (code == CBN_KILLFOCUS) tell_typed_text(list);
+        if (code == CBN_SETFOCUS) windows::note_focus(list.window);  // a click leads into its edit
         return event;
     }
     void has_told(FN_CTLDATA& list, std::int32_t code, std::uint16_t, LPARAM,

@@ -1,5 +1,6 @@
 #include "objmgr/requestqueue.h"
 
+#include "com/waitingfilter.h"
 #include "notifywindow.h"
 #include "objmgr/dispatch.h"
 #include "objmgr/session.h"
@@ -106,7 +107,10 @@ std::uint32_t OB_REQUEST_QUEUE::waitForRequest(std::uint32_t mode) {
     const std::shared_ptr<win::waiting_reader> reader = reader_.lock();
     const win::reading_scope reading(reader.get());
     if (mode == queue_nested) {
-        if (WaitForSingleObject(request_event_, INFINITE) != WAIT_FAILED) return 1;
+        constexpr std::uint32_t pause = 200;
+        const std::uint32_t waited = WaitForSingleObject(request_event_, pause);
+        if (waited == WAIT_TIMEOUT) com::paint_windows();
+        if (waited != WAIT_FAILED) return 1;
         trace_failed_wait(session_, "WaitForSingleObject WAIT_FAILED - GetLastError() returned: %d, %s");
         return 0;
     }

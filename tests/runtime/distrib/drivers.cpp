@@ -8,6 +8,7 @@
 
 #include "../../../runtime/distrib/driver.h"
 #include "../../../runtime/distrib/sessionmessage.h"
+#include "../../../runtime/distrib/signsoflife.h"
 #include "folders.h"
 #include "freeport.h"
 #include "win/reading.h"
@@ -233,6 +234,44 @@ TEST_F(DriverThreads, StrangersTakeLittleMemory) {
         EXPECT_LT(sent, 5u);
         server->wait_for(0, 1);
     }
+}
+
+TEST_F(DriverThreads, SilentEndsAreLostToWhoWaits) {
+    for (const char16_t* const driver : {u"Winsock", u"NamedPipes"}) {
+        const auto silent = driver == std::u16string_view(u"Winsock")
+                                ? win::listen_port(u"", request.application)
+                                : win::listen_pipe(request.application);
+        ASSERT_TRUE(silent);
+        client = std::make_shared<end>();
+        client->take(connect_by(driver, request).opened);
+        const auto accepted = silent->accept();
+        const auto reader = client->own->reader();
+        for (int second = 0; second < 62; ++second) {
+            ASSERT_GE(reader->begin(), 0);
+            win::set_tick_count(GetTickCount() + 1000);
+            reader->end();
+        }
+        client->wait_for(0, 1);
+    }
+    using finding = signs_of_life::finding;
+    const auto after = [](int seconds, bool speaks, bool answers, std::size_t bytes_a_second) {
+        signs_of_life other_end;
+        if (speaks) other_end.spoke(answers);
+        finding last = finding::lively;
+        while (seconds--) {
+            other_end.moved(bytes_a_second);
+            last = other_end.look(1000);
+        }
+        return last;
+    };
+    EXPECT_EQ(after(9, true, true, 0), finding::lively);
+    EXPECT_EQ(after(10, true, true, 0), finding::quiet);
+    EXPECT_EQ(after(11, true, true, 0), finding::lively);
+    EXPECT_EQ(after(50, true, true, 0), finding::quiet);
+    EXPECT_EQ(after(60, true, true, 0), finding::lost);
+    EXPECT_EQ(after(9999, true, false, 0), finding::lively);  // an older one may work for long
+    EXPECT_EQ(after(61, false, false, 1), finding::lost);
+    EXPECT_EQ(after(9999, false, false, 1000), finding::lively);
 }
 
 TEST_F(DriverThreads, OneDoorAtATime) {

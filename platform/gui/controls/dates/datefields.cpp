@@ -113,13 +113,9 @@ std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by)
     }
     const bool has_day = order.size() == 3 && std::ranges::is_permutation(order, std::u16string_view(u"ymd"));
     if (!has_day) return {};
-    const std::u16string_view own = by.short_date();
-    if (!sign)
-        sign = order[0] == own[0] ? own[own.find_first_of(u"./-")]
-               : order[0] == u'd' ? u'.'
-               : order[0] == u'm' ? u'/'
-                                  : u'-';
-    for (const char16_t letter : order) {
+    // Where nothing tells it, people write a date as they always do.
+    if (!sign) date = by.short_date();
+    for (const char16_t letter : sign ? order : std::u16string()) {
         if (!date.empty()) date += sign;
         date.append(letter == u'y' ? 4 : 2, letter);
     }
@@ -138,11 +134,12 @@ date_field::kind first_written(std::u16string_view typed, const std::vector<date
         return date_field::fixed;
     const char16_t sign = typed[digits];
     const std::size_t second = digits_from(digits + 1), third = digits_from(digits + second + 2);
-    if (digits == 4 && sign != u'.') return date_field::year;
-    const bool is_own = first + 1 != fields.end() && (first + 1)->text.starts_with(sign);
+    if (digits == 4 && (sign != u'.' || (second < 3 && third))) return date_field::year;
+    const bool is_own = (first->what == date_field::year && by.begins_with_year(sign)) ||
+                        (first + 1 != fields.end() && (first + 1)->text.starts_with(sign));
     const bool has_own_year = first->what != date_field::year || (is_own && third < 3);
     if (has_own_year && (is_own || sign != u'.')) return first->what;
-    return sign == u'.' || by.dates == by.day_first ? date_field::day : date_field::month;
+    return sign == u'.' || by.has_day_before_month ? date_field::day : date_field::month;
 }
 
 std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std::vector<date_field>& fields) {
@@ -175,6 +172,12 @@ bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field
         days += day_of_digits(whole, fields).has_value();
     }
     return days == 1;
+}
+
+int this_year() {
+    shr_datetime now{};
+    shr_datetime_now(&now);
+    return now.year + 1900;
 }
 
 int value_of(const date_field& field, const shr_datetime& value, bool halves) {

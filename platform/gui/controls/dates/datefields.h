@@ -43,6 +43,8 @@ std::optional<shr_datetime> day_of_digits(std::u16string_view digits, const std:
 // Seven digits lack the 0 of the day or of the month: 5032026 can only be the fifth of March, 2022031 can be
 // much.
 bool tell_one_day(std::u16string_view seven_digits, const std::vector<date_field>& fields);
+// That people mean who write none.
+int this_year();
 // Other years in digits without signs show that somebody had another order in mind.
 inline bool is_usual_year(int year) { return year > 1582 && year < 3000; }
 // Any other one may be the beginning of something else: 1703 of 17032026.

@@ -18,9 +18,17 @@ using theme::state;
 constexpr std::uintptr_t repeat_timer = 0xBF15;
 constexpr int margin = 3;
 
+mask_kind kind_of(const std::vector<date_field>& fields) {
+    const auto has_time = [](const date_field& each) { return each.what > date_field::day; };
+    if (std::ranges::none_of(fields, is_part_of_day)) return mask_kind::time;
+    return std::ranges::any_of(fields, has_time) ? mask_kind::datetime : mask_kind::date;
+}
+
 }  // namespace
 
+// Who types goes on in the fields that he began with.
 void picker_control::read_mask() {
+    if (!row_.letters.empty()) return;
     const std::uint32_t kind = style() & 0xF;
     const std::u16string_view usual = (kind & DTS_TIMEFORMAT) == DTS_TIMEFORMAT ? u"[time]"
                                       : kind & DTS_LONGDATEFORMAT               ? u"[longdate]"
@@ -31,7 +39,6 @@ void picker_control::read_mask() {
     halves_ =
         std::ranges::any_of(fields_, [](const date_field& each) { return each.what == date_field::half; });
     typing_ = date_mask::of_picker(fields_, by_);
-    row_ = {};
     if (!can_enter(current_)) current_ = next(-1, 1);
 }
 
@@ -45,7 +52,7 @@ bool picker_control::allowed(const shr_datetime& value) const {
 bool picker_control::set(const shr_datetime& value) {
     if (!allowed(value)) return false;
     if (shr_datetime_compare(&value, &value_)) {
-        row_ = {};
+        drop_row();
         refused_.clear();
     }
     value_ = value;
@@ -205,7 +212,11 @@ void picker_control::edit_text() {
             edit_ = nullptr;
             if (!typed) return;
             NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed->c_str(), value_, 0};
-            const std::u16string plain = shr::date_as_plain(shr::date_in_numbers(*typed, by_), by_);
+            const std::u16string in_numbers = mask_in_numbers(mask_, by_);
+            std::u16string plain = moment_behind(*typed, kind_of(fields_),
+                                                 in_numbers.empty() ? mask_ : in_numbers, by_, this_year());
+            if (plain.empty())
+                plain = shr::date_as_plain(shr::date_in_numbers(*typed, by_, this_year()), by_);
             shr_datetime read{};
             if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_date)) {
                 put(day_of(read), what.value);
@@ -375,7 +386,12 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             return 0;
         case WM_KILLFOCUS:
             stop();
-            if (!gone() && !row_.letters.empty()) has_gone_on(window()) ? end_typed() : take_typed();
+            if (!gone()) take_typed();
+            // A script that has led him away may lead him back.
+            if (!gone() && !row_.letters.empty() && has_gone_on(window()))
+                post_call(window(), [this] {
+                    if (!focused()) keep_control(window(), [this] { end_typed(); });
+                });
             if (!gone() && calendar_) calendar::close(calendar_);
             return std::nullopt;
         default: return std::nullopt;

@@ -46,7 +46,7 @@ void picker_control::erase() {
     row_.letters.pop_back();
     read_row();
     follow_row();
-    if (!gone() && row_.letters.empty()) row_ = {};
+    if (!gone() && row_.letters.empty()) drop_row();
 }
 
 void picker_control::follow_row() {
@@ -84,7 +84,7 @@ void picker_control::end_typed() {
     std::u16string typed = row_.letters;
     const bool is_taken = take_row();
     if (gone()) return;
-    row_ = {};
+    drop_row();
     if (!is_taken) refused_ = std::move(typed);
     invalidate();
 }

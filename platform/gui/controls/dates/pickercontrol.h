@@ -60,6 +60,10 @@ class picker_control final : public control, public typed_field {
     int open_field() const;  // which has some of its digits
     bool take_row();
     void end_typed();  // it counts, and the next letter begins anew
+    void drop_row() {
+        row_ = {};
+        read_mask();  // another one may have come meanwhile
+    }
     void paste();
 
     void step(int by);

@@ -173,9 +173,21 @@ std::u16string date_mask::plain(const std::optional<shr_datetime>& date) const {
                 : std::u16string();
 }
 
-// Hardly anybody types seconds.
-std::u16string date_mask::finished(const std::u16string& text) const {
+// 30/12 is the next to last day of this year.
+std::u16string date_mask::with_year(const std::u16string& text, int this_year) const {
+    const auto is_empty = [&](date_field::kind what) { return typed_in(text, number_of(what)).empty(); };
+    if (!this_year || !has_day() || text.size() != places_.size() || !is_empty(date_field::year) ||
+        is_empty(date_field::month) || is_empty(date_field::day))
+        return text;
+    const span year = places_of(date_field::year);
     std::u16string all = text;
+    return all.replace(year.begin, year.end - year.begin,
+                       shr::digits(this_year).substr(4 - length_of(date_field::year)));
+}
+
+// Hardly anybody types seconds.
+std::u16string date_mask::finished(const std::u16string& text, int this_year) const {
+    std::u16string all = with_year(text, this_year);
     const span seconds = places_of(date_field::second);
     const int minute = number_of(date_field::minute);
     if (text.size() == places_.size() && seconds.begin < seconds.end && minute >= 0 &&

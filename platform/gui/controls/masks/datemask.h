@@ -35,11 +35,11 @@ class date_mask final : public place_mask {
     }
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override { return plain(whole(text)); }
-    std::u16string begun_value(const std::u16string& text) const override {
-        return plain(whole(text, day_of_month::exact, kind_ != shr_kind_datetime));
+    std::u16string begun_value(const std::u16string& text, int this_year) const override {
+        return plain(whole(with_year(text, this_year), day_of_month::exact, kind_ != shr_kind_datetime));
     }
     masked_text stepped(const std::u16string& text, std::size_t caret, int by, double) const override;
-    std::u16string finished(const std::u16string& text) const override;
+    std::u16string finished(const std::u16string& text, int this_year) const override;
 
     struct typed_row {
         masked_text made;
@@ -88,6 +88,7 @@ class date_mask final : public place_mask {
     // A whole year may be typed where two digits stand, unless an hour follows.
     bool has_short_year() const { return kind_ == shr_kind_date && length_of(date_field::year) == 2; }
     std::optional<int> year_in(const std::u16string& text) const;
+    std::u16string with_year(const std::u16string& text, int this_year) const;
     std::u16string text_with(const shr_datetime& value) const;
     std::u16string plain(const std::optional<shr_datetime>& date) const;
     // Nothing while a field is empty; one of the time may be, if need be.

@@ -50,7 +50,8 @@ bool date_mask::takes(char16_t letter) const {
     constexpr std::u16string_view signs = u"./-:, ", of_times = u"apmhAPMH";
     if (place_mask::takes(letter) || signs.find(letter) != signs.npos) return true;
     if (!is_letter(letter)) return false;
-    if (has_day() && (is_in(letter, by_.months) || is_in(letter, shr::plain_country.months))) return true;
+    for (const shr::country* each : {&by_, &shr::plain_country})
+        if (has_day() && (is_in(letter, each->months) || is_in(letter, each->days))) return true;
     return length_of(date_field::hour) && of_times.find(letter) != of_times.npos;
 }
 
@@ -62,8 +63,9 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
     const std::size_t digit = text.find_first_of(u"0123456789");
     if (digit == text.npos) {
         // A month alone, or something that may still become one.
-        text = has_day() ? shr::date_in_numbers(u"1 " + text, by_) : text;
-        if (text.starts_with(u"1.")) made.month = text.substr(2, text.find(u'.', 2) - 2);
+        const std::u16string first_day = has_day() ? shr::date_in_numbers(u"1 " + text, by_) : text;
+        if (const auto numbers = numbers_in(first_day); numbers.size() == 2)
+            made.month = numbers[first_day.starts_with(u"1.") ? 1 : 0].digits;
         made.is_readable = !made.month.empty() ||
                            fields_[static_cast<std::size_t>(first)].what == date_field::half ||
                            std::ranges::none_of(text, is_letter);
@@ -145,6 +147,10 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     }
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
+        // 14:30 is no year, whatever is missing before it.
+        while (each.sign == u':' && next < order.size() &&
+               is_part_of_day(fields_[static_cast<std::size_t>(order[next])]))
+            places_left -= length(order[next++]);
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);

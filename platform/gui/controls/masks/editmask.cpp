@@ -4,6 +4,7 @@
 
 #include "gui/controls/common.h"
 #include "gui/controls/dates/calendar.h"
+#include "gui/controls/dates/datefields.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/keys.h"
@@ -28,8 +29,9 @@ class masked_edit final : public edit_control {
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
     bool has_open_calendar() const { return calendar_; }
-    std::u16string value() const { return mask_->value(own_text()); }
-    std::u16string begun_value() const { return mask_->begun_value(own_text()); }
+    // As if the user had done with it.
+    std::u16string value() const { return mask_->value(mask_->finished(own_text(), this_year())); }
+    std::u16string begun_value() const { return mask_->begun_value(own_text(), this_year()); }
     void set_steps(std::optional<double> increment) {
         increment_ = increment;
         buttons_changed();
@@ -53,9 +55,9 @@ class masked_edit final : public edit_control {
         changed();
         invalidate();
     }
-    std::size_t digits_before(std::size_t caret) const {
-        return static_cast<std::size_t>(std::ranges::count_if(
-            own_text().substr(0, caret), [](char16_t each) { return shr::is_digit(each); }));
+    static std::size_t digits_before(std::u16string_view text, std::size_t caret) {
+        return static_cast<std::size_t>(
+            std::ranges::count_if(text.substr(0, caret), [](char16_t each) { return shr::is_digit(each); }));
     }
     masked_text erased() const;
     masked_text typed(std::u16string_view letters);
@@ -81,7 +83,7 @@ class masked_edit final : public edit_control {
     std::u16string its_mask_;
     const shr::country* by_ = &shr::plain_country;
     // What was typed without a step elsewhere.
-    struct {
+    struct typed_row {
         std::u16string letters, before;
         std::size_t from = 0, to = 0;  // the place that they take there
         masked_text made;
@@ -98,18 +100,23 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
     if (kind == kind_ && mask == its_mask_ && by_ == &by) return true;
     std::unique_ptr<text_mask> made = make_text_mask(kind, mask, by);
     if (!made) return false;
-    const std::u16string kept = value();
-    const std::size_t digits = digits_before(end());
+    const std::u16string kept = mask_->value(own_text());
+    // What is no value yet is typed anew, over what was there before.
+    const typed_row row =
+        kept.empty() && is_in_a_row() ? in_a_row_ : typed_row{{}, own_text(), end(), end(), {}};
+    const std::u16string under = row.letters.empty() ? kept : mask_->value(row.before);
+    const std::size_t digits = digits_before(row.before, row.from);
     kind_ = kind;
     its_mask_ = mask;
     by_ = &by;
     mask_ = std::move(made);
     in_a_row_ = {};
-    SendMessageW(window(), WM_SETTEXT, 0, reinterpret_cast<LPARAM>(kept.c_str()));
-    if (gone() || !focused()) return true;
+    SendMessageW(window(), WM_SETTEXT, 0, reinterpret_cast<LPARAM>(under.c_str()));
+    if (gone() || (!focused() && row.letters.empty())) return true;
     std::size_t caret = 0;
-    while (caret < own_text().size() && digits_before(caret) < digits) ++caret;
-    SendMessageW(window(), EM_SETSEL, caret, static_cast<LPARAM>(caret));
+    while (caret < own_text().size() && digits_before(own_text(), caret) < digits) ++caret;
+    SendMessageW(window(), EM_SETSEL, caret, row.to > row.from ? -1 : static_cast<LPARAM>(caret));
+    if (!gone() && !row.letters.empty()) replace_selection(row.letters, by::typing, true);
     return true;
 }
 
@@ -149,13 +156,17 @@ void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
         tell_parent(EN_MASKFULL);
 }
 
-// Who only looks at another window goes on with the same letters.
+// Who comes back at once goes on with the same letters, as when a script has led him away.
 void masked_edit::finish() {
-    const std::u16string made = mask_->finished(own_text());
+    const std::u16string made = mask_->finished(own_text(), this_year());
     if (made == own_text()) return;
-    const bool goes_on = is_in_a_row() && !has_gone_on(window());
+    const bool goes_on = is_in_a_row();
     change(made, made.size());
-    if (!gone() && goes_on) in_a_row_.made = {made, made.size()};
+    if (gone() || !goes_on) return;
+    in_a_row_.made = {made, made.size()};
+    post_call(window(), [this] {
+        if (!focused()) in_a_row_ = {};
+    });
 }
 
 void masked_edit::step(int by) {

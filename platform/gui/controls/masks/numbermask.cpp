@@ -17,12 +17,6 @@ namespace {
 
 constexpr int most_digits = 28;
 
-// 0,005 is no 5: whoever writes it means another sign.
-bool has_group_behind_zero(std::u16string_view plain) {
-    const std::size_t first = plain.find_first_of(u"0123456789");
-    return first != plain.npos && plain[first] == u'0' && plain.find(u',') != plain.npos;
-}
-
 void drop_last_zeros(std::u16string& places) { places.resize(places.find_last_not_of(u'0') + 1); }
 
 // How a number above or below 0 looks.
@@ -118,7 +112,7 @@ class number_mask final : public text_mask {
     std::u16string value(const std::u16string& text) const override;
     masked_text stepped(const std::u16string& text, std::size_t caret, int by,
                         double increment) const override;
-    std::u16string finished(const std::u16string& text) const override {
+    std::u16string finished(const std::u16string& text, int) const override {
         const std::u16string number = value(text);
         return number.empty() && text != u"-" ? text : shown(number);
     }
@@ -167,13 +161,13 @@ std::optional<std::u16string> number_mask::digits_of(std::u16string_view written
     const auto plain = [&] { return shr::number_as_plain(written, by_, shr::written::by_people); };
     std::u16string number = plain();
     const char16_t last = written.empty() ? u'0' : written.back();
-    if (!shr_is_number(number.c_str()) && !shr::is_digit(last)) {
+    if (!shr_is_number(number.c_str()) && !shr::is_digit(last) && takes(last)) {
         written.remove_suffix(1);
         number = plain();
         if (shr::trimmed(number).empty()) return last == u'.' || last == by_.point ? u"." : u"";
     }
     if (number.empty()) return number;
-    if (!shr_is_number(number.c_str()) || has_group_behind_zero(number)) return std::nullopt;
+    if (!shr_is_number(number.c_str())) return std::nullopt;
     if (number.find_first_of(u"eE") != number.npos) {
         shr_dec exact;
         std::array<char16_t, shr_dec_text_size> usual;
@@ -279,25 +273,19 @@ std::optional<masked_text> number_mask::joined(const std::u16string& left, const
     return masked_text{made, caret_in(made, in_places, digits)};
 }
 
-// Other programs may put a currency beside it, and its sign before that, behind it or as brackets around all.
 // A number that replaces all is rounded, as those of programs are.
 masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
-    constexpr char16_t long_minus = 0x2212;
     with = shr::trimmed(with);
-    const bool has_sign_apart = with.size() > 1 && with[0] == u'-' && !takes(with[1]);
-    const bool is_below =
-        (with.starts_with(u'(') && with.ends_with(u')')) || with.starts_with(long_minus) || has_sign_apart;
-    if (is_below) with.remove_prefix(1);
-    while (!with.empty() && !takes(with.front())) with.remove_prefix(1);
-    while (!with.empty() && !takes(with.back())) with.remove_suffix(1);
-    std::u16string line = (is_below ? u"-" : u"") + std::u16string(shr::trimmed(with));
-    std::ranges::replace_if(
-        line, [](char16_t each) { return each < u' '; }, u' ');
-    const std::u16string plain = shr::number_as_plain(line, by_, shr::written::by_people);
-    if (from || to < text.size() || above_.in_hundredths || !above_.most_places ||
-        !shr_is_number(plain.c_str()) || has_group_behind_zero(plain))
-        return replaced(text, from, to, line);
+    if (above_.in_hundredths && with.ends_with(u'%')) with.remove_suffix(1);
+    std::u16string line;
+    for (const char16_t each : with)
+        line += each < u' ' ? u"  " : std::u16string(1, each);  // cells are no groups
+    const std::u16string plain =
+        shr::amount_as_plain(line, by_, above_.before + above_.behind + below_.before + below_.behind);
+    if (!shr_is_number(plain.c_str())) return replaced(text, from, to, line);
+    if (from || to < text.size() || above_.in_hundredths || !above_.most_places)
+        return replaced(text, from, to, shr::number_as_shown(plain, by_));
     const std::u16string made = shown(plain);
     return {made, digits_in(made).end};
 }
@@ -325,7 +313,7 @@ std::u16string number_mask::value(const std::u16string& text) const {
 std::u16string number_mask::shown(std::u16string_view value) const {
     shr_dec number;
     const std::u16string plain = shr::number_as_plain(value, by_, shr::written::by_programs);
-    if (has_group_behind_zero(plain) || !shr_dec_from_string(&number, plain.c_str())) {
+    if (!shr_dec_from_string(&number, plain.c_str())) {
         const std::u16string own = this->value(std::u16string(value));
         return own.empty() ? pasted({}, 0, 0, value).text : shown(own);
     }

@@ -74,4 +74,23 @@ std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view ma
     }
 }
 
+std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
+                             const shr::country& by, int this_year) {
+    const std::u16string text =
+        kind == mask_kind::time ? std::u16string(written) : shr::date_in_numbers(written, by, this_year);
+    const auto numbers_in = [](std::u16string_view of) {
+        constexpr std::u16string_view signs = u" ,./-:";
+        std::size_t count = 0;
+        for (std::size_t at = 0; (at = of.find_first_not_of(signs, at)) != of.npos; ++count)
+            at = std::min(of.find_first_of(signs, at), of.size());
+        return count;
+    };
+    constexpr std::size_t digits_of_day = 8;
+    const bool is_day = std::min(text.find_first_not_of(u"0123456789"), text.size()) == digits_of_day;
+    const auto its = make_text_mask(kind, mask, by);
+    return its && (is_day || numbers_in(text) == numbers_in(its->shown(u"")))
+               ? its->begun_value(its->pasted({}, 0, 0, text).text)
+               : std::u16string();
+}
+
 }  // namespace gui

@@ -52,20 +52,27 @@ class text_mask {
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
     // part of a date.
     virtual std::u16string value(const std::u16string& text) const = 0;
-    // The same for a date and time of which people may have typed the date alone, or no seconds.
-    virtual std::u16string begun_value(const std::u16string& text) const { return value(text); }
+    // The same for a date and time of which people may have typed the date alone, or no seconds. A date
+    // without a year gets this one, if it is given.
+    virtual std::u16string begun_value(const std::u16string& text, int /*this_year*/ = 0) const {
+        return value(text);
+    }
     // What people see, without empty places at the end.
     virtual std::u16string seen(const std::u16string& text) const { return text; }
     virtual masked_text stepped(const std::u16string& text, std::size_t caret, int by,
                                 double increment) const = 0;
     // What it becomes when the user has done with it.
-    virtual std::u16string finished(const std::u16string& text) const { return text; }
+    virtual std::u16string finished(const std::u16string& text, int /*this_year*/ = 0) const { return text; }
     // No more can be typed behind the caret.
     virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
 };
 
 // Null for a mask that nothing can be typed through. People of the country type there.
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
+// The plain text of a date or time that somebody has written in one piece, with all that the mask has. Empty
+// for any other text. A date without a year gets this one, if it is given.
+std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
+                             const shr::country& by, int this_year);
 std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask, const shr::country& by);
 
 }  // namespace gui

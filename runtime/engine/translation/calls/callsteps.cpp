@@ -10,6 +10,7 @@
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
 #include "objmgr/activities.h"
+#include "objmgr/computing.h"
 #include "objmgr/prototypes.h"
 #include "systemtypes/functions.h"
 
@@ -104,13 +105,10 @@ bool is_simple(const value_record& value) {
     for (std::uint32_t i = 0; i < count; ++i)
         if (!is_simple(first[i].value)) return false;
     expr_stack_slot* result = objmgr::result_register(session);
-    expr_stack_slot* outer = std::exchange(session->return_record, result);
-    session->run->is_trying = true;
-    objmgr::run_body(session, reinterpret_cast<objmgr::native_routine>(ip->data), first, count);
-    session->run->is_trying = false;
-    session->return_record = outer;
-    bool failed = std::exchange(session->run->has_failed, false);
-    if (failed || !(result->flags & expr_stack_slot::is_set) || has_overflown(*result)) return false;
+    if (!objmgr::try_computing(session, reinterpret_cast<objmgr::native_routine>(ip->data), first, count,
+                               *result) ||
+        has_overflown(*result))
+        return false;
     for (std::uint32_t i = 0; i < count; ++i)
         if (first[i].flags & expr_stack_slot::owns_value) objmgr::release_owned(session, first[i]);
     move_operand(*first, *result);
@@ -120,8 +118,7 @@ bool is_simple(const value_record& value) {
     return true;
 }
 
-// A function that only computes sees its arguments and nothing else, so its call is none: no frame is
-// completed. If it fails, it is called again, and raises its error.
+// If it fails, it is called again, and raises its error.
 position call_computing(COB_THIS* session, const rt_instruction* ip, frame* at) {
     if (!computes(session, ip, at)) [[unlikely]]
         return call_system(session, ip, at);

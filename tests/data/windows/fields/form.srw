@@ -2,12 +2,20 @@ global type form from window
     title = "Fields"
     width = 3400, height = 2400
     saving box
+    noting beside
+    appearing other
     long placehandle, counthandle
 end type
 
 event keydown
     if key = keyf8 then told.text += "F8 "
+    if key = keyf3 then ask()
 end event
+
+public subroutine ask ()
+    asking it
+    Open(it)
+end subroutine
 
 // Each of these leaves the fields as they were.
 public subroutine assign ()
@@ -45,6 +53,20 @@ public subroutine show (boolean visible)
     bar.offer(true, visible)
 end subroutine
 
+public subroutine choose ()
+    menu all = create menu, ann = create menu, delete = create menu
+    ann.text = "&Note"
+    delete.text = "&Letter"
+    all.item[1] = ann
+    all.item[2] = delete
+    all.PopMenu(100, 100)
+end subroutine
+
+public subroutine lock (boolean locked)
+    line.displayonly = locked
+    lines.displayonly = locked
+end subroutine
+
 type order from singlelineedit within form
     x = 40, y = 40, width = 1000, height = 90
 end type
@@ -71,6 +93,44 @@ event change
             Open(box)
         when "saved"
             Close(box)
+        when "beside"
+            Open(beside)
+        when "beside closes"
+            Close(beside)
+        when "appears"
+            Open(other)
+        when "disappears"
+            Close(other)
+        when "asking"
+            parent.ask()
+        when "off"
+            parent.enable(false)
+        when "on"
+            parent.enable(true)
+        when "gone"
+            parent.show(false)
+        when "back"
+            parent.show(true)
+        when "locked"
+            parent.lock(true)
+        when "unlocked"
+            parent.lock(false)
+        when "window off"
+            parent.enabled = false
+        when "window on"
+            parent.enabled = true
+        when "panel gone"
+            panel.visible = false
+        when "panel back"
+            panel.visible = true
+        when "busy"
+            parent.enable(false)
+            Yield()
+            parent.enable(true)
+        when "elsewhere"
+            large.SetFocus()
+        when "menu"
+            parent.choose()
         when "question"
             told.text += "question:" + String(MessageBox("Orders", "Delete all?", iconquestion, buttonsyesno)) + " "
         when "begin"
@@ -207,3 +267,21 @@ end type
 event clicked
     told.text += "save "
 end event
+
+// A full code opens its window.
+type scan from singlelineedit within form
+    x = 1700, y = 600, width = 800, height = 90
+end type
+
+event change
+    if text = "1234" then parent.ask()
+    if text = "987654" then parent.post ask()
+end event
+
+type panel from userobject within form
+    x = 1700, y = 800, width = 1200, height = 200
+end type
+
+type inner from singlelineedit within panel
+    x = 40, y = 40, width = 800, height = 90
+end type

@@ -22,6 +22,21 @@ event open
     owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
 end event
 
+// Another layout, or the same one again.
+public subroutine define ()
+    gridletchild owners
+    long row
+    rows.Update()
+    row = rows.GetRow()
+    rows.gridletname = "rows"
+    rows.SetTransObject(sqlca)
+    rows.GetChild("owner", owners)
+    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
+    rows.ShareData(others)
+    rows.Retrieve()
+    rows.ScrollToRow(row)
+end subroutine
+
 public subroutine begin ()
     delete from goods;
     insert into goods values (1, 50, 6, 7, '10:00:00', '2026-01-05', '2026-01-05 10:00:00', 'note', 'AB1234', 'first', 'o', 17);
@@ -32,6 +47,7 @@ public subroutine begin ()
     rows.SetSort("id asc")
     rows.Retrieve()
     rows.SetRow(2)
+    others.SetRow(2)
 end subroutine
 
 // Of the row that people type into, wherever it is.
@@ -194,6 +210,41 @@ event change
             Open(it)
         when "focus"
             parent.SetFocus()
+        when "icon"
+            parent.windowstate = windowminimized
+            parent.windowstate = windownormal
+        when "large"
+            parent.windowstate = windowmaximized
+            parent.windowstate = windownormal
+        when "away"                                // to look at something, and back
+            dragobject there
+            there = GetFocus()
+            line.SetFocus()
+            there.SetFocus()
+        when "defines"
+            parent.define()
+        when "looks around"
+            row = rows.GetRow()
+            long column
+            column = rows.GetColumn()
+            rows.SetRow(1)
+            rows.SetColumn(2)
+            rows.SetRow(row)
+            rows.SetColumn(column)
+        when "draws"
+            rows.SetRedraw(false)
+            rows.SetRedraw(true)
+        when "moves"
+            rows.x += 20
+            rows.height += 20
+            rows.height -= 20
+            rows.x -= 20
+        when "shares"
+            others.ShareDataOff()
+            rows.ShareData(others)
+        when "marks"
+            rows.SelectRow(0, true)
+            rows.SelectRow(0, false)
         when "to page"
             book.SelectTab(1)
             book.first.note.SetFocus()

@@ -107,6 +107,30 @@ public subroutine test_computed_texts_have_a_limit ()
     made.GetItemString(1, "much")                       // => null string
 end subroutine
 
+public subroutine test_functions_compute_as_in_scripts ()
+    string mistakes
+    datastore made = create datastore
+    string definition = ("string name~ndecimal amount~ndate day~nlong pieces~ncomputed place = Pos(name, 'a', 3)~n" +
+                        "computed part = Upper(Mid(name, 2, 3)) + Left(name, pieces)~n" +
+                        "computed near = Round(amount, 1)~ncomputed root = Sqrt(pieces + 7)~n" +
+                        "computed next = String(RelativeDate(day, pieces), 'd.m.yyyy') + String(amount)~n" +
+                        "computed none = IsNull(name)")
+    made.Create(definition, mistakes)                   // => integer 1
+    made.ImportString("Barbara~t12.345~t2026-02-27~t2~n")  // => long 1
+    made.InsertRow(0)                                   // => long 2
+    made.GetItemNumber(1, "place")                      // => double 5
+    made.GetItemString(1, "part")                       // => ARBBa
+    made.GetItemNumber(1, "near")                       // => double 12.3
+    made.GetItemNumber(1, "root")                       // => double 3
+    made.GetItemString(1, "next")                       // => 1.3.202612.345
+    made.GetItemNumber(1, "none")                       // => double 0
+    made.GetItemNumber(2, "place")                      // => null double
+    made.GetItemString(2, "part")                       // => null string
+    made.GetItemNumber(2, "near")                       // => null double
+    made.GetItemString(2, "next")                       // => null string
+    made.GetItemNumber(2, "none")                       // => double 1
+end subroutine
+
 public subroutine test_what_others_have_changed_is_not_overwritten ()
     begin()
     store.Retrieve("o")
@@ -216,8 +240,8 @@ public subroutine test_imports_tell_what_is_wrong ()
     int file = FileOpen("latin.csv", filestream, filewrite)
     FileWriteEx(file, Blob(latin))
     FileClose(file)
-    store.ImportFile("latin.csv")                       // => long -1
-    store.GetMessageText()                              // => latin.csv is not in UTF-8
+    store.ImportFile("latin.csv")                       // => long 1
+    store.GetItemString(store.RowCount(), "customer")   // => José
 end subroutine
 
 // As an assignment to a variable of the column's type.

@@ -1,0 +1,344 @@
+// How the texts of people are read: numbers, amounts of money and dates.
+#include <unicode/uchar.h>
+
+#include <algorithm>
+#include <array>
+#include <optional>
+
+#include "shr/country.h"
+#include "shr/number.h"
+#include "shr/textview.h"
+#include "win/icu.h"
+
+namespace shr {
+
+namespace {
+
+constexpr std::u16string_view all_digits = u"0123456789";
+
+// They only turn the direction of writing. Arabic programs put them beside any sign.
+bool is_mark(char16_t unit) {
+    return unit == 0x200E || unit == 0x200F || unit == 0x061C || (unit >= 0x202A && unit <= 0x202E) ||
+           (unit >= 0x2066 && unit <= 0x2069);
+}
+
+std::u16string without_marks(std::u16string_view text) {
+    std::u16string made(text);
+    std::erase_if(made, is_mark);
+    return made;
+}
+
+bool ends_group(char16_t unit, const country& there) {
+    return (is_any_blank(unit) && unit >= u' ') || unit == u'\'' || unit == 0x2019 ||
+           (unit == u'.' && there.point != u'.');
+}
+
+// 12,34,567 as a plain number.
+std::u16string without_pairs(std::u16string_view text) {
+    std::u16string made(text);
+    const std::size_t begin = text.find_first_of(all_digits);
+    std::size_t end = std::min(text.find_first_not_of(u"0123456789,", begin), text.size());
+    for (std::size_t length = 3;; length = 2) {
+        const std::size_t comma = text.substr(0, end).rfind(u',');
+        if (comma == text.npos || comma < begin) {
+            const bool is_first = end - begin <= length && end > begin && text[begin] != u'0';
+            return is_first ? made : std::u16string(text);
+        }
+        if (end - comma - 1 != length) return std::u16string(text);
+        made.erase(comma, 1);
+        end = comma;
+    }
+}
+
+}  // namespace
+
+bool is_any_blank(char16_t unit) {
+    return is_blank(unit) || unit == 0x202F || (unit >= 0x2000 && unit <= 0x200A);
+}
+
+std::u16string number_as_plain(std::u16string_view text, const country& there, written by) {
+    std::u16string_view rest = trimmed(text);
+    std::u16string made, as_it_is(text);
+    if (there.is_plain || rest.empty()) return as_it_is;
+    if (there.has_pairs_in_groups && text.find(u',') != text.npos) as_it_is = without_pairs(text);
+    const auto take = [&](std::size_t count) {
+        made += rest.substr(0, count);
+        rest.remove_prefix(std::min(count, rest.size()));
+    };
+    const auto digits = [&](std::size_t from) {
+        std::size_t end = from;
+        while (end < rest.size() && is_digit(rest[end])) ++end;
+        return end - from;
+    };
+    if (rest[0] == u'-' || rest[0] == u'+') take(1);
+    const bool can_have_groups = digits(0) >= 1 && digits(0) <= 3 && rest[0] != u'0';
+    std::size_t count = digits(0), groups = 0;
+    take(count);
+    const char16_t group = rest.empty() ? u'\0' : rest[0];
+    for (; can_have_groups && !rest.empty() && rest[0] == group && ends_group(group, there) && digits(1) == 3;
+         ++groups) {
+        rest.remove_prefix(1);
+        take(3);
+    }
+    const bool has_point = !rest.empty() && rest[0] == there.point;
+    if (has_point) {
+        rest.remove_prefix(1);
+        made += u'.';
+        count += digits(0);
+        take(digits(0));
+    }
+    const bool is_point_alone = groups == 1 && group == u'.' && !has_point;
+    const bool can_be_group = by == written::by_people && there.has_points_in_groups;
+    if (!count || (is_point_alone && !can_be_group)) return as_it_is;
+    if (!rest.empty() && rest[0] != u'e' && rest[0] != u'E') return as_it_is;
+    return made.append(rest);
+}
+
+namespace {
+
+// Programs and phones write a dash as well.
+bool is_minus(char16_t unit) {
+    return unit == 0x2212 || (unit >= 0x2010 && unit <= 0x2014) || unit == 0xFE63 || unit == 0xFF0D;
+}
+
+bool is_currency(char16_t unit) {
+    return unit == u'$' || (unit > 0xA0 && ICU(u_charType)(unit) == U_CURRENCY_SYMBOL);
+}
+
+std::u16string_view without_ends(std::u16string_view text) {
+    while (!text.empty() && is_any_blank(text.front())) text.remove_prefix(1);
+    while (!text.empty() && is_any_blank(text.back())) text.remove_suffix(1);
+    return text;
+}
+
+bool take(std::u16string_view& text, std::u16string_view word) {
+    const bool is_first = text.starts_with(word);
+    if (word.empty() || !(is_first || text.ends_with(word))) return false;
+    text = without_ends(is_first ? text.substr(word.size()) : text.substr(0, text.size() - word.size()));
+    return true;
+}
+
+// Accounts have brackets in its place.
+bool take_minus(std::u16string_view& text) {
+    return take(text, u"-") ||
+           (text.starts_with(u'(') && text.ends_with(u')') && take(text, u"(") && take(text, u")"));
+}
+
+void take_currency(std::u16string_view& text, const country& there, std::u16string_view mask) {
+    const auto is_of_mask = [mask](char16_t unit) {
+        return !is_digit(unit) && std::u16string_view(u"+-.,%()").find(unit) == std::u16string_view::npos &&
+               mask.find(unit) != mask.npos;
+    };
+    while (!text.empty() && is_of_mask(text.front())) text.remove_prefix(1);
+    while (!text.empty() && is_of_mask(text.back())) text.remove_suffix(1);
+    text = without_ends(text);
+    if (take(text, without_marks(there.currency)) || take(text, there.currency_code) || text.empty()) return;
+    for (const std::u16string_view end : {text.substr(0, 1), text.substr(text.size() - 1)})
+        if (is_currency(end[0]) && take(text, end)) return;
+}
+
+}  // namespace
+
+std::u16string amount_as_plain(std::u16string_view text, const country& there, std::u16string_view mask) {
+    std::u16string given = without_marks(text);
+    std::ranges::replace_if(given, is_minus, u'-');
+    std::u16string_view rest = without_ends(given);
+    bool is_below = take_minus(rest);
+    take_currency(rest, there, mask);
+    is_below = is_below || take_minus(rest);
+    const std::u16string made = (is_below ? u"-" : u"") + number_as_plain(rest, there, written::by_people);
+    return shr_is_number(made.c_str()) ? made : std::u16string(text);
+}
+
+namespace {
+
+std::u16string century_of(std::u16string_view short_year) { return short_year < u"50" ? u"20" : u"19"; }
+
+bool parts_numbers(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
+
+// What a text begins with: a number, and the sign behind it.
+struct part_of_date {
+    std::u16string_view number;
+    char16_t sign = 0;
+};
+part_of_date take_part(std::u16string_view& text) {
+    part_of_date made{text.substr(0, text.find_first_not_of(all_digits))};
+    text.remove_prefix(made.number.size());
+    if (made.number.empty() || text.empty()) return made;
+    made.sign = text[0];
+    if (parts_numbers(made.sign) || is_any_blank(made.sign)) text = without_ends(text.substr(1));
+    return made;
+}
+
+// A date may end in a point, and a comma or a blank may follow.
+std::u16string time_behind(std::u16string_view rest) {
+    const std::size_t time = std::min(rest.find_first_not_of(u"., ()\xA0"), rest.size());
+    return (time && time < rest.size() ? u" " : u"") + std::u16string(rest.substr(time));
+}
+
+std::u16string joined(std::u16string_view first, char16_t sign, std::u16string_view second,
+                      std::u16string_view third) {
+    return std::u16string(first).append(1, sign).append(second).append(1, sign).append(third);
+}
+
+// 30/12 or 30.12., perhaps with a time.
+std::u16string with_year(std::u16string_view text, const country& there, int year) {
+    std::u16string_view rest = text;
+    const part_of_date first = take_part(rest), second = take_part(rest);
+    const bool is_day = parts_numbers(first.sign) && first.number.size() < 3 && !second.number.empty() &&
+                        second.number.size() < 3;
+    const bool has_time = rest.find(u':') <= 2;
+    const bool is_written_there =
+        first.sign != u'.' || there.has_day_before_month || there.begins_with_year(first.sign);
+    if (!is_day || !is_written_there || !(rest.empty() || has_time) || second.sign == u':')
+        return std::u16string(text);
+    const std::u16string this_year = digits(year);
+    return (there.begins_with_year(first.sign) ? joined(this_year, first.sign, first.number, second.number)
+                                               : joined(first.number, first.sign, second.number, this_year)) +
+           (rest.empty() ? u"" : u" ") + std::u16string(rest);
+}
+
+}  // namespace
+
+std::u16string date_as_plain(std::u16string_view text, const country& there) {
+    text = trimmed(text);
+    std::u16string_view rest = text;
+    const part_of_date first = take_part(rest), second = take_part(rest);
+    const std::u16string_view third = rest.substr(0, rest.find_first_not_of(all_digits));
+    const char16_t sign = first.sign;
+    const bool is_date = parts_numbers(sign) && !second.number.empty() && !third.empty() &&
+                         (parts_numbers(second.sign) || (third.size() == 4 && is_any_blank(second.sign)));
+    if (!is_date) return std::u16string(text);
+    const std::u16string behind = time_behind(rest.substr(third.size()));
+    if (first.number.size() == 4)
+        return joined(first.number, sign == u'.' ? u'-' : sign, second.number, third) + behind;
+    if (!there.is_plain && there.begins_with_year(sign) && first.number.size() == 2 && third.size() < 3)
+        return century_of(first.number) + joined(first.number, u'-', second.number, third) + behind;
+    const bool has_day_first = sign == u'.' || there.has_day_before_month;  // datetime.h reads them so
+    return joined(first.number, has_day_first ? u'.' : u'/', second.number, third) + behind;
+}
+
+namespace {
+
+// Where one of the names stands as a word.
+struct found_name {
+    std::size_t at = 0, length = 0, number = 0;
+};
+
+// From Hebrew on, scripts write some words together.
+bool is_letter(char16_t unit) { return unit >= u'A' && unit < 0x0590 && !is_any_blank(unit); }
+bool goes_on(char16_t a, char16_t b) {
+    return (is_digit(a) && is_digit(b)) || (is_letter(a) && is_letter(b));
+}
+
+// The longest one counts, or the first of them.
+template <std::size_t count>
+void look_for(std::u16string_view text, const std::array<std::u16string_view, count>& names,
+              std::optional<found_name>& found) {
+    for (std::size_t number = 0; number < count; ++number) {
+        std::u16string name = folded(names[number]);
+        if (name.ends_with(u'.')) name.pop_back();
+        if (name.find_first_not_of(all_digits) == name.npos || (found && name.size() <= found->length))
+            continue;
+        for (std::size_t at = text.find(name); at != text.npos; at = text.find(name, at + 1)) {
+            const std::size_t end = at + name.size();
+            if ((at && goes_on(text[at - 1], name[0])) ||
+                (end < text.size() && goes_on(name.back(), text[end])))
+                continue;
+            found = {at, name.size(), number};
+            break;
+        }
+    }
+}
+
+std::optional<found_name> find_day(std::u16string_view text, const country& there) {
+    std::optional<found_name> found;
+    for (const country* each : {&there, &plain_country})
+        for (const auto* names : {&each->days, &each->short_days}) look_for(text, *names, found);
+    return found;
+}
+std::optional<found_name> find_month(std::u16string_view text, const country& there) {
+    std::optional<found_name> found;
+    for (const country* each : {&there, &plain_country})
+        for (const auto* names : {&each->months, &each->months_alone, &each->short_months})
+            look_for(text, *names, found);
+    return found;
+}
+
+void blank_out(std::u16string& text, const found_name& name) {
+    std::fill_n(text.begin() + static_cast<std::ptrdiff_t>(name.at), name.length, u' ');
+}
+
+bool has_date_in_numbers(std::u16string_view text) {
+    std::u16string_view rest = text.substr(std::min(text.find_first_of(all_digits), text.size()));
+    return parts_numbers(take_part(rest).sign) && !take_part(rest).number.empty();
+}
+
+}  // namespace
+
+std::u16string date_in_numbers(std::u16string_view text, const country& there, int this_year) {
+    std::u16string made = without_marks(trimmed(text));
+    const auto whole = [&](const std::u16string& date) {
+        return this_year ? with_year(date, there, this_year) : date;
+    };
+    if (std::ranges::none_of(made, [](char16_t unit) { return unit >= u'A' && !is_any_blank(unit); }))
+        return whole(made);
+    std::u16string rest = folded(made);
+    std::optional<found_name> month = find_month(rest, there);
+    const auto weekday = find_day(rest, there);
+    const bool is_in_month = month && weekday && month->length > weekday->length &&
+                             weekday->at >= month->at && weekday->at < month->at + month->length;
+    if (weekday && !is_in_month) {
+        blank_out(rest, *weekday);
+        // Some months are called like a day.
+        const auto other_month = find_month(rest, there);
+        if (!other_month && has_date_in_numbers(rest)) {
+            blank_out(made, *weekday);
+            const std::size_t begin = made.find_first_of(all_digits);
+            return whole(made.substr(begin, made.find_last_not_of(u"., ()\xA0") + 1 - begin));
+        }
+        if (other_month) month = other_month, blank_out(made, *weekday);
+    }
+    if (!month) return whole(made);
+    std::u16string numbers = made;
+    blank_out(numbers, *month);
+    // Chinese, Japanese and Korean write them behind the year and the day.
+    std::ranges::replace_if(
+        numbers,
+        [](char16_t unit) {
+            return std::u16string_view(u"年日년일").find(unit) != std::u16string_view::npos;
+        },
+        u' ');
+    std::size_t end = 0;
+    const auto take_number = [&] {
+        const std::size_t begin = std::min(numbers.find_first_of(all_digits, end), numbers.size());
+        const std::size_t behind = std::min(numbers.find_first_not_of(all_digits, begin), numbers.size());
+        const bool is_hour = behind < numbers.size() && (numbers[behind] == u':' || numbers[behind] == u'h');
+        return is_hour ? std::u16string() : numbers.substr(begin, (end = behind) - begin);
+    };
+    std::u16string day = take_number(), year = take_number();
+    if (day.size() > 2) std::swap(day, year);
+    if (day.empty()) return made;
+    if (year.empty() && this_year) year = digits(this_year);
+    // Some languages have a word between year and time.
+    const std::size_t time = numbers.find_first_of(all_digits, end);
+    const std::u16string number = digits(month->number + 1);
+    // 5.3.26 begins with the year in some countries.
+    const bool is_unclear = there.begins_with_year(u'.') && !year.empty();
+    if (is_unclear && year.size() == 2) year.insert(0, century_of(year));
+    return (is_unclear ? joined(year, u'-', number, day) : joined(day, u'.', number, year)) +
+           (time == numbers.npos ? u"" : u" " + numbers.substr(time));
+}
+
+const char16_t* date_of_user(const char16_t* text, std::u16string& made) {
+    const char16_t* sign = text;
+    while (is_blank(*sign)) ++sign;
+    const char16_t* const first = sign;
+    while (is_digit(*sign) && sign - first < 3) ++sign;
+    const bool can_be = sign > first && sign - first < 3 && (*sign == u'/' || *sign == u'-');
+    if (!can_be || !user_country().has_day_before_month) return text;
+    made = date_as_plain(text, user_country());
+    return made.c_str();
+}
+
+}  // namespace shr

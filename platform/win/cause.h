@@ -1,0 +1,30 @@
+// What people do, and what comes of it.
+//
+// Each key that a thread takes has a number, and what runs because of it knows that number, also when it was
+// posted. So it can be told whether somebody has asked for a window himself, or a timer has opened it.
+#pragma once
+
+#include <cstdint>
+
+struct MSG;
+
+namespace win {
+
+std::uint32_t count_key();                 // the number of one more
+std::uint32_t cause();                     // of what runs now; 0: nobody's hand
+std::uint32_t cause_of(const MSG& taken);  // just now
+bool is_by_hand();  // nobody has pressed a key since the one that has brought this about
+
+// For what runs in its scope.
+class brought_about {
+  public:
+    explicit brought_about(std::uint32_t cause);
+    ~brought_about();
+    brought_about(const brought_about&) = delete;
+    brought_about& operator=(const brought_about&) = delete;
+
+  private:
+    const std::uint32_t outer_;
+};
+
+}  // namespace win

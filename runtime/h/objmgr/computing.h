@@ -1,0 +1,23 @@
+// Calls of system functions that only compute: they see their arguments and nothing else, so no frame is
+// completed for them.
+#pragma once
+
+#include "engine/runstate.h"
+#include "objmgr/calls.h"
+
+namespace objmgr {
+
+// The arguments stay the caller's, and so does the result. False when the function has raised an error, which
+// nobody has heard of: called in full, it raises it again.
+inline bool try_computing(COB_THIS* session, native_routine body, expr_stack_slot* first, std::uint32_t count,
+                          expr_stack_slot& result) {
+    expr_stack_slot* outer = std::exchange(session->return_record, &result);
+    session->run->is_trying = true;
+    run_body(session, body, first, count);
+    session->run->is_trying = false;
+    session->return_record = outer;
+    const bool has_failed = std::exchange(session->run->has_failed, false);
+    return !has_failed && result.flags & expr_stack_slot::is_set;
+}
+
+}  // namespace objmgr

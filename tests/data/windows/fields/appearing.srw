@@ -1,0 +1,4 @@
+global type appearing from noting
+    title = "Appearing"
+    windowtype = windowmain
+end type

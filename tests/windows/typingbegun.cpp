@@ -1,0 +1,104 @@
+// Who has chosen a field, and not yet typed much, finds it as he left it when his program does something
+// with it.
+#include "gui/controls/combobox/combobox.h"
+#include "gui/user.h"
+#include "run.h"
+#include "win/utf8.h"
+
+namespace {
+
+enum control_id { line = 1000, order, told, rows, town, names };
+
+class typist {
+  public:
+    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Beginning")) {}
+
+    HWND window() const { return window_; }
+    HWND at(int id) const { return GetDlgItem(window_, id); }
+    void happens(std::u16string_view what) {
+        SetWindowTextW(at(order), std::u16string(what).c_str());
+        SetWindowTextW(at(order), u"");
+        user_.wait();
+    }
+    // In the second row, so many columns from the left. It tells that row, and restores it.
+    std::u16string store(int column, std::string_view before, std::u16string_view what,
+                         std::string_view after) {
+        SetFocus(at(line));
+        SetFocus(at(rows));
+        user_.press("Ctrl+End Home");
+        for (int i = 0; i < column; ++i) user_.press("Right");
+        user_.press(before);
+        if (!what.empty()) happens(what);
+        user_.press(after);
+        user_.press("Tab");
+        happens(u"tell");
+        return tests::text_of(at(told));
+    }
+
+  private:
+    tests::user& user_;
+    HWND window_;
+};
+
+}  // namespace
+
+TEST(TypingBegun, GoesOnInItsItem) {
+    constexpr struct {
+        int column;
+        const char *before, *after;
+    } items[] = {{1, "F2", "5"},
+                 {1, "F2 Delete", "5"},
+                 {1, "", "5"},
+                 {2, "F2 Home", "A"},
+                 {2, "A Ctrl+Z", "B"},
+                 {2, "F2", "A"},
+                 {3, "F4 Home Down", "Down Enter"}};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const auto& [column, before, after] : items) {
+            const std::u16string undisturbed = at.store(column, before, u"", after);
+            for (const char16_t* what : {u"disable", u"hide", u"offer"}) {
+                // Those close the list, and an arrow then leads to the next row.
+                if (column == 3 && what != std::u16string_view(u"offer")) continue;
+                EXPECT_EQ(at.store(column, before, what, after), undisturbed)
+                    << column << " " << before << " [" << win::to_utf8(what) << "] " << after;
+            }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/beginning"), 0);
+}
+
+TEST(TypingBegun, GoesOnWhereAClickHasLed) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        user.click(gui::combo_box::edit_of(at.at(town)));
+        user.type(u"Ro");
+        user.then([&] { user.close(u"Asks"); });
+        at.happens(u"ask");
+        user.type(u"me");
+        EXPECT_EQ(tests::text_of(at.at(town)), u"Rome");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/beginning"), 0);
+}
+
+// The label ends with the focus, but its list is still the place where he is.
+TEST(TypingBegun, LeavesTheFocusToTheListOfALabel) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const char16_t* what : {u"disable", u"hide"}) {
+            SetFocus(at.at(names));
+            user.press("Home F2");
+            user.type(u"new");
+            at.happens(what);
+            EXPECT_EQ(GetFocus(), at.at(names)) << win::to_utf8(what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/beginning"), 0);
+}
