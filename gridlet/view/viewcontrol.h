@@ -38,6 +38,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     void reveal(std::int32_t row);
     std::int32_t rows_in_page();
     void take_typed() override;
+    bool has_rows() const override { return true; }
     void close_list();                      // which gives what was found in it
     std::uint32_t typed_row() const;        // the id of the one that somebody is typing in; 0 for none
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now

@@ -13,6 +13,8 @@ namespace gui {
 class typed_field {
   public:
     virtual void take_typed() = 0;
+    // Whether Enter leads on to the next row, as Tab does to the next item, and commands nothing.
+    virtual bool has_rows() const { return false; }
 
   protected:
     ~typed_field() = default;

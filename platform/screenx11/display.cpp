@@ -422,7 +422,12 @@ void display::focus(const xcb_focus_in_event_t& event) {
     const bool gets = (event.response_type & 0x7F) == XCB_FOCUS_IN;
     if (!gets) down_.reset();
     if (gets || focused_ == event.event) focused_ = gets ? event.event : xcb_window_t{XCB_WINDOW_NONE};
-    keyboard_.forget_compose();
+    // An accent waits for its letter where another window of the program opens between them.
+    constexpr std::uint32_t moment = 500;
+    if (!gets)
+        unfocused_at_ = ticks_now();
+    else if (ticks_now() - unfocused_at_ > moment)
+        keyboard_.forget_compose();
     gui::input made{gets ? gui::input_kind::activated : gui::input_kind::deactivated};
     made.window = window->window();
     made.time = ticks_now();

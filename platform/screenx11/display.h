@@ -108,6 +108,7 @@ class display {
     std::vector<toplevel*> grabs_;  // latest last
     std::bitset<256> down_;         // keys
     xcb_window_t focused_ = XCB_WINDOW_NONE;
+    std::uint32_t unfocused_at_ = 0;
     bool lock_on_ = false;  // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;

@@ -1,5 +1,6 @@
 #include "engine/waitingscript.h"
 
+#include "com/waitingfilter.h"
 #include "engine/errornumbers.h"
 #include "errors.h"
 #include "gui/loops.h"
@@ -52,9 +53,19 @@ formula_call::formula_call(COB_THIS* session) : running_(&session->attached->get
     ++*running_;
 }
 
-bool engine::is_in_formula(COB_THIS* session, const char16_t* function) {
+static bool runs_formula(COB_THIS* session) {
     const formula_calls* const calls = session->attached->find<formula_calls>();
-    if (!calls || !calls->running) return false;
+    return calls && calls->running;
+}
+
+void engine::paint_while_waiting(COB_THIS* session) {
+    if (!session->run || runs_formula(session)) return;
+    const waiting_script waits(session);
+    com::paint_windows();
+}
+
+bool engine::is_in_formula(COB_THIS* session, const char16_t* function) {
+    if (!runs_formula(session)) return false;
     rt_formatted_error(session, error::function_failed, function);
     return true;
 }

@@ -178,6 +178,48 @@ TEST(TypedDates, InWords) {
     }
 }
 
+// In each country's ways, begun anywhere in its mask over another date.
+TEST(TypedDates, InTheWaysOfTheirCountry) {
+    const struct {
+        const char* country;
+        std::vector<const char16_t*> ways;
+    } rows[]{{"ar_EG", {u"d/m/yyyy", u"dd/mm/yy"}},
+             {"de_CH", {u"d.m.yyyy", u"dd.mm.yy", u"d. mmmm yyyy", u"d/m/yy"}},
+             {"de_DE", {u"d.m.yy", u"d. m. yyyy", u"ddd, d. mmm yyyy", u"dd-mm-yyyy"}},
+             {"en_GB", {u"d/m/yy", u"d-m-yyyy", u"d mmmm yyyy", u"dddd, d mmm yyyy", u"d.m.yy"}},
+             {"en_US", {u"m/d/yy", u"mm-dd-yyyy", u"mmmm d, yyyy", u"ddd, mmm d, yyyy"}},
+             {"fr_FR", {u"dd/mm/yyyy", u"d/m/yy", u"dddd d mmmm yyyy", u"d.m.yyyy"}},
+             {"hu_HU", {u"yyyy. mm. dd.", u"yyyy.mm.dd.", u"yy.mm.dd", u"yyyy. mmmm d."}},
+             {"pl_PL", {u"d.mm.yyyy", u"dd.mm.yy", u"d mmmm yyyy"}},
+             {"sv_SE", {u"yy-mm-dd", u"d/m yyyy", u"d/m/yyyy", u"d mmmm yyyy", u"ddd d/m yyyy"}},
+             {"tr_TR", {u"dd.mm.yyyy", u"d/m/yy", u"d mmmm yyyy"}}};
+    typing typing;
+    for (const auto& [name, ways] : rows) {
+        const shr::country& by = *shr::find_country(name);
+        for (const char16_t* const form : {u"[shortdate]", u"[shortdate] hh:mm"})
+            for (int turn = 0; turn < 20; ++turn) {
+                const some_day before = typing.any(), meant = typing.any();
+                const shr_datetime date = moment(meant.year, meant.month, meant.day);
+                const bool has_time = std::u16string_view(form).size() > 11;
+                const auto mask = make_text_mask(has_time ? mask_kind::datetime : mask_kind::date, form, by);
+                const std::u16string under = mask->shown(plain(before) + u" 08:30:00");
+                std::vector<const char16_t*> all = ways;
+                all.push_back(u"yyyy-mm-dd");
+                for (const char16_t* const way : all) {
+                    std::u16string text;
+                    for (const date_field& each : fields_of_mask(way, by))
+                        text += text_of(each, date, false, by);
+                    for (std::size_t caret = 0; caret <= 10; ++caret) {
+                        const std::u16string got =
+                            mask->begun_value(mask->typed(under, caret, caret, text).text);
+                        EXPECT_EQ(got, plain(meant) + (has_time ? u" 08:30:00" : u""))
+                            << name << testing::PrintToString(text) << " at " << caret;
+                    }
+                }
+            }
+    }
+}
+
 // In all usual ways; where hours count to 12, some tell no half of the day.
 std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
     const std::u16string at = two(minute), plain = two(hour) + u':' + at;
@@ -284,6 +326,7 @@ TEST(TypedDates, GoOnWhenTheirFormatChanges) {
             ask(picker, DTM_SETFORMATW, 0, mask);
             user.type(letters.substr(change));
             SetFocus(edit);
+            user.wait();
             shr_datetime now{};
             ask(picker, DTM_GETSYSTEMTIME, 0, &now);
             EXPECT_EQ(plain({now.year + 1900, now.month + 1, now.day}), u"2027-03-05") << change;
@@ -313,6 +356,8 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
     for (const auto& [before, typed, seen] :
          {std::tuple(u"", u"30/12", u"30/12/" + year), std::tuple(u"", u"5 mar", u"05/03/" + year),
           std::tuple(u"2024-02-10", u"30/12", std::u16string(u"30/12/2024")),
+          std::tuple(u"", u"12/2026", std::u16string(u"  /12/2026")),
+          std::tuple(u"2024-02-10", u"May 2026", std::u16string(u"10/05/2026")),
           std::tuple(u"", u"30", std::u16string(u"30")),
           std::tuple(u"", u"31/2", std::u16string(u"31/02"))}) {
         SetWindowTextW(edit, before);

@@ -1,8 +1,10 @@
 // What people copy from a Gridlet comes back, whatever its formats hide, and what these show can be written.
 #include "gui/clipboard.h"
+#include "gui/controls/dates/datefields.h"
 #include "gui/user.h"
 #include "otherlocale.h"
 #include "run.h"
+#include "shr/textview.h"
 
 TEST(Copying, KeepsWhatFormatsHide) {
     if (!other_locale()) return start_again("de_DE.UTF-8");
@@ -46,6 +48,20 @@ TEST(Copying, KeepsWhatFormatsHide) {
                                        u"\"amount\":null},{\"id\":2," +
                                        row))
             << testing::PrintToString(tests::text_of(log));
+
+        // A date comes with its day of the week from other programs. Without a year it is this one's.
+        gui::put_text_on_clipboard(u"Di 29/12/2026");
+        SetFocus(rows);
+        user.press("Ctrl+Home End Left Ctrl+V Enter");
+        EXPECT_NE(press(u"Show").find(u"\"sent\":\"2026-12-29\""), std::u16string::npos);
+        SetFocus(rows);
+        user.press("Ctrl+Home End Left");
+        user.type(u"30/12");
+        user.press("Enter");
+        const std::u16string today = u"\"sent\":\"" + shr::digits(gui::this_year()) + u"-12-30\"";
+        EXPECT_NE(press(u"Show").find(today), std::u16string::npos);
+        SetFocus(rows);
+        user.press("Ctrl+Home End Left Ctrl+X");
 
         // Nobody need leave out what the format adds.
         SetFocus(rows);

@@ -113,6 +113,15 @@ TEST(X11Keys, Layouts) {
     }
 }
 
+TEST(X11Keys, AccentsWaitForTheirLetterWhileAWindowOpens) {
+    desktop desk;
+    run("setxkbmap us -variant intl");
+    const auto shown = desk.show(window, {100, 100, 400, 400});
+    expect_keys(desk, {{"48", VK_OEM_7, u"", 0}});
+    const auto question = desk.show(window_number(0x10002), {200, 200, 100, 100});
+    expect_keys(desk, {{"26", 'E', u"é", 0}});
+}
+
 // It answers late, and then not at all.
 TEST(X11Keys, GoToAScreenReaderFirst) {
     // They outlive the display, whose thread uses them.

@@ -320,11 +320,12 @@ std::u16string date_in_numbers(std::u16string_view text, const country& there, i
     if (day.size() > 2) std::swap(day, year);
     if (day.empty()) return made;
     if (year.empty() && this_year) year = digits(this_year);
+    // 30.12. begins with the year in some countries.
+    const bool is_unclear = there.begins_with_year(u'.');
+    if (is_unclear && year.empty()) return made;
     // Some languages have a word between year and time.
     const std::size_t time = numbers.find_first_of(all_digits, end);
     const std::u16string number = digits(month->number + 1);
-    // 5.3.26 begins with the year in some countries.
-    const bool is_unclear = there.begins_with_year(u'.') && !year.empty();
     if (is_unclear && year.size() == 2) year.insert(0, century_of(year));
     return (is_unclear ? joined(year, u'-', number, day) : joined(day, u'.', number, year)) +
            (time == numbers.npos ? u"" : u" " + numbers.substr(time));

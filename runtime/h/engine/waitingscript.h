@@ -68,6 +68,10 @@ class formula_call {
     int* running_;
 };
 
+// For a script that waits for another session, a few times a second. What a formula needs is no time to
+// paint.
+void paint_while_waiting(COB_THIS* session);
+
 // Then it is an error of the system function that was about to wait.
 [[nodiscard]] bool is_in_formula(COB_THIS* session, const char16_t* function);
 

@@ -1,6 +1,6 @@
 #include "objmgr/requestqueue.h"
 
-#include "com/waitingfilter.h"
+#include "engine/waitingscript.h"
 #include "notifywindow.h"
 #include "objmgr/dispatch.h"
 #include "objmgr/session.h"
@@ -109,7 +109,7 @@ std::uint32_t OB_REQUEST_QUEUE::waitForRequest(std::uint32_t mode) {
     if (mode == queue_nested) {
         constexpr std::uint32_t pause = 200;
         const std::uint32_t waited = WaitForSingleObject(request_event_, pause);
-        if (waited == WAIT_TIMEOUT) com::paint_windows();
+        if (waited == WAIT_TIMEOUT) engine::paint_while_waiting(session_);
         if (waited != WAIT_FAILED) return 1;
         trace_failed_wait(session_, "WaitForSingleObject WAIT_FAILED - GetLastError() returned: %d, %s");
         return 0;

@@ -135,8 +135,10 @@ date_field::kind first_written(std::u16string_view typed, const std::vector<date
     const char16_t sign = typed[digits];
     const std::size_t second = digits_from(digits + 1), third = digits_from(digits + second + 2);
     if (digits == 4 && (sign != u'.' || (second < 3 && third))) return date_field::year;
-    const bool is_own = (first->what == date_field::year && by.begins_with_year(sign)) ||
-                        (first + 1 != fields.end() && (first + 1)->text.starts_with(sign));
+    const bool is_own = first + 1 != fields.end() && (first + 1)->text.starts_with(sign);
+    const bool is_of_country = !is_own && by.begins_with_year(sign) && third < 3;
+    if (is_of_country && (first->what == date_field::year || (third && !by.is_plain)))
+        return date_field::year;
     const bool has_own_year = first->what != date_field::year || (is_own && third < 3);
     if (has_own_year && (is_own || sign != u'.')) return first->what;
     return sign == u'.' || by.has_day_before_month ? date_field::day : date_field::month;

@@ -19,6 +19,10 @@ std::u16string_view short_year(std::u16string_view digits) {
     return is_held ? digits.substr(2) : digits.substr(0, 1);
 }
 
+bool is_whole_year(std::u16string_view digits) {
+    return digits.size() == 4 && digits > u"19" && digits < u"21";
+}
+
 // AM or PM at the end, which is taken away; 0 for none.
 char16_t take_half(std::u16string& text) {
     const std::size_t end = text.find_last_not_of(u"mM. ") + 1;
@@ -60,12 +64,19 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
     std::u16string text(letters);
     if (has_day() && length_of(date_field::hour)) text = without_time_sign(text);
     if (has_day()) text = shr::date_in_numbers(text, by_);
+    // A month without a day or without a year, or something that may still become one.
+    if (const auto word = std::ranges::find_if(text, is_letter); has_day() && word != text.end()) {
+        const auto end = std::find_if_not(word, text.end(), is_letter);
+        constexpr int any_year = 2000;
+        const auto first_day =
+            numbers_in(shr::date_in_numbers(u"1 " + std::u16string(word, end), by_, any_year));
+        if (first_day.size() == 3) {
+            made.month = first_day[1].digits;
+            std::fill(word, end, u' ');
+        }
+    }
     const std::size_t digit = text.find_first_of(u"0123456789");
     if (digit == text.npos) {
-        // A month alone, or something that may still become one.
-        const std::u16string first_day = has_day() ? shr::date_in_numbers(u"1 " + text, by_) : text;
-        if (const auto numbers = numbers_in(first_day); numbers.size() == 2)
-            made.month = numbers[first_day.starts_with(u"1.") ? 1 : 0].digits;
         made.is_readable = !made.month.empty() ||
                            fields_[static_cast<std::size_t>(first)].what == date_field::half ||
                            std::ranges::none_of(text, is_letter);
@@ -236,7 +247,9 @@ std::optional<date_field::kind> date_mask::first_of_day(const std::vector<writte
     for (const written_number& each : numbers) (text += each.digits) += each.sign ? each.sign : u' ';
     const date_field::kind first = first_written(text, fields_, by_);
     const std::size_t digits = numbers[0].digits.size();
-    const bool is_whole = numbers.size() > 1 && parts_dates(numbers[1].sign);
+    // Swedes write 5/3 2026.
+    const bool is_whole = numbers.size() > 1 && (parts_dates(numbers[1].sign) ||
+                                                 (numbers.size() > 2 && is_whole_year(numbers[2].digits)));
     const bool is_day = digits == 4 ? first == date_field::year : digits < 3 && (is_from_first || is_whole);
     return is_day ? std::optional(first) : std::nullopt;
 }
@@ -287,9 +300,21 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     const std::u16string& under = its.is_readable ? before : empty();
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
-    if (!its.month.empty()) return put_in(before, {number_of(date_field::month)}, {{its.month, u' '}});
+    const int month = number_of(date_field::month), year = number_of(date_field::year);
+    if (!its.month.empty() && its.numbers.empty()) return put_in(before, {month}, {{its.month, u' '}});
+    // 12/2026 has no day.
+    const bool has_year = its.numbers.size() == 2 && parts_dates(its.numbers[0].sign) &&
+                          its.numbers[0].digits.size() < 3 && is_whole_year(its.numbers[1].digits);
+    if (has_day() && has_year && (is_from_first || first != year))
+        return put_in(under, {month, year}, its.numbers);
     typed_row row;
-    if (const auto day = first_of_day(its.numbers, is_from_first)) {
+    if (!its.month.empty()) {
+        std::vector<written_number> numbers = its.numbers;
+        numbers.insert(numbers.begin(), {its.month, u' '});
+        row = is_whole_year(numbers[1].digits)
+                  ? put_in(under, {month, year}, std::move(numbers))
+                  : put_in(under, order_from(date_field::month), std::move(numbers));
+    } else if (const auto day = first_of_day(its.numbers, is_from_first)) {
         row = put_in(under, order_from(*day), its.numbers);
     } else {
         // Behind a digit that stands there its number goes on.
