@@ -138,6 +138,17 @@ class connection {
     // Whether a statement has begun a transaction that is still open. Where the layer can't know it, there
     // always is one while autocommit is off.
     bool has_begun() const;
+
+    // Statements count for the last of these events, while the others wait. What each has done in the open
+    // transaction can then be taken back alone, also when others have begun it.
+    void serve(std::shared_ptr<const std::vector<std::uint64_t>> events);
+    // `more` when what others have done since then has gone with it, or the database can't tell it apart.
+    // Results of cursors stay.
+    enum class taken : std::uint8_t { nothing, its_work, more };
+    taken take_back(std::span<const std::uint64_t> events);
+    // Rolls everything back, and all statements fail until the caller has ended the transaction.
+    void lose_work();
+
     // Makes it fit for its next user: rolls back, cuts its statements off, and asks whether the server is
     // still there.
     outcome reset();

@@ -84,6 +84,7 @@ class serving_marshaler final : public answering_half {
     const std::uint32_t sequence_;
     std::u16string result_class_;
     std::vector<reference> references_;
+    bool has_told_why_ = false;  // its answer can't travel
 };
 
 // The runtime error that a script gets in such a case.
@@ -298,10 +299,12 @@ ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free
         trace.message(trace_object_life, error::result_sent, {session_id(), error.outcome(), error.bits()});
     }
     if (result && free_result) ot_free_out_node(session_, result);
-    return status::ok;
+    has_told_why_ = bool(error);
+    return error ? status::fail : status::ok;
 }
 
 ob_status serving_marshaler::writeError(const rt_error_record* record) {
+    if (has_told_why_) return status::ok;
     const failure why = failure_of(record);
     connection_trace& trace = objects_.trace();
     trace.message(trace_object_life, error::call_failed, {why.bits()});

@@ -125,6 +125,14 @@ void tell(COB_THIS* session, const rt_error_record& error, const ob_script_line&
     if (rt_call_error_hook(session, &error, 1) == 1) show(session, error, origin);
 }
 
+// The script that has yielded gets the error.
+void end_event_in_yield(COB_THIS* session) {
+    const bool has_failed = std::exchange(session->run->has_broken_off, false) ||
+                            session->pending_exception || session->run->current_error;
+    if (has_failed && !session->stop_requested) sql::give_up_event(session);
+    sql::end_event(session);
+}
+
 // Keeps the last result for who is about to read it, while other scripts run. They get a frame above it, as
 // within a call.
 class kept_result {
@@ -179,7 +187,6 @@ void rt_report_unhandled_exception(COB_THIS* session) {
     std::u16string text;
     const ob_script_line origin = origin_of_error(session);
     kept_error error(session, unhandled_error(session, origin, text));
-    forget_error(session);
     bool has_application = session->appl_object && class_of(session->appl_class) != no_class;
     bool is_fatal = error->number >= first_fatal_message;
     rt_run_state& run = *session->run;
@@ -188,7 +195,9 @@ void rt_report_unhandled_exception(COB_THIS* session) {
                            has_system_error(session);
     // These may all wait for somebody who reads their messages, while a timer goes on failing.
     constexpr std::uint32_t most_at_once = 10;
+    // Before the error ends: its object may have scripts, which are events of their own.
     if (has_event) sql::give_up_event(session);
+    forget_error(session);
     if (has_event && run.system_errors == most_at_once) {
         std::fprintf(stderr, "%s\n", win::to_utf8(text_with_place(session, *error, origin)).c_str());
         return;
@@ -223,6 +232,8 @@ void rt_report_unhandled_exception(COB_THIS* session) {
 }
 
 void rt_hit_level_0(COB_THIS* session) {
+    if (session->nesting_depth && session->nesting_depth == session->run->yields_at)
+        return end_event_in_yield(session);
     if (!session->stop_requested) {
         if (std::exchange(session->run->has_broken_off, false)) sql::give_up_event(session);
         rt_report_unhandled_exception(session);
@@ -230,6 +241,7 @@ void rt_hit_level_0(COB_THIS* session) {
         forget_error(session);
         FN_RtTerminate(session, 1);
     }
+    sql::end_event(session);
     const kept_result kept(session);
     ob_run_garbage_collection(session, 0);
 }

@@ -8,10 +8,15 @@
 
 using namespace engine;
 
+yielding_script::yielding_script(COB_THIS* session)
+    : session_(session),
+      nesting_(session),
+      outer_(std::exchange(session->run->yields_at, session->nesting_depth)) {}
+yielding_script::~yielding_script() { session_->run->yields_at = outer_; }
+
 waiting_script::waiting_script(COB_THIS* session)
     : session_(session),
       nesting_(session),
-      work_(session),
       system_error_(std::exchange(session->run->system_error, nullptr)),
       told_another_(std::exchange(session->run->has_told_error, false)) {}
 

@@ -23,6 +23,14 @@
 using field = system_type::transaction::field;
 using shr::db::outcome;
 
+struct sql::running_events {
+    // Of those that wait, the innermost last, and of the running one. It stands there twice while it waits
+    // for its own calls.
+    std::vector<std::uint64_t> numbers{1};
+    std::uint64_t last = 1;
+    const void* waits_at = nullptr;  // the routine of the innermost that waits for others
+};
+
 namespace {
 
 using error::null_object;
@@ -35,6 +43,7 @@ struct databases {
     std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
     bool had_pool = false;            // and makes no other
     bool is_given_up = false;         // by its run; other sessions read it as well
+    std::shared_ptr<sql::running_events> events = std::make_shared<sql::running_events>();
 };
 
 databases* databases_of(const COB_THIS* session) { return session->attached->find<databases>(); }
@@ -70,10 +79,9 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
                                  std::shared_ptr<shr::db::connection> connection, bool autocommit,
                                  bool is_borrowed) {
     rtdb_transaction* record = record_of(session, object);
-    if (!record)
-        record = session->attached->get<databases>()
-                     .records.emplace_back(std::make_shared<rtdb_transaction>())
-                     .get();
+    databases& all = session->attached->get<databases>();
+    if (!record) record = all.records.emplace_back(std::make_shared<rtdb_transaction>()).get();
+    if (!is_borrowed) connection->serve({all.events, &all.events->numbers});
     record->session = session;
     record->object = object;
     record->connection = std::move(connection);
@@ -145,12 +153,20 @@ bool is_half_done(const rtdb_transaction& record) {
            (record.is_abandoned && session->gc_running) || is_given_up(session);
 }
 
-// Of those that wait, or of all others. Where nothing is open, cursors stay.
-void give_up_work(COB_THIS* session, bool of_waiting_scripts) {
-    for (const sql::transaction& each : connected_records(session))
-        if (!each->is_borrowed && each->is_of_waiting_script == of_waiting_scripts &&
-            each->connection->has_begun())
-            (void)sql::end(*each, sql::ending::error);  // what fails is given up by the server
+// What these events have done and opened. Where nothing is open, cursors stay. Gives the transactions in
+// which others have lost work, too.
+std::vector<sql::transaction> take_back(COB_THIS* session, std::span<const std::uint64_t> events) {
+    std::vector<sql::transaction> shared;
+    for (const sql::transaction& each : connected_records(session)) {
+        if (each->is_borrowed || !each->connection->has_begun()) continue;
+        std::erase_if(each->cursors,
+                      [=](auto& open) { return std::ranges::find(events, open->event) != events.end(); });
+        const auto taken = each->connection->take_back(events);
+        if (taken == shr::db::connection::taken::nothing) continue;
+        gridlets::tell_end(session, gridlets::ended::work, *each->connection);
+        if (taken == shr::db::connection::taken::more) shared.push_back(each);
+    }
+    return shared;
 }
 
 bool keeps_work(const rtdb_transaction& record, sql::ending why) {
@@ -356,7 +372,6 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const bool keeps = keeps_work(record, why);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
-    record.is_of_waiting_script = false;
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
     return ended;
 }
@@ -372,17 +387,24 @@ void sql::give_up_run(COB_THIS* session) {
     session->attached->get<databases>().is_given_up = session->run->is_given_up;
 }
 
-sql::waiting_work::waiting_work(COB_THIS* session) : session_(session) {
-    for (const transaction& each : connected_records(session))
-        if (!each->is_of_waiting_script && (each->connection->has_begun() || !each->cursors.empty())) {
-            each->is_of_waiting_script = true;
-            begun_.push_back(each);
-        }
+void sql::keep_open(rtdb_transaction& record, std::shared_ptr<open_cursor> made) {
+    made->event = databases_of(record.session)->events->numbers.back();
+    record.cursors.push_back(std::move(made));
+}
+
+sql::waiting_work::waiting_work(COB_THIS* session, meanwhile what)
+    : events_(session->attached->get<databases>().events), outer_(events_->waits_at) {
+    const bool others_run = what == meanwhile::others_run;
+    events_->numbers.push_back(others_run ? ++events_->last : events_->numbers.back());
+    if (others_run) events_->waits_at = session->call_stack_list;
 }
 sql::waiting_work::~waiting_work() {
-    // This script goes on.
-    if (std::exchange(session_->run->has_broken_off, false)) give_up_event(session_);
-    for (const transaction& each : begun_) each->is_of_waiting_script = false;
+    events_->numbers.pop_back();
+    events_->waits_at = outer_;
+}
+
+void sql::end_event(COB_THIS* session) {
+    if (const databases* const all = databases_of(session)) all->events->numbers.back() = ++all->events->last;
 }
 
 void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
@@ -391,25 +413,40 @@ void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
 }
 
 void sql::give_up_event(COB_THIS* session) {
-    if (server_host::of(session).is_in_transaction)
-        give_up_common_transaction(session);
-    else
-        give_up_work(session, false);
+    if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
+    const databases* const all = databases_of(session);
+    if (!all) return;
+    const std::uint64_t running = all->events->numbers.back();
+    for (const transaction& each : take_back(session, {&running, 1})) {
+        each->cursors.clear();
+        each->connection->lose_work();
+    }
+    end_event(session);
 }
 
 void sql::halt(COB_THIS* session) {
     // Whoever has called another session hears of a failure.
     if (session->parent) return end_all(session, ending::error);
-    give_up_work(session, true);
+    const databases* const all = databases_of(session);
+    if (!all) return;
+    const std::vector<std::uint64_t> waiting(all->events->numbers.begin(), all->events->numbers.end() - 1);
+    if (!take_back(session, waiting).empty())
+        tell_lost_work(session,
+                       {.message = u"a script that was waiting in the same transaction has been cut off"});
 }
 
 void sql::end_call(COB_THIS* session, bool has_failed) {
     has_failed = has_failed || has_error(session) || session->run->is_given_up;
     session->run->has_broken_off = false;
-    if (session->call_stack_list) return;
+    const databases* const all = databases_of(session);
+    if (session->call_stack_list != (all ? all->events->waits_at : nullptr)) return;
     server_host::record* const host = server_host::nearest<server_host::record>(session);
     if (host) host->end_call(has_failed);
-    if (has_failed && !(host && host->is_in_transaction)) end_all(session, ending::error);
+    if (!has_failed) return;
+    if (!rt_in_server_component(session))
+        give_up_event(session);
+    else if (!host->is_in_transaction)
+        end_all(session, ending::error);
 }
 
 sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keeps) {

@@ -18,11 +18,12 @@ namespace {
 struct model {
     const std::string host;
     const bool is_component = host == "component" || host == "joint", is_joint = host == "joint";
-    int kept = 0, open = 0;
+    int kept = 0, open = 0, open_before = 0;
     bool may_commit = true, is_done = false, is_doomed = false;
 
     void work(const std::string& steps) {
         auto how = ended::well;
+        open_before = open;
         for (const char step : steps)
             if (how = take(step); how != ended::well) break;
         // What a component throws on purpose is an answer as others.
@@ -35,12 +36,12 @@ struct model {
             if (is_done) end(may_commit);
             if (is_done) may_commit = true, is_done = false;
         } else if (has_failed && host != "shared" && (host != "script" || how == ended::broken_off)) {
-            open = 0;  // nobody takes it up
+            open = open_before;  // nobody takes up the rest
         }
     }
     void end(bool commits) {
         if (commits) kept += open;
-        open = 0;
+        open = open_before = 0;
     }
     void end_joint_work() {
         end(may_commit && !is_doomed);

@@ -128,6 +128,7 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
                  {plain, "stopped", 0, "", "0"},
                  {plain, "halted", 0, "", "0"},
                  {plain, "interrupted", 0, "", "0"},
+                 {plain, "above", 1, "lost: a script that was waiting in the same transaction", "0"},
                  {plain, "restart", 0, "", "0"},
                  {plain, "late", 0, "", "1"},
                  {plain, "beside", 1, "A script was broken off", "1"},

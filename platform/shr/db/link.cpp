@@ -191,6 +191,7 @@ outcome link::end_transaction(SQLSMALLINT how) {
     if (!ended) (void)finish(SQL_ROLLBACK);
     has_begun_ = has_lost_work_ = false;
     savepoint_.clear();
+    parts.clear();
     return ended;
 }
 
@@ -216,35 +217,61 @@ outcome link::before(const sql_text& text) {
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(); !ready) return ready;
-    if (!keeps_transactions()) return {};
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
         return failure(lost_work);
     has_lost_work_ = false;
     if (autocommit && !has_begun_) return {};
-    if (spoken == dialect::postgresql) return renew_savepoint(text);
-    if (has_begun_ || text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"}))
-        return {};
-    (void)run(u"begin");  // fails inside the transaction of a handle's owner, which serves as well
-    has_begun_ = true;
+    // In the transaction of a host any error takes all back.
+    const effect wanted = is_ended_by_host ? effect::none : effect_of(text, spoken);
+    const outcome ready = keeps_transactions() ? begin_statement(text, wanted) : outcome{};
+    if (has_begun()) parts.note(wanted);
+    return ready;
+}
+
+outcome link::begin_statement(const sql_text& text, effect wanted) {
+    if (spoken == dialect::postgresql) return renew_savepoint(text, wanted);
+    if (!has_begun_) {
+        if (text.begins_with({"select", "pragma", "vacuum", "attach", "detach", "begin"})) return {};
+        (void)run(u"begin");  // fails inside the transaction of a handle's owner, which serves as well
+        has_begun_ = true;
+    }
+    if (!parts.needs_savepoint(wanted)) return {};
+    if (const std::u16string spent = parts.take_spent(); !spent.empty()) (void)run(u"release " + spent);
+    // Without one the work can't be told apart, which counts when it is to go.
+    if (const std::u16string name = new_name(); run(u"savepoint " + name)) parts.add_savepoint(name);
     return {};
 }
 
-// Each has a name of its own: older ones stay where the caller has put a savepoint on them.
-outcome link::renew_savepoint(const sql_text& text) {
+// Each has a name of its own: older ones stay where the caller has put a savepoint on them. That before the
+// first statement of an event stays for it.
+outcome link::renew_savepoint(const sql_text& text, effect wanted) {
     std::u16string sql = std::exchange(has_begun_, true) ? u"" : u"begin;";
-    if (!savepoint_.empty()) sql += u"release " + std::exchange(savepoint_, {}) + u';';
+    std::u16string spent = std::exchange(savepoint_, {});
+    if (parts.has_savepoint(spent)) spent.clear();
+    const bool stays = parts.needs_savepoint(wanted);
+    // With that of an event goes the one behind it.
+    if (stays)
+        if (std::u16string older = parts.take_spent(); !older.empty()) spent = std::move(older);
+    if (!spent.empty()) sql += u"release " + spent + u';';
     const bool needs_top_level =
         text.begins_with({"set"}) && text.tokens().size() > 1 && text.tokens()[1].is("transaction");
     if (!needs_top_level) sql += u"savepoint " + (savepoint_ = new_name());
     outcome ready = run(sql);
-    if (!ready) give_up_transaction();
+    if (!ready)
+        give_up_transaction();
+    else if (stays)
+        parts.add_savepoint(savepoint_);
     return ready;
 }
 
 void link::after(const sql_text& text, const outcome& ran) {
-    if (!keeps_transactions()) return;
+    if (!keeps_transactions()) {
+        if (ran && text.behind_transaction()) parts.clear();
+        return;
+    }
     const bool may_begin_or_end = text.has_statement(
         {"begin", "start", "savepoint", "release", "commit", "end", "rollback", "abort", "prepare"});
+    if (may_begin_or_end && ran) parts.note_control(text);
     if (!may_begin_or_end && (ran || !has_begun_)) return;
     const bool had_begun = has_begun_;
     if (spoken == dialect::sqlite)
@@ -262,9 +289,26 @@ outcome link::undo_statement() {
     return savepoint_.empty() || !has_begun_ ? outcome{} : run(u"rollback to " + savepoint_);
 }
 
+void link::go_back(const std::u16string& savepoint) {
+    if (savepoint.empty()) {
+        (void)break_works_off();  // all else goes as well
+        (void)end_transaction(SQL_ROLLBACK);
+        return;
+    }
+    if (!run(u"rollback to " + savepoint)) return give_up_transaction();
+    parts.go_back(savepoint);
+    if (spoken == dialect::postgresql) savepoint_ = savepoint;
+    while (!works.empty() && works.back()->kind_ == whole_work::kind::within_transaction &&
+           !parts.has_savepoint(works.back()->savepoint_)) {
+        works.back()->link_ = nullptr;
+        works.pop_back();
+    }
+}
+
 void link::give_up_transaction() {
     (void)run(u"rollback");  // the statement before has failed already, and is told
     savepoint_.clear();
+    parts.clear();
     has_begun_ = false;
     has_lost_work_ = true;
 }
@@ -326,8 +370,23 @@ outcome connection::rollback() {
 }
 bool connection::has_begun() const { return link_->has_begun(); }
 
+void connection::serve(std::shared_ptr<const std::vector<std::uint64_t>> events) {
+    link_->parts.serve(std::move(events));
+}
+connection::taken connection::take_back(std::span<const std::uint64_t> events) {
+    const event_parts::way_back way = link_->parts.find_way_back(events);
+    if (!way.is_needed) return taken::nothing;
+    link_->go_back(way.savepoint);
+    return way.takes_others_along ? taken::more : taken::its_work;
+}
+void connection::lose_work() {
+    (void)rollback();  // what fails is given up by the server
+    link_->lose_work();
+}
+
 outcome connection::reset() {
     link_->cut_statements_off();
+    serve(nullptr);
     reserve_end(false);
     outcome done = rollback();
     if (done) done = set_autocommit(true);

@@ -10,7 +10,7 @@
 #pragma once
 
 #include "shr/db/connecttext.h"
-#include "shr/db/sqltext.h"
+#include "shr/db/parts.h"
 
 struct sqlite3;
 
@@ -33,6 +33,10 @@ class link {
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
     outcome undo_statement();
+    // Empty: to the beginning of the transaction.
+    void go_back(const std::u16string& savepoint);
+    // That the caller believes open: what he does next fails.
+    void lose_work() { has_lost_work_ = true; }
     // A statement of the layer's own, without a result.
     outcome run(std::u16string_view sql);
     // Why the last call on the handle has failed. Notices when the server has gone.
@@ -42,7 +46,7 @@ class link {
     // Success while it can be used.
     outcome state() const;
     bool is_in_transaction() const { return !autocommit || has_begun_; }
-    bool has_begun() const { return keeps_transactions() ? has_begun_ : !autocommit; }
+    bool has_begun() const { return keeps_transactions() ? has_begun_ || has_lost_work_ : !autocommit; }
     void drop_results();
     bool has_library() const { return library && spoken == dialect::sqlite; }
 
@@ -54,6 +58,7 @@ class link {
     std::vector<std::u16string> notices;
     std::vector<cursor*> cursors;    // of all its statements
     std::vector<whole_work*> works;  // that are open, the outermost first
+    event_parts parts;
 
     bool autocommit = true;
     bool is_ended_by_host = false;  // the transaction, and by no statement
@@ -63,7 +68,8 @@ class link {
     outcome read_sqlite_file();  // a failure for one that is damaged or no database
     bool keeps_transactions() const { return spoken != dialect::standard && autocommit_found_; }
     outcome finish(SQLSMALLINT how);
-    outcome renew_savepoint(const sql_text& text);
+    outcome begin_statement(const sql_text& text, effect wanted);
+    outcome renew_savepoint(const sql_text& text, effect wanted);
     void give_up_transaction();
 
     std::uint64_t names_ = 0;

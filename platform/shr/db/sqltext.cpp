@@ -117,6 +117,17 @@ bool sql_text::begins_with(std::initializer_list<std::string_view> words) const 
     return !tokens_.empty() && std::ranges::any_of(words, [&](auto word) { return tokens_[0].is(word); });
 }
 
+std::vector<std::span<const token>> sql_text::statements() const {
+    const auto is_end = [](const token& each) { return each.is(u';'); };
+    std::vector<std::span<const token>> all;
+    for (auto at = tokens_.begin(); (at = std::find_if_not(at, tokens_.end(), is_end)) != tokens_.end();) {
+        const auto end = std::find_if(at, tokens_.end(), is_end);
+        all.emplace_back(at, end);
+        at = end;
+    }
+    return all;
+}
+
 bool sql_text::has_statement(std::initializer_list<std::string_view> first_words) const {
     if (begins_with(first_words)) return true;
     return has_several_ && std::ranges::adjacent_find(tokens_, [&](const token& a, const token& b) {

@@ -29,6 +29,7 @@ class sql_text {
         return static_cast<std::size_t>(part.text.data() - text_.data());
     }
     bool begins_with(std::initializer_list<std::string_view> words) const;
+    std::vector<std::span<const token>> statements() const;
     // Any of its statements.
     bool has_statement(std::initializer_list<std::string_view> first_words) const;
     bool is_for_update() const;

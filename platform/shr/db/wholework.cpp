@@ -30,7 +30,9 @@ outcome whole_work::begin() {
         savepoint_ = over.new_name();
         done = run(over, u"savepoint ");
     }
-    if (done) (link_ = &over)->works.push_back(this);
+    if (!done) return done;
+    (link_ = &over)->works.push_back(this);
+    over.parts.note(effect::possible);
     return done;
 }
 
@@ -41,6 +43,7 @@ link* whole_work::close() {
         over->works.back()->link_ = nullptr;
         over->works.pop_back();
     }
+    if (over && !over->has_begun()) over->parts.clear();
     return over;
 }
 

@@ -51,6 +51,7 @@ struct rt_run_state {
     // errors decides itself whether it goes on.
     bool is_given_up;
     bool has_broken_off;            // a script of the running event, without an error that could be caught
+    std::int32_t yields_at;         // the depth of the innermost script that has yielded; 0 for none
     std::uint32_t ended_by_errors;  // objects whose destructor events run, since an error has ended them
     std::uint32_t runs_posted_call;
     std::uint32_t connects;  // of transaction objects, so far

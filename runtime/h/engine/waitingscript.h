@@ -11,16 +11,34 @@ struct rt_error_record;
 
 namespace engine {
 
-// What runs meanwhile has its own errors: they are reported when it ends, not handed to what runs already.
+// What runs meanwhile are events of their own: their errors are reported when they end, not handed to what
+// runs already.
 class event_nesting {
   public:
-    explicit event_nesting(COB_THIS* session) : session_(session) { ob_push_event_nesting(session_); }
+    explicit event_nesting(COB_THIS* session) : session_(session), work_(session) {
+        ob_push_event_nesting(session_);
+    }
     ~event_nesting() { ob_pop_event_nesting(session_); }
     event_nesting(const event_nesting&) = delete;
     event_nesting& operator=(const event_nesting&) = delete;
 
   private:
     COB_THIS* session_;
+    sql::waiting_work work_;
+};
+
+// But to a script that has yielded they are handed.
+class yielding_script {
+  public:
+    explicit yielding_script(COB_THIS* session);
+    ~yielding_script();
+    yielding_script(const yielding_script&) = delete;
+    yielding_script& operator=(const yielding_script&) = delete;
+
+  private:
+    COB_THIS* session_;
+    event_nesting nesting_;
+    std::int32_t outer_;
 };
 
 class waiting_script {
@@ -33,7 +51,6 @@ class waiting_script {
   private:
     COB_THIS* session_;
     event_nesting nesting_;
-    sql::waiting_work work_;
     const rt_error_record* system_error_;
     bool told_another_;
 };

@@ -23,6 +23,7 @@ namespace sql {
 // An open cursor or an executed procedure. The statements derive what they keep of one.
 struct open_cursor {
     virtual ~open_cursor() = default;
+    std::uint64_t event = 0;  // that has opened it
 };
 
 // Items of the enumeration that the sqlpreview event is given.
@@ -38,7 +39,6 @@ struct rtdb_transaction : std::enable_shared_from_this<rtdb_transaction> {
     bool is_borrowed;                   // from a host, who disconnects it
     bool had_autocommit = false;        // before the transaction of a host
     std::uint32_t ended_by_errors = 0;  // of the run, when it was connected
-    bool is_of_waiting_script = false;  // what is open in it; see sql::waiting_work
     std::uint32_t connect = 0;          // its number in the run
     bool is_abandoned = false;  // by the script that has connected it and failed; no statement has come since
     // Emptied by commit, rollback, disconnect and by switching autocommit on.
@@ -71,6 +71,8 @@ namespace sql {
 
 using transaction = std::shared_ptr<rtdb_transaction>;
 
+void keep_open(rtdb_transaction& record, std::shared_ptr<open_cursor> made);
+
 // The record of an object that is not null. Without one, the object has been told that it is not connected.
 transaction resolve(COB_THIS* session, OB_OBJECT* object);
 
@@ -91,27 +93,38 @@ shr::db::outcome end(rtdb_transaction& record, ending why);
 void end_all(COB_THIS* session, ending why);
 // An error that nobody handles ends the program, and its other sessions.
 void give_up_run(COB_THIS* session);
-// While a script waits and others run, what it has begun stays its own: they may fail, and it goes on.
+
+// An event that fails takes back what it has done itself, in transactions that others have begun, too. These
+// may be events before it, whose work is whole, or scripts that wait below it and go on. So every event has a
+// number, by which a connection tells their work apart (shr/db/parts.h). Each script that runs at an event's
+// own level is one (engine::event_nesting); what it waits for inside, such as a call of another program that
+// calls back, counts as its own.
+//
+// What an event does while another waits lies behind the work of that. If the other fails then, both have to
+// go, and the next statement of the program tells it. So it is where the database has no savepoints.
 class waiting_work {
   public:
-    explicit waiting_work(COB_THIS* session);
+    enum class meanwhile : std::uint8_t { others_run, its_calls_run };
+    explicit waiting_work(COB_THIS* session, meanwhile what = meanwhile::others_run);
     ~waiting_work();
     waiting_work(const waiting_work&) = delete;
     waiting_work& operator=(const waiting_work&) = delete;
 
   private:
-    COB_THIS* session_;
-    std::vector<std::shared_ptr<rtdb_transaction>> begun_;
+    const std::shared_ptr<struct running_events> events_;
+    const void* const outer_;
 };
+// The next statement is that of another event.
+void end_event(COB_THIS* session);
 // A script has caught an error. Behind so many connects of the run it has begun what has failed: objects of
 // that which nobody can reach any more, since they lead to each other, end later than it.
 void note_caught(COB_THIS* session, std::uint32_t connects);
-// The outermost script of an event has failed, and nobody can catch it.
+// The event has failed, and nobody can catch it.
 void give_up_event(COB_THIS* session);
-// A script ends the run. What others have begun, which wait below it, is cut off in the middle.
+// A script ends the run. Others that wait below it are cut off in the middle.
 void halt(COB_THIS* session);
 // A call of another program or session has ended, perhaps with an error that no script has caught, or without
-// an answer that can travel. Its work is taken back then, unless a script of the session waits below the call
+// an answer that can travel. Its work is taken back then, unless a script of the session has led to the call
 // and goes on.
 void end_call(COB_THIS* session, bool has_failed);
 // Ends the transactions of several sessions as one, for the host of their components: they commit when it

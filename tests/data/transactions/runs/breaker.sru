@@ -18,6 +18,9 @@ event timer
         when "late"
             book.work()
             halt
+        when "above"
+            insert into marks values (2, null);
+            halt
         when "interrupted"
             halt
         when "restart"

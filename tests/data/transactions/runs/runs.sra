@@ -24,7 +24,7 @@ event open
             end try
         when "posted"
             this.post work_and_fail(other)
-        when "timer", "interrupted", "restart", "late", "beside"
+        when "timer", "interrupted", "restart", "late", "beside", "above"
             if how <> "timer" and how <> "late" then other.work()
             alarm = create breaker
             alarm.how = how
