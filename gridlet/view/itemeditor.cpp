@@ -79,7 +79,13 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         if (!IsWindow(editor) || !IsChild(GetParent(editor), GetFocus())) return 0;
         if (!is_drawn && message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
     }
-    if (message == WM_SETFOCUS) views_look_again();  // rows may have gone while he was elsewhere
+    if (message == WM_SETFOCUS) {
+        // It may come back here without a step through the view, whose script is told of it all the same.
+        const HWND view = GetParent(editor), before = reinterpret_cast<HWND>(first);
+        if (before != view && !IsChild(view, before)) SendMessageW(view, WM_SETFOCUS, first, second);
+        if (!IsWindow(editor) || GetFocus() != editor) return 0;
+        views_look_again();  // rows may have gone while he was elsewhere
+    }
     const bool has_lines = gui::style_of(editor).style & ES_MULTILINE;
     const bool ends_list = first == VK_RETURN || first == VK_ESCAPE;
     if (message == WM_KEYDOWN && !(ends_list && is_open(editor))) {

@@ -4,6 +4,7 @@
 #include "../document/texts.h"
 #include "../formats/storedtext.h"
 #include "gui/accessible.h"
+#include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
 #include "letterformat.h"
@@ -80,6 +81,7 @@ void rich_control::set(const settings& wanted) {
     shown_.show_names(wanted.shows_field_names);
     changed();
     invalidate();
+    gui::return_typed();
 }
 
 void rich_control::changed() {

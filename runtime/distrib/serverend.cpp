@@ -11,6 +11,7 @@
 #include "peersession.h"
 #include "sessionwork.h"
 #include "shr/format.h"
+#include "sql/transactions.h"
 #include "systemtypes/base.h"
 #include "webrequest.h"
 
@@ -275,6 +276,8 @@ void server_end::end_later(reason why, std::uint32_t sequence, const std::option
 void server_end::end(COB_THIS* session, reason why, std::uint32_t sequence) {
     failure error;
     std::uint16_t ignored;
+    // Nobody goes on with what a lost client has begun.
+    if (why != reason::client_leaves) sql::end_all(session, sql::ending::error);
     if (privilege_ != privilege::none)
         error = fire(session, system_type::application::slot::connectionend, ignored);
     link().trace().message(

@@ -356,6 +356,28 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
               "anna\r\nanna\r\nanna\r\nanna\r\nanna\r\n");
 }
 
+// Whoever leaves has done with his work. What a lost one has begun nobody finishes.
+TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
+    const server shop;
+    const auto books = [](client& by) {
+        by.ask(session_of("anna"));
+        return by.ask(call(3, make(by), "book")).substr(17);
+    };
+    const auto one_more = "\2" + number(1) + number(0);
+    for (int lost = 1; lost < 3; ++lost) {
+        client anna;
+        EXPECT_EQ(books(anna), one_more);
+        anna.vanish();
+        for (int i = 0; i < 2000 && std::ranges::count(read_file(shop.run.folder() / "ended"), '\n') < lost;
+             i++)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    client bert, last;
+    EXPECT_EQ(books(bert), one_more);
+    bert.ask(request(2, 10, text("")));
+    EXPECT_EQ(books(last), "\2" + number(2) + number(0));
+}
+
 TEST_P(ByHandThreads, ServersMayVanish) {
     const script_program program("connections/lost.sru", replaced());
     const auto door = win::listen_pipe(win::from_utf8(replaced().at("@NAME@")));

@@ -245,3 +245,22 @@ TEST(Sheets, EndThemselvesOrTheirFrameInAnyEvent) {
                     ADD_FAILURE() << "is still open: " << testing::PrintToString(shown.title);
             }
 }
+
+TEST(Sheets, LeaveLettersToTheOneThatSomebodyTypesIn) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        constexpr WPARAM timer_of_window = 241;
+        const HWND desk = GetActiveWindow(), field = GetFocus();
+        screen.pause = 60'000;
+        user.type(u"An");
+        SendMessageW(desk, WM_TIMER, timer_of_window, 0);
+        EXPECT_TRUE(user.sees(u"Page 2"));
+        EXPECT_NE(GetFocus(), field);
+        user.type(u"n");
+        EXPECT_EQ(tests::text_of(field), u"Ann");
+        screen.pause = 0;
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/sheets"), 0);
+}

@@ -23,7 +23,10 @@ enum control_id {
     due,
     on,
     began,
-    text
+    text,
+    bar,
+    place,
+    count
 };
 
 struct column {
@@ -59,7 +62,11 @@ class typist {
     }
 
     HWND window() const { return window_; }
-    HWND at(int id) const { return GetDlgItem(window_, id); }
+    HWND at(int id) const {
+        if (id < place) return GetDlgItem(window_, id);
+        const HWND page = GetWindow(at(bar), GW_CHILD), first = GetWindow(page, GW_CHILD);
+        return id == place ? first : GetWindow(first, GW_HWNDNEXT);
+    }
     // As a timer or another program would.
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
@@ -279,6 +286,22 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+TEST(Typing, TellsTheGridletThatItHasTheFocusAgain) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const char16_t* const what : {u"disable it", u"hide it", u"disable", u"focus", u"message"}) {
+            at.begin(columns[0]);
+            user.type(u"1");
+            at.happens(what);
+            at.happens(u"where");
+            EXPECT_EQ(tests::text_of(at.at(log_text)), u"in rows") << win::to_utf8(what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, CountsForWhoeverAsks) {
     tests::user user;
     user.then([&] {
@@ -361,7 +384,8 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
     };
     constexpr control controls[] = {{line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},
                                     {number, u"1234.50"}, {due, u"05/03/2027"}, {on, u"05/03/2027"},
-                                    {began, u"14:35"},    {text, u"A letter"}};
+                                    {began, u"14:35"},    {text, u"A letter"},  {place, u"Paris"},
+                                    {count, u"125"}};
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -382,6 +406,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
             const control& each = controls[random() % std::size(controls)];
             const auto store = [&](bool is_disturbed) {
                 std::u16string steps;
+                at.happens(u"begin");
                 SetFocus(at.at(each.id));
                 user.press("Ctrl+A Delete");
                 for (const char16_t letter : std::u16string_view(each.typed)) {
@@ -420,6 +445,44 @@ TEST(Typing, GoesOnWhenItsPageComesBack) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// A window manager tells that it is active and that it is no icon any more, in any order.
+TEST(Typing, GoesOnWhenItsWindowWasAnIcon) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        gui::memory_screen& manager = *gui::memory_screen::get();
+        at.begin(columns[0]);
+        const std::u16string undisturbed = (at.type(u"12.50", 0, u""), user.press("Enter"), at.stored());
+        for (const bool is_by_script : {false, true})
+            for (const bool is_active_first : {false, true}) {
+                const auto become_icon_and_return = [&] {
+                    if (is_by_script) at.happens(u"minimize");
+                    manager.change_state(at.window(), gui::surface_state::iconic);
+                    manager.focus(nullptr);
+                    user.wait();
+                    if (is_active_first) manager.focus(at.window());
+                    manager.change_state(at.window(), gui::surface_state::normal);
+                    if (!is_active_first) manager.focus(at.window());
+                    user.wait();
+                };
+                at.begin(columns[0]);
+                user.type(u"12");
+                become_icon_and_return();
+                user.type(u".50");
+                user.press("Enter");
+                EXPECT_EQ(at.stored(), undisturbed) << is_by_script << is_active_first;
+                SetFocus(at.at(line));
+                user.press("Ctrl+A");
+                user.type(u"An");
+                become_icon_and_return();
+                user.type(u"n");
+                EXPECT_EQ(tests::text_of(at.at(line)), u"Ann") << is_by_script << is_active_first;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, GoesToNoOtherItemWhenItsColumnIsHidden) {
     tests::user user;
     user.then([&] {
@@ -452,6 +515,57 @@ TEST(Typing, GoesOnInARowThatIsLoadedAnew) {
             user.press("Enter");
             EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":2.50,"))
                 << testing::PrintToString(at.stored());
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// What he types on while something has the keys, or his Gridlet can't be used.
+TEST(Typing, WaitsForItsItemWithoutAPause) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        const auto type_while = [&](std::u16string_view what, std::u16string_view typed) {
+            const HWND window = what == u"disabled" ? at.at(rows) : at.window();
+            if (what.ends_with(u"message")) {
+                user.then([&user, typed] {
+                    user.type(typed);
+                    user.press("Escape");
+                });
+                SetWindowTextW(at.at(order), std::u16string(what).c_str());
+                user.wait();
+            } else if (what == u"window") {
+                SetWindowTextW(at.at(order), u"window");
+                user.type(typed);
+                user.close(user.find(u"Aside"));
+            } else if (what == u"hidden") {
+                ShowWindow(at.at(rows), SW_HIDE);
+                user.type(typed);
+                ShowWindow(at.at(rows), SW_SHOW);
+            } else {
+                EnableWindow(window, false);
+                user.type(typed);
+                EnableWindow(window, true);
+            }
+        };
+        const auto store = [&](const column& into, std::size_t first, std::u16string_view what) {
+            at.begin(into);
+            screen.pause = 60'000;
+            user.type(std::u16string_view(into.typed).substr(0, first));
+            if (!what.empty()) type_while(what, std::u16string_view(into.typed).substr(first));
+            user.press("Enter");
+            screen.pause = 0;
+            return at.stored();
+        };
+        for (const column& each : columns) {
+            const std::size_t length = std::u16string_view(each.typed).size();
+            const std::u16string undisturbed = store(each, length, u"");
+            for (const char16_t* what :
+                 {u"message", u"hides, message", u"window", u"disabled", u"hidden", u"window off"})
+                for (std::size_t first = 1; first < length; ++first)
+                    EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
         }
         user.close(at.window());
     });

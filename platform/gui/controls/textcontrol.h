@@ -13,6 +13,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/selectiondrag.h"
+#include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/words.h"
@@ -23,7 +24,7 @@ namespace gui {
 enum class text_unit : unsigned char { letter, word, line };
 
 template <class Place>
-class text_control : public control {
+class text_control : public control, public written_text {
   public:
     using control::control;
 
@@ -36,8 +37,6 @@ class text_control : public control {
     // The selection lies between them.
     virtual Place anchor() const = 0;
     virtual Place caret() const = 0;
-    virtual bool can_write() const = 0;  // whether people may change the text
-    virtual bool several_lines() const { return true; }
     virtual bool is_secret() const { return false; }
     virtual bool is_right_to_left() const = 0;  // where the caret stands
     virtual Place end_of_text() const = 0;

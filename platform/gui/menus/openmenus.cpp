@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/menus/menuwindows.h"
 #include "gui/window/input.h"

@@ -185,7 +185,19 @@ void bar_window::note_focus() {
     if (!around) before_field_ = focus;
 }
 
-void bar_window::give_back_focus() { SetFocus(IsWindow(before_field_) ? before_field_ : top_of(window())); }
+void bar_window::give_back_focus() {
+    const HWND before = IsWindow(before_field_) ? before_field_ : top_of(window());
+    SetFocus(nullptr);  // nobody has it who could get it back
+    left_field_ = nullptr;
+    SetFocus(before);
+}
+
+// A script that has led him away from there may lead him back.
+void bar_window::field_left(HWND field) {
+    if (top_of(GetFocus()) != top_of(window())) return;
+    left_field_ = field;
+    post_call(window(), [this] { left_field_ = nullptr; });
+}
 
 bool bar_window::knows_double_clicks() const { return !theme::current(); }
 

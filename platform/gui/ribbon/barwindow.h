@@ -23,6 +23,7 @@ class bar_window final : public item_window {
     void note_focus();
     void give_back_focus();
     void expect_back(HWND field) { left_field_ = field; }  // when the bar gets the focus again
+    void field_left(HWND field);
 
   protected:
     void paint(draw::painter& on) override;

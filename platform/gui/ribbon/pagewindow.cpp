@@ -127,8 +127,9 @@ std::intptr_t page_window::handle(std::uint32_t number, std::uintptr_t first, st
     const bool is_spin = bar_->items.find(fields_->item_of(field), kind::spin);
     if (code == (is_spin ? EN_SETFOCUS : CBN_SETFOCUS)) working_bar::begin(bar_);
     fields_->answer(field, code);
-    if (code == (is_spin ? EN_KILLFOCUS : CBN_KILLFOCUS))
-        if (const auto working = working_bar::current()) working->end_when_idle();
+    if (code != (is_spin ? EN_KILLFOCUS : CBN_KILLFOCUS)) return 0;
+    if (const auto working = working_bar::current()) working->end_when_idle();
+    if (auto* const shown = control_of<bar_window>(alive->window())) shown->field_left(field);
     return 0;
 }
 

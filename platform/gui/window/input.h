@@ -50,7 +50,6 @@ void work_on(HWND window);         // by hand: a focus that was displaced before
 void note_key(const input& what);  // as the window with the focus gets it
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
 bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what);
-void return_typed();             // the control with the focus may be able to take it again
 void return_to_field(HWND top);  // it is active again
 void follow_focus(HWND before);  // it was there
 void lead_away();                // something opens that takes the keys without the focus

@@ -1,5 +1,5 @@
 // Looks and styles, and the measures and colours that programs ask for.
-#include "gui/window/input.h"
+#include "gui/controls/writtentext.h"
 #include "gui/window/parts.h"
 
 namespace gui {

@@ -132,7 +132,9 @@ void restore_as(HWND window, std::uint32_t state) {
     change_style(window, state, WS_MINIMIZE | WS_MAXIMIZE);
     SetWindowPos(window, nullptr, outer.left, outer.top, outer.width(), outer.height(),
                  SWP_NOZORDER | SWP_NOACTIVATE | SWP_FRAMECHANGED | new_state);
-    if ((state == WS_MINIMIZE) != (before == WS_MINIMIZE)) show_owned(window, state != WS_MINIMIZE);
+    if ((state == WS_MINIMIZE) == (before == WS_MINIMIZE)) return;
+    show_owned(window, state != WS_MINIMIZE);
+    if (state != WS_MINIMIZE) return_focus(window);
 }
 
 }  // namespace gui

@@ -9,7 +9,7 @@
 #include <mutex>
 
 #include "gui/control.h"
-#include "gui/controls/edit/edit.h"
+#include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -59,23 +59,13 @@ bool leads_to_next_row(const input& what, HWND focus) {
     return what.key == VK_RETURN && around && around->has_rows();
 }
 
-std::u16string kind_of(HWND window) {
-    char16_t kind[16]{};
-    GetClassNameW(window, kind, static_cast<int>(std::size(kind)));
-    return kind;
-}
-
-// Whether it is an edit of this style.
-bool is_edit(HWND window, std::uint32_t style) {
-    if (!(style_of(window).style & style)) return false;
-    const std::u16string kind = kind_of(window);
-    return kind == u"edit" || kind == u"editmask";
-}
-
 // A button, or a window that has nothing to type in, knows nothing to do with what somebody goes on typing.
 bool takes_letters(HWND focus) {
-    return focus && focus != window_around(focus) && kind_of(focus) != u"button" &&
-           !is_edit(focus, ES_READONLY);
+    if (!focus || focus == window_around(focus)) return false;
+    char16_t kind[16]{};
+    GetClassNameW(focus, kind, static_cast<int>(std::size(kind)));
+    const auto* const text = control_of<written_text>(focus);
+    return std::u16string_view(kind) != u"button" && (!text || text->can_write());
 }
 
 // An open menu takes all keys. A ribbon bar takes some of those for its fields.
@@ -125,7 +115,8 @@ void note_key(const input& what) {
     const HWND focus = mine().focus;
     work_on(focus);
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
-    const bool breaks_line = what.key == VK_RETURN && is_edit(focus, ES_MULTILINE);
+    const auto* const text = control_of<written_text>(focus);
+    const bool breaks_line = what.key == VK_RETURN && text && text->several_lines();
     const bool writes = breaks_line || what.key == VK_BACK || what.key == VK_DELETE ||
                         (!what.text.empty() && what.text.front() >= u' ' && alt == control);
     // The next key answers what these open, also when that takes a while.

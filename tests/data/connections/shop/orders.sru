@@ -58,6 +58,18 @@ public function blob last_words ()
     return Blob("gone")
 end function
 
+// How many rows there are now, with one that nobody commits.
+public function long book ()
+    long rows
+    shop_books = create transaction
+    shop_books.connecttext = "books.db"
+    connect using shop_books;
+    execute immediate "create table if not exists books (id integer)" using shop_books;
+    insert into books values (1) using shop_books;
+    select count(*) into :rows from books using shop_books;
+    return rows
+end function
+
 private function long secret ()
     return 42
 end function

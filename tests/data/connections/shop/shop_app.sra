@@ -3,6 +3,7 @@ end type
 
 global string shop_user, shop_password
 global orders shop_partner
+global transaction shop_books
 
 event connectionbegin
     long zero = 0

@@ -65,6 +65,7 @@ end subroutine
 public subroutine lock (boolean locked)
     line.displayonly = locked
     lines.displayonly = locked
+    letter.displayonly = locked
 end subroutine
 
 type order from singlelineedit within form

@@ -21,3 +21,8 @@ end event
 event closequery
     note("asked")
 end event
+
+event timer
+    page next
+    OpenSheetWithParm(next, this, this)
+end event

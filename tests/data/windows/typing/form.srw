@@ -1,10 +1,10 @@
 global type form from window
     title = "Typing"
-    width = 3400, height = 2700
+    width = 3400, height = 3100
     menuname = "m_form"
     string saved
     boolean inserts, rounds, closes
-    string keys
+    string keys, place
 end type
 
 event keydown
@@ -85,6 +85,14 @@ event itemchange
         SetItem(row, "price", Round(Dec(data), 0))
         return 2
     end if
+end event
+
+event getfocus
+    place = "in rows"
+end event
+
+event losefocus
+    place = "elsewhere"
 end event
 
 type order from singlelineedit within form
@@ -210,6 +218,10 @@ event change
             Open(it)
         when "focus"
             parent.SetFocus()
+        when "where"
+            log.text = place
+        when "minimize"
+            parent.windowstate = windowminimized
         when "icon"
             parent.windowstate = windowminimized
             parent.windowstate = windownormal
@@ -334,6 +346,24 @@ end type
 type text from richtextedit within form
     x = 40, y = 1900, width = 1600, height = 300
 end type
+
+type bar from ribbonbar within form
+    y = 2650, width = 3200
+end type
+
+event constructor
+    long panel
+    ribboncomboboxitem place
+    ribbonspinitem number
+    panel = insertpanellast(insertcategorylast("Home"), "Order")
+    place = create ribboncomboboxitem
+    place.allowedit = true
+    place.additem("Oslo")
+    insertcomboboxlast(panel, place)
+    number = create ribbonspinitem
+    number.allowedit = true
+    insertspinlast(panel, number)
+end event
 
 type book from tab within form
     x = 40, y = 2250, width = 3200, height = 350
