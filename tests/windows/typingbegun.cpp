@@ -4,11 +4,12 @@
 #include "gui/keys.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 
 namespace {
 
-enum control_id { line = 1000, order, told, rows, town, names };
+enum control_id { line = 1000, order, told, rows, town, names, fixed };
 
 class typist {
   public:
@@ -82,6 +83,23 @@ TEST(TypingBegun, GoesOnWhereAClickHasLed) {
         user.type(u"me");
         EXPECT_EQ(tests::text_of(at.at(town)), u"Rome");
         EXPECT_EQ(tests::text_of(at.at(line)), u"");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/beginning"), 0);
+}
+
+TEST(TypingBegun, GoesOnInAnOpenListWhoseTextIsAssignedAgain) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const char16_t* town : {u"Rome", u"Paris"}) {
+            win::set_tick_count(GetTickCount() + 2000);  // another search begins
+            user.click(at.at(fixed));
+            user.type(std::u16string_view(town).substr(0, 2));
+            at.happens(u"assign");
+            user.press("Tab");
+            EXPECT_EQ(tests::text_of(at.at(fixed)), town);
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/beginning"), 0);

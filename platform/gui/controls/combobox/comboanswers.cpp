@@ -106,6 +106,9 @@ std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, s
 // there changes nothing.
 std::intptr_t combo_control::choose_text(const char16_t* text) {
     const std::u16string wanted(text ? text : u"");
+    // What is there already takes nothing from somebody who looks for another row in the open list.
+    const bool has_row = before_ != none && rows();
+    if (open_ && wanted == (has_row ? rows()->text(static_cast<std::size_t>(before_)) : u"")) return 1;
     std::intptr_t row = -1;
     if (!wanted.empty()) {
         const std::intptr_t first = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),

@@ -39,6 +39,8 @@ event change
             names.Show()
         when "offer"
             parent.offer()
+        when "assign"
+            fixed.text = fixed.text
         when "ask next"
             asks = true
         when "ask"
@@ -76,4 +78,9 @@ end type
 type names from listview within form
     x = 900, y = 800, width = 800, height = 500
     editlabels = true, view = listviewlist
+end type
+
+type fixed from dropdownlistbox within form
+    x = 40, y = 1200, width = 800, height = 400
+    item = {"Oslo", "Rome", "Paris"}
 end type
