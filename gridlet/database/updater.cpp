@@ -451,9 +451,9 @@ std::int32_t database_access::update(const definition& of, rows& written, opened
         if (notify(event::updatestart, {}) == 1 || !goes_on()) return answer::refused;
         updater writer(*this, of, written);
         if (!writer.write(documents)) return answer::failed;
-        if (resets) written.reset_update();
-        if (resets) writer.keep_documents();
         writer.take_made();
+        if (resets) written.reset_update(in_use_ ? in_use_->follow_work() : nullptr);
+        if (resets) writer.keep_documents();
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
                                   number_value(writer.deleted())});

@@ -31,7 +31,8 @@ class object final : public contents {
 
     void end();
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
-    // New rows lose the keys that the database had made for them.
+    // What an update has written and the transaction has lost are changes again. New rows lose the keys that
+    // the database had made for them.
     void work_ends(const shr::db::connection& over);
     bool is_connected() const override { return database_.is_connected(); }
     std::u16string document() const override;

@@ -147,6 +147,7 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
 }
 
 void object::work_ends(const shr::db::connection& over) {
+    rows().bring_back_lost_changes();
     if (crosstab_ || !database_.uses(over)) return;
     for (const buffer in : {buffer::main, buffer::filtered})
         for (std::size_t i = 0; i < stored_; ++i) {

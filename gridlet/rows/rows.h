@@ -102,14 +102,32 @@ class rows {
     // False for what no item can be.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
     // Everything counts as retrieved, and the deleted rows go. New rows that hold nothing yet stay new, since
-    // no update has written them.
-    void reset_update();
+    // no update has written them. They are changes again when that work is lost.
+    void reset_update(std::shared_ptr<const shr::db::fate> work = nullptr);
+    void bring_back_lost_changes();
 
   private:
     struct change {
         row retrieved = none;      // none for new rows
         std::vector<bool> marked;  // for each column
     };
+
+    // What a row was before an update, by its id.
+    struct written_row {
+        std::uint32_t id;
+        status was;
+        bool is_listed;  // in changes_
+        change its;
+    };
+    struct written_changes {
+        std::shared_ptr<const shr::db::fate> work;
+        std::vector<written_row> rows;
+        std::vector<std::pair<std::uint32_t, row>> deleted;  // ids and places, which stay taken
+    };
+
+    void keep_changes(std::shared_ptr<const shr::db::fate> work);
+    void forget_settled_changes();
+    void bring_back(written_row& lost);
 
     order& order_of(buffer in) { return buffers_[static_cast<std::size_t>(in)]; }
     const order& order_of(buffer in) const { return buffers_[static_cast<std::size_t>(in)]; }
@@ -131,6 +149,7 @@ class rows {
     std::array<order, 3> buffers_;
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
+    std::vector<written_changes> written_;  // in transactions that were open then
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
     mutable int readers_ = 0;

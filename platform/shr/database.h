@@ -103,6 +103,13 @@ struct capabilities {
     bool undoes_statements = false;  // one that fails has changed nothing
 };
 
+// What becomes of work in a transaction.
+enum class fate : std::uint8_t {
+    open,
+    settled,  // committed, or rolled back because the caller has said so
+    lost
+};
+
 class link;
 class cursor;
 
@@ -148,6 +155,8 @@ class connection {
     taken take_back(std::span<const std::uint64_t> events);
     // Rolls everything back, and all statements fail until the caller has ended the transaction.
     void lose_work();
+    // Of what has been done so far, and kept up to date; null when that counts already.
+    std::shared_ptr<const fate> follow_work();
 
     // Makes it fit for its next user: rolls back, cuts its statements off, and asks whether the server is
     // still there.
@@ -190,7 +199,8 @@ class connection {
 };
 
 // What several statements do, as a whole or not at all, also with autocommit and within a transaction.
-// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first.
+// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first. What
+// other events have written meanwhile can't stay without it: then the transaction is lost, and says so.
 class whole_work {
   public:
     explicit whole_work(connection& over) : over_(over) {}
@@ -213,6 +223,7 @@ class whole_work {
 
     connection& over_;      // when it begins
     link* link_ = nullptr;  // while it is open
+    std::uint64_t event_ = 0;
     kind kind_ = kind::own_transaction;
     std::u16string savepoint_;
 };

@@ -3,12 +3,14 @@
 #include "sql/transactions.h"
 
 #include <future>
+#include <random>
 
 #include "../otherlocale.h"
 #include "../postgres.h"
 #include "app/app.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
+#include "objmgr/dispatch.h"
 #include "objmgr/serverhost.h"
 #include "program.h"
 #include "script.h"
@@ -276,6 +278,42 @@ TEST(Transactions, OfHostedComponentsEndTogether) {
     EXPECT_EQ(sql::end_together(sessions, true), sql::common_end::rolled_back);
     EXPECT_EQ(one.call("count_rows"), "long 1");
     EXPECT_EQ(other.call("count_rows"), "long 1");
+}
+
+// Whatever has failed before, a save that tells no failure has saved what people see.
+void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
+    std::minstd_rand random(5);
+    shr::db::connection db;
+    ASSERT_TRUE(db.open(login));
+    for (int round = 0; round < 60 && !testing::Test::HasFailure(); ++round) {
+        for (const std::u16string& sql : std::initializer_list<std::u16string>{
+                 u"drop table if exists known", u"drop table if exists numbered",
+                 u"create table known (id integer primary key, mark integer)",
+                 std::u16string(u"create table numbered (id ") + key + u" primary key, mark integer)"})
+            ASSERT_TRUE(shr::db::statement(db).execute(sql));
+        std::string steps;
+        for (int i = 0; i < 20; ++i)
+            steps += random() % 8 ? std::string(1, "nngmduuucx    "[random() % 14])
+                                  : std::array{"(nu)", "(gux)", "(mu)", "(duc)"}[random() % 4];
+        const script_program program("transactions/saving",
+                                     {{"@CONNECTION@", connection_lines(login)}, {"@STEPS@", steps}});
+        script_run run(program);
+        ASSERT_EQ(run.call("begin"), "long 1");
+        ob_run_dispatch_loop(run.session(), 1, 1);
+        const std::string answer = text_of(run, "seen_and_saved");
+        const std::size_t middle = answer.find(" = ");
+        ASSERT_NE(middle, answer.npos) << steps << ": " << answer;
+        EXPECT_EQ(answer.substr(0, middle), answer.substr(middle + 3)) << steps;
+        // What is lost with an update is told to whoever commits it.
+        if (round) continue;
+        EXPECT_EQ(text_of(run, "others_meanwhile"), " 0 -1 -1 0 0; 0 -1 -1 0;");
+    }
+}
+
+TEST(Transactions, SaveWhatPeopleSeeInGridlets) {
+    const temporary_folder folder;
+    save_by_gridlets({(folder.path() / "saved.db").u16string()}, u"integer");
+    save_by_gridlets(postgres_server::shared().new_database(), u"serial");
 }
 
 }  // namespace

@@ -186,10 +186,14 @@ void link::drop_results() {
 outcome link::end_transaction(SQLSMALLINT how) {
     // A driver that has lost its server believes that nothing is open, and would call any commit a success.
     outcome ended = state();
-    if (!ended) return ended;
+    if (!ended) {
+        parts.clear();
+        return ended;
+    }
     ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
     if (!ended) (void)finish(SQL_ROLLBACK);
-    has_begun_ = has_lost_work_ = false;
+    if (ended && how == SQL_COMMIT) parts.settle();
+    has_begun_ = has_lost_work_ = is_loss_told_once_ = false;
     savepoint_.clear();
     parts.clear();
     return ended;
@@ -217,8 +221,10 @@ outcome link::before(const sql_text& text) {
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(); !ready) return ready;
-    if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2))
+    if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2)) {
+        has_lost_work_ = !std::exchange(is_loss_told_once_, false);
         return failure(lost_work);
+    }
     has_lost_work_ = false;
     if (autocommit && !has_begun_) return {};
     // In the transaction of a host any error takes all back.
@@ -266,7 +272,9 @@ outcome link::renew_savepoint(const sql_text& text, effect wanted) {
 
 void link::after(const sql_text& text, const outcome& ran) {
     if (!keeps_transactions()) {
-        if (ran && text.behind_transaction()) parts.clear();
+        if (!ran || !text.behind_transaction()) return;
+        parts.settle();
+        parts.clear();
         return;
     }
     const bool may_begin_or_end = text.has_statement(
@@ -281,6 +289,7 @@ void link::after(const sql_text& text, const outcome& ran) {
     else
         has_begun_ = !savepoint_.empty() && run(u"rollback to " + savepoint_);
     if (has_begun_) return;
+    if (ran) parts.settle();
     give_up_transaction();
     has_lost_work_ = had_begun && !ran;
 }
@@ -364,6 +373,7 @@ outcome connection::commit() {
     return ready ? ended : ready;
 }
 outcome connection::rollback() {
+    link_->parts.settle();
     (void)link_->break_works_off();  // all else goes as well
     link_->drop_results();
     return link_->end_transaction(SQL_ROLLBACK);
@@ -380,8 +390,12 @@ connection::taken connection::take_back(std::span<const std::uint64_t> events) {
     return way.takes_others_along ? taken::more : taken::its_work;
 }
 void connection::lose_work() {
+    link_->parts.clear();
     (void)rollback();  // what fails is given up by the server
     link_->lose_work();
+}
+std::shared_ptr<const fate> connection::follow_work() {
+    return link_->autocommit || !link_->has_begun() ? nullptr : link_->parts.follow();
 }
 
 outcome connection::reset() {

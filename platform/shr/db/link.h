@@ -37,6 +37,8 @@ class link {
     void go_back(const std::u16string& savepoint);
     // That the caller believes open: what he does next fails.
     void lose_work() { has_lost_work_ = true; }
+    // With autocommit nobody says rollback: the next statement alone fails.
+    void lose_work_once() { has_lost_work_ = is_loss_told_once_ = true; }
     // A statement of the layer's own, without a result.
     outcome run(std::u16string_view sql);
     // Why the last call on the handle has failed. Notices when the server has gone.
@@ -79,6 +81,7 @@ class link {
     bool has_begun_ = false;      // by a statement, the layer's or the caller's
     std::u16string savepoint_;    // before the latest statement
     bool has_lost_work_ = false;  // the database has rolled back what the caller believes open
+    bool is_loss_told_once_ = false;
 };
 
 }  // namespace shr::db

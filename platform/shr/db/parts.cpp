@@ -94,8 +94,10 @@ void event_parts::release(std::size_t place) {
         all_.emplace(all_.begin());
         ++place;
     }
-    for (std::size_t i = place; i < all_.size(); ++i)
+    for (std::size_t i = place; i < all_.size(); ++i) {
         for (const writer each : all_[i].writers) add_writer(all_[place - 1], each);
+        std::ranges::move(all_[i].followed, std::back_inserter(all_[place - 1].followed));
+    }
     all_.resize(place);
 }
 
@@ -104,10 +106,11 @@ void event_parts::note_control(const sql_text& ran) {
     for (const std::span<const token> statement : ran.statements()) {
         const std::u16string name = plain_name(statement.back());
         if (statement[0].is("savepoint"))
-            all_.push_back({name, false, {}});
-        else if (statement[0].is("rollback"))
+            all_.push_back({name, false});
+        else if (statement[0].is("rollback")) {
+            tell(fate::settled, place_of(name));
             go_back(name);
-        else if (statement[0].is("release") && has_savepoint(name))
+        } else if (statement[0].is("release") && has_savepoint(name))
             release(place_of(name));
     }
 }
@@ -128,8 +131,33 @@ event_parts::way_back event_parts::find_way_back(std::span<const std::uint64_t> 
 
 void event_parts::go_back(std::u16string_view savepoint) {
     if (!has_savepoint(savepoint)) return;
-    all_.resize(place_of(savepoint) + 1);
+    const std::size_t place = place_of(savepoint);
+    tell(fate::lost, place);
+    all_.resize(place + 1);
     all_.back().writers.clear();
+}
+
+void event_parts::clear() {
+    tell(fate::lost, 0);
+    all_.clear();
+}
+
+std::shared_ptr<const fate> event_parts::follow() {
+    if (all_.empty()) all_.emplace_back();
+    return all_.back().followed.emplace_back(std::make_shared<fate>(fate::open));
+}
+
+void event_parts::tell(fate its, std::size_t first) {
+    for (std::size_t i = first; i < all_.size(); ++i)
+        for (const auto& each : std::exchange(all_[i].followed, {})) *each = its;
+}
+
+bool event_parts::has_others(std::uint64_t event, std::u16string_view savepoint) const {
+    const std::size_t first = savepoint.empty() ? 0 : place_of(savepoint);
+    return std::ranges::any_of(std::span(all_).subspan(first), [=](const part& each) {
+        return std::ranges::any_of(each.writers,
+                                   [=](writer one) { return one.is_sure && one.event != event; });
+    });
 }
 
 }  // namespace shr::db

@@ -6,6 +6,7 @@
 // is set. An event that waits may find the work of others behind its savepoint, and can't go back alone then.
 #pragma once
 
+#include "shr/database.h"
 #include "shr/db/sqltext.h"
 
 namespace shr::db {
@@ -23,13 +24,20 @@ class event_parts {
     bool needs_savepoint(effect wanted) const;
     // One that is to be released before that; empty for none.
     std::u16string take_spent();
-    void add_savepoint(std::u16string name) { all_.push_back({std::move(name), true, {}}); }
+    void add_savepoint(std::u16string name) { all_.push_back({std::move(name)}); }
     bool has_savepoint(std::u16string_view name) const;
     // What the running event does now.
     void note(effect done);
     // The caller's text has set savepoints, released them or gone back.
     void note_control(const sql_text& ran);
-    void clear() { all_.clear(); }
+    // Work that is not settled before is lost.
+    void clear();
+    void settle() { tell(fate::settled, 0); }
+    std::shared_ptr<const fate> follow();
+
+    std::uint64_t running_event() const { return events_ ? events_->back() : 0; }
+    // Whether others than this event have written behind the savepoint; empty: in all of the transaction.
+    bool has_others(std::uint64_t event, std::u16string_view savepoint) const;
 
     struct way_back {
         bool is_needed = false, takes_others_along = false;
@@ -47,13 +55,15 @@ class event_parts {
     struct part {
         std::u16string savepoint;  // before it; empty where the transaction begins
         bool is_of_event = true;   // the savepoint, and not of the caller
-        std::vector<writer> writers;
+        std::vector<writer> writers = {};
+        std::vector<std::shared_ptr<fate>> followed = {};
     };
 
     std::size_t first_of(std::span<const std::uint64_t> events) const;
     std::size_t place_of(std::u16string_view savepoint) const;
     void add_writer(part& to, writer added) const;
     void release(std::size_t place);
+    void tell(fate its, std::size_t first);
 
     std::shared_ptr<const std::vector<std::uint64_t>> events_;
     std::vector<part> all_;

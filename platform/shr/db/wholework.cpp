@@ -32,6 +32,7 @@ outcome whole_work::begin() {
     }
     if (!done) return done;
     (link_ = &over)->works.push_back(this);
+    event_ = over.parts.running_event();
     over.parts.note(effect::possible);
     return done;
 }
@@ -59,12 +60,18 @@ outcome whole_work::keep() {
 outcome whole_work::take_back() {
     link* const over = close();
     if (!over) return {};
-    if (kind_ == kind::within_transaction) {
+    const bool has_others = over->parts.has_others(event_, savepoint_);
+    if (kind_ == kind::within_transaction && !has_others) {
         const outcome done = run(*over, u"rollback to ");
         return done ? run(*over, u"release ") : done;
     }
+    if (has_others && !over->works.empty()) over->works.front()->close();
     const outcome done = over->end_transaction(SQL_ROLLBACK);
-    if (kind_ != kind::own_transaction) return done;
+    if (kind_ != kind::own_transaction) {
+        if (has_others) over->lose_work();
+        return done;
+    }
+    if (has_others) over->lose_work_once();
     const outcome back = over->set_autocommit(true);
     return done ? back : done;
 }

@@ -1,0 +1,6 @@
+global type patient from datastore
+end type
+
+event sql
+    if row = 2 then Yield()
+end event
