@@ -229,6 +229,13 @@ bool view_control::accept() {
 }
 
 bool view_control::go_to(std::int32_t row, std::int32_t column) {
+    const bool is_within = std::exchange(steps_, true);
+    const bool is_there = step_to(row, column);
+    steps_ = is_within;
+    return is_there;
+}
+
+bool view_control::step_to(std::int32_t row, std::int32_t column) {
     const std::int32_t id = of_->get_row_id(row, 0);
     if (!accept()) return false;
     if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);

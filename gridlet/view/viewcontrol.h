@@ -39,6 +39,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     std::int32_t rows_in_page();
     void take_typed() override;
     bool has_rows() const override { return true; }
+    bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
     void close_list();                      // which gives what was found in it
     std::uint32_t typed_row() const;        // the id of the one that somebody is typing in; 0 for none
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
@@ -110,6 +111,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     // The current one, if an editor can lie over it.
     std::optional<element_place> item_to_edit();
     bool accept();
+    bool step_to(std::int32_t row, std::int32_t column);
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
@@ -178,7 +180,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     std::int32_t row_ = 0, column_ = 0;
     bool had_focus_ = false;
     std::u16string notice_;  // that was shown last
-    bool updates_ = false;
+    bool updates_ = false, steps_ = false;
 
     letter_window letter_;
     item_editor editor_;

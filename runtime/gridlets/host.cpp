@@ -186,10 +186,11 @@ const gridlet::function* session_host::find_in(ob_group* group, ob_class_id clas
     made.its_class = class_handle(found.group->id, found.class_id);
     made.slot = found.slot;
     made.script_type = result;
-    made.routine = found.routine;
-    if (prototype.kind() == routine_system && prototype.only_computes())
+    if (prototype.kind() == routine_system && prototype.only_computes()) {
+        made.routine = found.routine;
         for (const auto& each : std::span(objmgr::arguments_of(found.group, prototype), arguments.size()))
             made.wanted.push_back(each.type);
+    }
     return &made;
 }
 
@@ -269,10 +270,11 @@ bool lend(COB_THIS* session, const gridlet::value& given, std::uint16_t wanted, 
 bool session_host::compute(const found_function& called, std::span<const gridlet::value> given,
                            gridlet::value& result) {
     constexpr std::size_t most_arguments = 8;
-    void* const body = std::atomic_ref(called.routine->entry_point).load(std::memory_order_relaxed);
-    if (!body || called.wanted.empty() || given.size() > most_arguments || trace_active(session_) ||
+    if (!called.routine || given.empty() || given.size() > most_arguments || trace_active(session_) ||
         is_told(session_, activity::routine))
         return false;
+    void* const body = std::atomic_ref(called.routine->entry_point).load(std::memory_order_relaxed);
+    if (!body) return false;
     expr_stack_slot operands[most_arguments] = {}, returned = {};
     for (std::size_t i = 0; i < given.size(); ++i)
         if (!lend(session_, given[i], called.wanted[i], operands[i])) return false;

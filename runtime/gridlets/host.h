@@ -52,9 +52,9 @@ class session_host final : public gridlet::host {
         ob_class_hndl its_class;
         std::uint16_t slot;
         std::uint16_t script_type;  // of the result
-        // Of one that only computes: the types that it wants, and its body.
+        // Of one of the system, which stays: the types that it wants, and its body.
         std::vector<std::uint16_t> wanted;
-        ob_prototype_slot* routine;
+        ob_prototype_slot* routine = nullptr;
     };
 
     bool make_argument(std::uint16_t type, const gridlet::value& given, value_record& made);

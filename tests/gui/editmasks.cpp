@@ -50,6 +50,9 @@ TEST(EditMasks, TakeKeys) {
     EXPECT_EQ(text_of(price), u"9,999.25");
     user.press("Home Delete End Backspace Backspace Backspace");
     EXPECT_EQ(text_of(price), u"99.00");
+    user.press("Ctrl+A");
+    user.type(u"(12.50)");
+    EXPECT_EQ(edit_mask::value(price), u"-12.5") << "as it is pasted";
 
     user.click({due, {120, 10}});  // behind the empty places
     user.press("3 1 2 2 0 2 6");

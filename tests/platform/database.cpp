@@ -8,6 +8,11 @@
 #include "../postgres.h"
 #include "shr/secrets.h"
 
+// The driver of PostgreSQL loses its notes of a prepared statement that the server refuses.
+extern "C" [[gnu::visibility("default")]] const char* __lsan_default_suppressions() {
+    return "leak:psqlodbcw\n";
+}
+
 namespace {
 
 using namespace shr::db;

@@ -284,7 +284,7 @@ TEST_F(HttpClients, WaitNoLongerThanTheirLimit) {
     EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
 }
 
-TEST_F(HttpClients, TakeSingleBytesForSilence) {
+TEST_F(HttpClients, TakeSingleBytesOfHeadersForSilence) {
     server.pause = 100;
     EXPECT_EQ(send(u"GET", "/"), http::outcome::unanswered);
     EXPECT_EQ(client.response().status_text, u"The server has been silent for too long");

@@ -544,6 +544,58 @@ TEST(Typing, GoesDownRowsWhileAScriptAsks) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// As fast as a scanner, or while each step takes a while.
+TEST(Typing, GoesOnWhileTheScriptsOfItsStepsYield) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        const auto press = [&](std::uint32_t key) {
+            screen.press_key(key);
+            screen.release_key(key);
+        };
+        const auto type_ahead = [&](std::uint32_t step) {
+            at.begin(columns[0]);
+            at.happens(u"yields");
+            for (const char16_t letter : std::u16string_view(u"12")) screen.type_letter(letter);
+            press(step);
+            for (const char16_t letter : std::u16string_view(u"34")) screen.type_letter(letter);
+            press(VK_RETURN);
+            user.wait();
+            at.happens(u"yields");
+        };
+        for (const std::uint32_t step : {VK_RETURN, VK_DOWN}) {
+            type_ahead(step);
+            at.happens(u"prices");
+            EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 12.00 34.00 ") << step;
+        }
+        // He looks at another program meanwhile.
+        at.begin(columns[0]);
+        at.happens(u"yields");
+        screen.type_letter(u'1');
+        press(VK_RETURN);
+        screen.type_letter(u'2');
+        screen.focus(nullptr);
+        user.wait();
+        screen.focus(at.window());
+        user.wait();
+        user.type(u"3");
+        user.press("Enter");
+        at.happens(u"yields");
+        at.happens(u"prices");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 1.00 23.00 ");
+
+        type_ahead(VK_TAB);
+        const std::u16string yielding = at.stored();
+        at.begin(columns[0]);
+        user.type(u"12\t34");
+        user.press("Enter");
+        EXPECT_EQ(yielding, at.stored());
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, WaitsForItsItemWithoutAPause) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();

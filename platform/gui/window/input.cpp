@@ -14,6 +14,7 @@
 #include "gui/tips.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -152,6 +153,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
         state.menu_key = 0;
         stop_typing();
         work_on(to.window);
+        leave_unanswered(state.focus, to.window);
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
@@ -274,6 +276,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         for (auto& [window, call] : std::exchange(mine().after_press, {})) post_call(window, std::move(call));
         return result::handled;
     }
+    if (return_answered()) return result::handled;
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0; const auto waiting = queue.input(place, filter.until); ++place) {
         const input& what = static_cast<const waiting_input&>(*waiting).what;
@@ -283,6 +286,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
             note_key(what);
+            const win::brought_about nobody(0);  // of this thread
             take_event(static_cast<const waiting_input&>(*waiting));
             return result::handled;
         }

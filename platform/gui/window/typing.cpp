@@ -101,6 +101,16 @@ bool goes_on(const typing& now, std::uint32_t time) {
     return time_between(*now.led_away, time) < (has_typed ? pause : 0);
 }
 
+// What is typed while a field asks its program, which may call `Yield`. It is for whatever has the focus
+// then.
+thread_local std::vector<std::shared_ptr<win::raw_input>> unanswered;
+
+bool is_asking(HWND focus) {
+    for (HWND each = focus; each; each = GetAncestor(each, GA_PARENT))
+        if (const auto* const field = control_of<typed_field>(each); field && field->is_asking()) return true;
+    return false;
+}
+
 void keep(HWND field, const std::shared_ptr<win::raw_input>& key) {
     auto& kept = mine().kept;
     auto found = std::ranges::find(kept, field, &kept_keys::field);
@@ -137,10 +147,27 @@ void note_key(const input& what) {
     note(now);
 }
 
+bool return_answered() {
+    if (unanswered.empty() || is_asking(mine().focus)) return false;
+    win::this_thread().queue.return_input(std::exchange(unanswered, {}));
+    return true;
+}
+
+void leave_unanswered(HWND field, HWND to) {
+    if (unanswered.empty() || lies_in(to, field) || lies_in(field, to)) return;
+    for (const auto& each : std::exchange(unanswered, {})) keep(field, each);
+}
+
 bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
     typing now = latest_typing();
-    if (!now.field || what.key == VK_ESCAPE || !std::ranges::count(typed, what.kind)) return false;
+    if (what.key == VK_ESCAPE || !std::ranges::count(typed, what.kind)) return false;
+    if (is_asking(mine().focus)) {
+        win::this_thread().queue.drop_input(*waiting);
+        unanswered.push_back(waiting);
+        return true;
+    }
+    if (!now.field) return false;
     if (has_keys(now.field, what) || !goes_on(now, what.time)) return false;
     const bool has_ended = !IsWindow(now.field);
     if (!has_ended && !is_mine(now.field)) {
@@ -211,6 +238,7 @@ void lead_away() {
 
 void follow_focus(HWND before) {
     const HWND focus = mine().focus;
+    if (!win::is_by_hand()) leave_unanswered(before, focus);
     typing now = latest_typing();
     const bool is_passed_on = !focus || focus == window_around(focus);
     if (now.field && !is_passed_on && !is_in_field(now.field, focus) && win::is_by_hand()) {

@@ -13,7 +13,9 @@ namespace shr::http {
 namespace {
 
 constexpr std::uint32_t seconds_to_connect = 60, seconds_of_silence = 300;
-// What each byte makes up for. So a server that sends one a second counts as silent.
+// A server that works for long may send a sign now and then. But one that sends only such signs is given up
+// after so many limits: each byte makes up for some time alone.
+constexpr int longest_trickle = 10;
 constexpr std::chrono::milliseconds worth_of_a_byte(10);
 
 // Texts shrink to a tenth, rarely to a fiftieth; only a body made for that grows more. Small ones do no harm.
@@ -188,14 +190,16 @@ std::uint64_t transfer::received() const {
 // done already what these methods ask for.
 int transfer::connected(void* self, char*, char*, int, int) {
     transfer& it = as_transfer(self);
-    it.last_progress_ = clock::now();
+    it.last_sign_ = it.last_progress_ = clock::now();
     const bool acts_each_time = it.leg_.method == "POST" || it.leg_.method == "PATCH";
     it.is_repeated_ = acts_each_time && std::exchange(it.has_begun_, true);
     return it.is_repeated_ ? CURL_PREREQFUNC_ABORT : CURL_PREREQFUNC_OK;
 }
 
 void transfer::count_progress(std::int64_t bytes) {
-    last_progress_ = std::min(clock::now(), last_progress_ + bytes * worth_of_a_byte);
+    const clock::time_point now = clock::now();
+    if (bytes) last_sign_ = now;
+    last_progress_ = std::min(now, last_progress_ + bytes * worth_of_a_byte);
 }
 
 // At least once a second. Any other answer than 0 ends the transfer.
@@ -203,8 +207,9 @@ int transfer::watch(void* self, curl_off_t, curl_off_t received, curl_off_t, cur
     transfer& it = as_transfer(self);
     const curl_off_t before = std::exchange(it.moved_, received + sent);
     it.count_progress(std::max<curl_off_t>(it.moved_ - before, 0));
-    const std::uint32_t limit = it.wanted_.time_limit ? it.wanted_.time_limit : seconds_of_silence;
-    return clock::now() - it.last_progress_ >= std::chrono::seconds(limit);
+    const std::chrono::seconds limit(it.wanted_.time_limit ? it.wanted_.time_limit : seconds_of_silence);
+    const clock::time_point now = clock::now();
+    return now - it.last_sign_ >= limit || now - it.last_progress_ >= longest_trickle * limit;
 }
 
 }  // namespace shr::http

@@ -54,7 +54,7 @@ class transfer {
     std::uint64_t sent_ = 0;
     std::size_t size_of_headers_ = 0;
     curl_off_t moved_ = 0;  // of bodies, both ways
-    clock::time_point last_progress_ = clock::now();
+    clock::time_point last_sign_ = clock::now(), last_progress_ = last_sign_;
     char reason_[CURL_ERROR_SIZE] = "";
     bool is_ready_ = true, has_begun_ = false, is_repeated_ = false, is_bomb_ = false;
 };

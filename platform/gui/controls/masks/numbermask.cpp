@@ -101,8 +101,7 @@ class number_mask final : public text_mask {
 
     bool takes(char16_t letter) const override {
         return shr::is_digit(letter) || shr::is_blank(letter) || letter == by_.group ||
-               std::u16string_view(u"-.,'").find(letter) != std::u16string_view::npos ||
-               (letter == u'(' && below_.before.find(letter) != below_.before.npos);
+               std::u16string_view(u"-(.,'").find(letter) != std::u16string_view::npos;
     }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
@@ -207,7 +206,7 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
-    constexpr std::u16string_view signs = u"-(";  // masks may write brackets
+    constexpr std::u16string_view signs = u"-(";  // people may write brackets
     if (!with.empty() && with.find_first_of(signs) == with.npos && digits_of(with) == u"")
         return {text, to};  // nothing of a number yet
     const span all = digits_in(text);

@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 3100
     menuname = "m_form"
     string saved
-    boolean inserts, rounds, closes, asks
+    boolean inserts, rounds, closes, asks, yields
     string keys, place
 end type
 
@@ -84,11 +84,16 @@ event itemchange
         asks = false
         MessageBox("Well", "Well?")
     end if
+    if yields then Yield()
     if inserts then InsertRow(1)
     if rounds then
         SetItem(row, "price", Round(Dec(data), 0))
         return 2
     end if
+end event
+
+event rowchange
+    if yields then Yield()
 end event
 
 event getfocus
@@ -198,6 +203,8 @@ event change
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
         when "itemchange asks"
             asks = true
+        when "yields"
+            yields = not yields
         when "itemchange inserts"
             inserts = not inserts
         when "itemchange closes"
