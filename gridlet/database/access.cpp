@@ -39,6 +39,10 @@ void database_access::connection_ends(const shr::db::connection& ended) {
     if (in_use_ == &ended) in_use_ = nullptr;
 }
 
+bool database_access::has_unreset_ended() {
+    return std::erase_if(unreset_, [](const auto& each) { return *each != shr::db::fate::open; });
+}
+
 std::int32_t database_access::notify(event happened, std::initializer_list<value> arguments) {
     return has_ended_ ? 0 : notify_(happened, arguments);
 }

@@ -452,7 +452,9 @@ std::int32_t database_access::update(const definition& of, rows& written, opened
         updater writer(*this, of, written);
         if (!writer.write(documents)) return answer::failed;
         writer.take_made();
-        if (resets) written.reset_update(in_use_ ? in_use_->follow_work() : nullptr);
+        const auto work = in_use_ ? in_use_->follow_work() : nullptr;
+        if (resets) written.reset_update(work);
+        if (!resets && work) unreset_.push_back(work);
         if (resets) writer.keep_documents();
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),

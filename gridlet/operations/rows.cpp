@@ -148,7 +148,7 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
 
 void object::work_ends(const shr::db::connection& over) {
     rows().bring_back_lost_changes();
-    if (crosstab_ || !database_.uses(over)) return;
+    if (crosstab_ || !database_.uses(over) || !database_.has_unreset_ended()) return;
     for (const buffer in : {buffer::main, buffer::filtered})
         for (std::size_t i = 0; i < stored_; ++i) {
             if (!definition_.elements[columns_[i]].is(property::generated)) continue;

@@ -59,6 +59,8 @@ private subroutine take (string letter)
             known.SetItem(known.InsertRow(0), "id", row)
         when "g"
             numbered.SetItem(numbered.InsertRow(0), "mark", row)
+        when "o"
+            insert into known (id) values (:row);
         when "m"
             if known.RowCount() > 0 then known.SetItem(1, "mark", row)
             if numbered.RowCount() > 0 then numbered.SetItem(1, "mark", row)
@@ -97,6 +99,21 @@ public function string others_meanwhile ()
         commit;
     end for
     return all
+end function
+
+// A row that waits for its commit, while another event fails.
+public function boolean keeps_key ()
+    long at = numbered.InsertRow(0)
+    numbered.SetItem(at, "mark", 5)
+    numbered.Update(true, false)
+    this.post work("ox")
+    try
+        Yield()
+    catch (runtimeerror e)
+    end try
+    commit;
+    numbered.ResetUpdate()
+    return numbered.GetItemNumber(at, "id") > 0
 end function
 
 public subroutine write_and_save (boolean saves)
