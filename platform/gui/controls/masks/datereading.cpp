@@ -264,6 +264,17 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
                is_later = !is_from_first || (by_fields.repeats && by_fields.fits);
     if (!has_room || digits.size() < (is_later ? 8 : 6)) return by_fields;
     const int year = year_in(by_fields.made.text).value_or(2000);
+    // Swedes write 260305. A picker has a day already, so 201012 is a month there.
+    const bool begins_with_year = fields_[static_cast<std::size_t>(first)].what == date_field::year;
+    const bool is_month = is_of_picker_ && is_whole_year(digits.substr(0, 4)) && digits.substr(4) > u"00" &&
+                          digits.substr(4) < u"13";
+    if (digits.size() == 6 && !is_later && begins_with_year && !is_month)
+        if (const typed_row day = put_in(before, order_from(first),
+                                         {{digits.substr(0, 2), u'-'},
+                                          {digits.substr(2, 2), u'-'},
+                                          {digits.substr(4), numbers[0].sign ? numbers[0].sign : u' '}});
+            !value(day.made.text).empty())
+            return day;
     if (const auto day = digits.size() < 8 ? std::nullopt : day_of_digits(digits.substr(0, 8), fields_)) {
         // A year and a time as well: nobody can tell.
         if (is_later && !by_fields.repeats && by_fields.fits && is_near_year(year))
