@@ -38,7 +38,6 @@ class view_control : public gui::control, public gui::typed_field, private scree
     void reveal(std::int32_t row);
     std::int32_t rows_in_page();
     void take_typed() override;
-    bool has_rows() const override { return true; }
     bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
     void close_list();                      // which gives what was found in it
     std::uint32_t typed_row() const;        // the id of the one that somebody is typing in; 0 for none

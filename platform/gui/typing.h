@@ -13,8 +13,6 @@ namespace gui {
 class typed_field {
   public:
     virtual void take_typed() = 0;
-    // Whether Enter leads on to the next row, as Tab does to the next item, and commands nothing.
-    virtual bool has_rows() const { return false; }
     // Whether its program is still being asked about the last step. What follows waits for the answer.
     virtual bool is_asking() const { return false; }
 

@@ -53,12 +53,6 @@ bool is_in_field(HWND field, HWND focus) {
            (lies_in(field, focus) || (focus && lies_in(focus, field) && control_of<typed_field>(focus)));
 }
 
-// From the editor of an item.
-bool leads_to_next_row(const input& what, HWND focus) {
-    const auto* const around = control_of<typed_field>(GetParent(focus));
-    return what.key == VK_RETURN && around && around->has_rows();
-}
-
 // A button, or a window that has nothing to type in, knows nothing to do with what somebody goes on typing.
 bool takes_letters(HWND focus) {
     if (!focus || focus == window_around(focus)) return false;
@@ -132,8 +126,8 @@ void note_key(const input& what) {
     const bool writes = breaks_line || goes_down || what.key == VK_BACK || what.key == VK_DELETE ||
                         (!what.text.empty() && what.text.front() >= u' ' && alt == control);
     // The next key answers what these open, also when that takes a while.
-    const bool acts = (alt && !control) || (what.key == VK_RETURN && !leads_to_next_row(what, focus)) ||
-                      what.key == VK_ESCAPE || (what.key >= VK_F1 && what.key <= VK_F24);
+    const bool acts = (alt && !control) || what.key == VK_RETURN || what.key == VK_ESCAPE ||
+                      (what.key >= VK_F1 && what.key <= VK_F24);
     win::count_key();
     typing now = latest_typing();
     now.thread = win::this_thread_id();
