@@ -83,7 +83,9 @@ outcome whole_work::roll_back(link& over, bool loses_others) {
 outcome link::break_works_off(bool commits) {
     if (works.empty()) return {};
     whole_work& outermost = *works.front();
-    const auto has_any = [this](bool whole_work::*what) { return std::ranges::any_of(works, std::mem_fn(what)); };
+    const auto has_any = [this](bool whole_work::*what) {
+        return std::ranges::any_of(works, std::mem_fn(what));
+    };
     if (!commits || !has_any(&whole_work::others_have_written_)) return outermost.take_back();
     const bool is_all_theirs = !has_any(&whole_work::has_written_);
     if (is_all_theirs && outermost.kind_ != whole_work::kind::own_transaction) return outermost.keep();
