@@ -26,6 +26,11 @@ class OV_INTERFACE message_request final : public OB_LOCAL_REQUEST {
     message_pointer sent_;
 };
 
+bool is_release(const message& sent) {
+    message_reader body = sent.body();
+    return read_session_header(body).kind == static_cast<std::uint8_t>(request_kind::release_instance);
+}
+
 }  // namespace
 
 void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
@@ -42,7 +47,7 @@ void raise(COB_THIS* session, const failure& why, OB_OBJECT* exception) {
 
 peer_session::peer_session(COB_THIS* session, std::shared_ptr<conversation> talk,
                            std::weak_ptr<failure_handler> handler)
-    : distant_session(session), talk_(std::move(talk)), handler_(std::move(handler)) {
+    : distant_session(session), talk_(std::move(talk)), handler_(std::move(handler)), work_(session) {
     talk_->set_peer(this);
 }
 
@@ -60,6 +65,7 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     const message_pointer& sent = *static_cast<message_pointer*>(found);
     // After the end nobody would bring a reply. A proxy that came with the last calls may still ask.
     if (talk_->peer() != this) return fail(failures::not_connected).code;
+    if (!is_release(*sent)) work_.goes_on();
     if (request->isSynchronous()) {
         ++waits_;
         talk_->receive_while_waiting(session_);
@@ -126,6 +132,7 @@ failure peer_session::leave() {
         leaves_later_ = true;
         return {};
     }
+    if (is_cut_off_) return drop(), failure();
     const slots::counted<peer_session> kept(this);
     failure error;
     const message_pointer reply = ask(std::make_shared<const message>(farewell()), error);
@@ -136,18 +143,26 @@ failure peer_session::leave() {
 
 void peer_session::leave_at_once() {
     if (!is_open_) return;
+    is_cut_off_ = work_.is_half_done();
     leaves_later_ = waits_ != 0;
     if (leaves_later_) return;
+    if (is_cut_off_) return drop();
     const slots::counted<peer_session> kept(this);
     static_cast<void>(talk_->send(std::make_shared<const message>(farewell())));
     close_talk();
 }
 
-void peer_session::abandon(const failure& why) {
-    if (!std::exchange(is_open_, false)) return;
+void peer_session::drop() {
+    is_open_ = false;
     const slots::counted<peer_session> kept(this);
     destroyProxies();
     close_talk();
+}
+
+void peer_session::abandon(const failure& why) {
+    if (!is_open_) return;
+    const slots::counted<peer_session> kept(this);
+    drop();
     if (const std::shared_ptr<failure_handler> told = handler_.lock()) told->disconnected(why);
 }
 

@@ -262,6 +262,47 @@ TEST_P(ByHandThreads, GatewaysGetPages) {
               error("Could not create remote Orvant object 'systemfunctions'"));
 }
 
+// Success is told when the work counts, however soon the gateway leaves.
+TEST_P(ByHandThreads, GatewaysAreToldWhatCounts) {
+    const server shop;
+    const auto ask = [](std::string_view method, std::string_view customer = "") {
+        client gateway;
+        gateway.send(request(
+            127, 4,
+            text("orders") + text(method) + number(1) + text("customer") + text(customer) + number(0)));
+        std::string answer = gateway.receive();
+        while (answer.starts_with('\7')) answer = gateway.receive();
+        return answer.substr(std::min<std::size_t>(5, answer.size()));
+    };
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(ask("sell", "1"), "\xF0" + text("sold 0"));
+    EXPECT_EQ(ask("sell", "2").substr(0, 1), "\xF2");
+    EXPECT_EQ(ask("sell_in_parts").substr(0, 1), "\xF2");
+    EXPECT_EQ(ask("sold"), "\xF0" + text("3"));
+}
+
+// Numbers arrive as they are, or as null.
+TEST_P(ByHandThreads, GatewaysGetNoOtherNumbers) {
+    const server shop;
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {"1", "1 1 1 1 1 true 1 1 1 "},
+        {"2.0", "2 2 2 2 2 true 2 2 2.0 "},
+        {"2.5", "- - - - - true 2.5 2.5 2.5 "},
+        {"0", "0 0 0 0 0 false 0 0 0 "},
+        {"-1", "-1 - -1 - -1 true -1 -1 -1 "},
+        {"256", "256 256 256 - 256 true 256 256 256 "},
+        {"40000", "- 40000 40000 - 40000 true 40000 40000 40000 "},
+        {"3000000005", "- - - - 3000000005 true 3000000000 3000000005 3000000005 "},
+        {"1e20", "- - - - - true 100000000000000000000 100000000000000000000 1e20 "},
+        {"1e300", "- - - - - true - 1e+300 1e300 "},
+        {"true", "- - - - - - - - true "},
+        {"", "- - - - - - - - - "}};
+    for (const auto& [given, wanted] : cases) {
+        std::string body = text("orders") + text("kinds") + number(9);
+        for (const char name : std::string_view("iulbgfrds")) body += text({&name, 1}) + text(given);
+        EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5), "\xF0" + text(wanted)) << given;
+    }
+}
+
 // What it has not taken yet is not made.
 TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
     const server shop;
