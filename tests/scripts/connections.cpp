@@ -10,6 +10,7 @@
 #include "../freeport.h"
 #include "objmgr/processmanager.h"
 #include "script.h"
+#include "shr/watchedprogram.h"
 #include "win/socket.h"
 #include "win/utf8.h"
 
@@ -417,6 +418,69 @@ TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
     EXPECT_EQ(books(bert), one_more);
     bert.ask(request(2, 10, text("")));
     EXPECT_EQ(books(last), "\2" + number(2) + number(0));
+}
+
+// Their last call may still run, and lets others in.
+TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
+    const server shop;
+    const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
+    const auto before = threads();
+    const auto books = [](client& by) {
+        by.ask(session_of("bert"));
+        return by.ask(call(3, make(by), "book")).substr(17);
+    };
+    {
+        client first;
+        EXPECT_EQ(books(first), "\2" + number(1) + number(0));
+        first.ask(request(2, 10, text("")));
+    }
+    client anna;
+    anna.ask(session_of("anna"));
+    std::filesystem::remove(shop.run.folder() / "ended");
+    anna.send(call(3, make(anna), "book_slowly"));
+    // The books are there, and locked.
+    for (int i = 0; i < 2000 && !fs::exists(shop.run.folder() / "books.db-journal"); i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    anna.vanish();
+    for (int i = 0; i < 2000 && threads() > before; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    client last;
+    EXPECT_EQ(books(last), "\2" + number(2) + number(0));
+}
+
+// Whoever fails leaves nothing half, unless somebody goes on with it.
+TEST_P(ByHandThreads, ProgramsThatFailBuyNothing) {
+    const server shop;
+    const temporary_folder folder;
+    const std::string orvant = fs::read_symlink("/proc/self/exe").parent_path() / "orvant";
+    const auto write = [&](const char* name, std::string_view system_error) {
+        script_program::replacements texts = replaced();
+        texts["@SYSTEMERROR@"] = system_error;
+        std::string source = read_file(fs::path(test_data()) / "connections/buyer/buyer.sra");
+        for (const auto& [from, to] : texts) source.replace(source.find(from), from.size(), to);
+        create_directory(folder.path() / name);
+        write_file(folder.path() / name / "buyer.sra", source);
+        return (folder.path() / name).string();
+    };
+    const std::string plain = write("plain", ""),
+                      telling = write("telling", "event systemerror\n    books.dynamic user()\nend event");
+    const struct {
+        const std::string& program;
+        const char* way;
+        std::uint32_t bought;
+    } cases[] = {{plain, "fails", 0}, {telling, "fails", 0}, {plain, "leaves", 1}, {telling, "stays", 2}};
+    std::uint32_t all = 0;
+    for (const auto& [program, way, bought] : cases) {
+        const auto run =
+            shr::watched_program::start({{orvant, program, way}, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
+        ASSERT_TRUE(run);
+        run->wait();
+        all += bought;
+        client next;
+        next.ask(session_of("next"));
+        EXPECT_EQ(next.ask(call(3, make(next), "book")).substr(17), "\2" + number(all + 1) + number(0))
+            << way << run->read_rest(STDERR_FILENO);
+    }
 }
 
 TEST_P(ByHandThreads, ServersMayVanish) {

@@ -71,6 +71,19 @@ public function long book ()
     return rows
 end function
 
+// The client has gone before the second one.
+public subroutine book_slowly ()
+    book()
+    while not FileExists("ended")
+        Yield()
+    end while
+    book_another()
+end subroutine
+
+public subroutine book_another ()
+    insert into books values (2) using shop_books;
+end subroutine
+
 public subroutine tear_up ()
     delete from books using shop_books;
 end subroutine
