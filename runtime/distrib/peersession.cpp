@@ -4,6 +4,7 @@
 #include "engine/engine.h"
 #include "engine/pendingexception.h"
 #include "replies.h"
+#include "sessionwork.h"
 
 namespace distrib {
 
@@ -65,7 +66,9 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     const message_pointer& sent = *static_cast<message_pointer*>(found);
     // After the end nobody would bring a reply. A proxy that came with the last calls may still ask.
     if (talk_->peer() != this) return fail(failures::not_connected).code;
-    if (!is_release(*sent)) work_.goes_on();
+    if (is_release(*sent)) return release(sent);
+    work_.goes_on();
+    send_releases();
     if (request->isSynchronous()) {
         ++waits_;
         talk_->receive_while_waiting(session_);
@@ -74,6 +77,28 @@ ob_status peer_session::addRequest(OB_REQUEST* request) {
     }
     const failure error = is_open_ ? talk_->send(sent) : fail(failures::not_connected);
     return error ? error.code : status::ok;
+}
+
+// What an error lets go of may have work of its own there, which would count when it ends. So it waits until
+// it is clear whether the connection ends by the error, too.
+ob_status peer_session::release(const message_pointer& sent) {
+    if (!is_open_) return fail(failures::not_connected).code;
+    releases_.push_back(sent);
+    if (!work_.is_half_done()) {
+        send_releases();
+    } else if (releases_.size() == 1) {
+        const slots::counted<OB_REQUEST> later(
+            slots::make<session_work>(session_work::own, [talk = talk_](COB_THIS*) {
+                peer_session* const self = talk->peer();
+                if (self && !self->work_.is_half_done()) self->send_releases();
+            }));
+        talk_->add_to_session(later.get());
+    }
+    return status::ok;
+}
+
+void peer_session::send_releases() {
+    for (const message_pointer& each : std::exchange(releases_, {})) static_cast<void>(talk_->send(each));
 }
 
 void peer_session::end_wait() {

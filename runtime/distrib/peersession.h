@@ -54,6 +54,8 @@ class OV_INTERFACE peer_session final : public distant_session {
   private:
     message farewell();
     void drop();
+    ob_status release(const message_pointer& sent);
+    void send_releases();
     void close_talk();
 
     const std::shared_ptr<conversation> talk_;
@@ -62,6 +64,7 @@ class OV_INTERFACE peer_session final : public distant_session {
     std::uint32_t waits_ = 0;
     bool is_open_ = true, leaves_later_ = false, is_cut_off_ = false;
     sql::outside_work work_;
+    std::vector<message_pointer> releases_;  // that wait
     objmgr::proxy_set proxies_;
 };
 

@@ -3,6 +3,7 @@ global type orders from nonvisualobject
     connection left_by
     slip first
     orders first_customer
+    transaction own_books
 end type
 
 public function long count ()
@@ -82,6 +83,14 @@ end subroutine
 
 public subroutine book_another ()
     insert into books values (2) using shop_books;
+end subroutine
+
+// By a connection that ends with the object.
+public subroutine book_alone ()
+    own_books = create transaction
+    own_books.connecttext = "books.db"
+    connect using own_books;
+    insert into books values (4) using own_books;
 end subroutine
 
 public subroutine tear_up ()

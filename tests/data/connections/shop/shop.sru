@@ -95,11 +95,11 @@ public subroutine test_each_client_has_its_session ()
 end subroutine
 
 // Takes its own connection along.
-public subroutine fail_in_the_middle ()
-    connection anna = connect("anna", "")
+public subroutine fail_in_the_middle (boolean is_alone)
     orders o, nobody
+    connection anna = connect("anna", "")
     anna.createinstance(o)
-    o.book() // => 1
+    if is_alone then o.book_alone() else o.book()
     nobody.count()
 end subroutine
 
@@ -110,7 +110,7 @@ public subroutine test_failed_clients_leave_no_half ()
     int i
     for i = 1 to 2
         try
-            fail_in_the_middle()
+            fail_in_the_middle(i = 2)
         catch (nullobjecterror e)
         end try
         bert = connect("bert", "")
