@@ -425,18 +425,8 @@ TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     const server shop;
     const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
     const auto before = threads();
-    const auto books = [](client& by) {
-        by.ask(session_of("bert"));
-        return by.ask(call(3, make(by), "book")).substr(17);
-    };
-    {
-        client first;
-        EXPECT_EQ(books(first), "\2" + number(1) + number(0));
-        first.ask(request(2, 10, text("")));
-    }
     client anna;
     anna.ask(session_of("anna"));
-    std::filesystem::remove(shop.run.folder() / "ended");
     anna.send(call(3, make(anna), "book_slowly"));
     // The books are there, and locked.
     for (int i = 0; i < 2000 && !fs::exists(shop.run.folder() / "books.db-journal"); i++)
@@ -444,8 +434,9 @@ TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     anna.vanish();
     for (int i = 0; i < 2000 && threads() > before; i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
-    client last;
-    EXPECT_EQ(books(last), "\2" + number(2) + number(0));
+    client bert;
+    bert.ask(session_of("bert"));
+    EXPECT_EQ(bert.ask(call(3, make(bert), "book")).substr(17), "\2" + number(1) + number(0));
 }
 
 // Whoever fails leaves nothing half, unless somebody goes on with it.

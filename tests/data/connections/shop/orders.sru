@@ -67,6 +67,7 @@ public function long book ()
     shop_books.connecttext = "books.db"
     connect using shop_books;
     execute immediate "create table if not exists books (id integer)" using shop_books;
+    commit using shop_books;  // two that had read first would wait for each other
     insert into books values (1) using shop_books;
     select count(*) into :rows from books using shop_books;
     return rows
