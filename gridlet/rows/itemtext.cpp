@@ -1,5 +1,6 @@
 #include "itemtext.h"
 
+#include <charconv>
 #include <limits>
 
 #include "shr/localtime.h"
@@ -17,21 +18,32 @@ int kind_of(type of) {
 }  // namespace
 
 std::u16string text_of(const value& item) {
-    if (item.is_null) return {};
-    if (item.type == type::text) return std::u16string(item.text);
+    std::u16string text;
+    append_text_of(text, item);
+    return text;
+}
+
+void append_text_of(std::u16string& to, const value& item) {
+    if (item.is_null) return;
+    if (item.type == type::text) {
+        to += item.text;
+        return;
+    }
     char16_t text[std::max({shr_number_text_size, shr_dec_text_size, shr_datetime_text_size + 8})];
     std::uint32_t length;
     if (item.type >= type::date) {
         length = shr_datetime_format(text, &item.moment, kind_of(item.type));
         if (const std::uint32_t rest = item.moment.microsecond; rest && item.type != type::date) {
-            std::u16string digits = shr::digits(rest + 1'000'000);
-            digits[0] = u'.';
-            return std::u16string(text, length) + digits.substr(0, digits.find_last_not_of(u'0') + 1);
+            const std::u16string digits = shr::digits(rest + 1'000'000);
+            text[length++] = u'.';
+            for (std::size_t i = 1; i <= digits.find_last_not_of(u'0'); ++i) text[length++] = digits[i];
         }
     } else if (item.type == type::decimal) {
         length = shr_dec_to_string(text, &item.decimal);
     } else if (is_whole(item.type)) {
-        return shr::digits(item.integer);
+        char digits[24];
+        const char* const end = std::to_chars(digits, std::end(digits), item.integer).ptr;
+        length = static_cast<std::uint32_t>(std::copy<const char*>(digits, end, text) - text);
     } else if (item.type == type::real) {
         shr_dec shortest;  // its digits, not those of a double
         if (!shr_dec_from_real(&shortest, static_cast<float>(item.number)) ||
@@ -42,7 +54,7 @@ std::u16string text_of(const value& item) {
     } else {
         length = shr_format_double(text, std::size(text), nullptr, item.number, shr_format_value);
     }
-    return {text, length};
+    to.append(text, length);
 }
 
 bool read_item(std::u16string_view text, type to, value& item) {

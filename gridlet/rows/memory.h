@@ -12,6 +12,16 @@
 
 namespace gridlet {
 
+inline constexpr std::size_t large_page = std::size_t{2} << 20;
+
+// Before the block is written. What doesn't fill such a page gets small ones.
+inline void want_large_pages(void* block, std::size_t size) {
+    const auto address = reinterpret_cast<std::uintptr_t>(block);
+    const std::uintptr_t start = (address + large_page - 1) / large_page * large_page;
+    if (start < address + size)
+        (void)madvise(reinterpret_cast<void*>(start), address + size - start, MADV_HUGEPAGE);  // or it is slower
+}
+
 template <typename T>
 class large_pages {
   public:
@@ -24,22 +34,19 @@ class large_pages {
 
     T* allocate(std::size_t count) {
         const std::size_t size = count * sizeof(T);
-        if (size < page) return std::allocator<T>().allocate(count);
-        void* block = std::aligned_alloc(page, (size + page - 1) / page * page);
+        if (size < large_page) return std::allocator<T>().allocate(count);
+        void* block = std::aligned_alloc(large_page, (size + large_page - 1) / large_page * large_page);
         if (!block) throw std::bad_alloc();
-        (void)madvise(block, size, MADV_HUGEPAGE);  // without it only slower
+        want_large_pages(block, size);
         return static_cast<T*>(block);
     }
     void deallocate(T* block, std::size_t count) {
-        if (count * sizeof(T) < page)
+        if (count * sizeof(T) < large_page)
             std::allocator<T>().deallocate(block, count);
         else
             std::free(block);
     }
     friend bool operator==(large_pages, large_pages) { return true; }
-
-  private:
-    static constexpr std::size_t page = std::size_t{2} << 20;
 };
 
 template <typename T>
