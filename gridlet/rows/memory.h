@@ -19,7 +19,8 @@ inline void want_large_pages(void* block, std::size_t size) {
     const auto address = reinterpret_cast<std::uintptr_t>(block);
     const std::uintptr_t start = (address + large_page - 1) / large_page * large_page;
     if (start < address + size)
-        (void)madvise(reinterpret_cast<void*>(start), address + size - start, MADV_HUGEPAGE);  // or it is slower
+        (void)madvise(reinterpret_cast<void*>(start), address + size - start,
+                      MADV_HUGEPAGE);  // or it is slower
 }
 
 template <typename T>
