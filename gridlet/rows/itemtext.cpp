@@ -140,7 +140,7 @@ std::u16string wanted_by(type of, std::u16string_view example, bool by_script) {
 
 bool is_equal(const value& a, const value& b) {
     if (a.is_null || b.is_null) return a.is_null == b.is_null;
-    if (a.type == type::text) return a.text == b.text;
+    if (a.type == type::text) return std::ranges::equal(a.text, b.text);  // == takes twice the time
     if (a.type == type::decimal) return shr_dec_compare(&a.decimal, &b.decimal) == 0;
     if (a.type >= type::date) return pack_moment(a.moment) == pack_moment(b.moment);
     // A database gives 1.1, where a column holds the nearest number of 32 bits.
