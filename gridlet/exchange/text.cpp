@@ -88,7 +88,7 @@ void expect_rows(std::u16string& text, std::size_t start, std::size_t written, s
     constexpr std::size_t telling = 1000;
     if (written != telling) return;
     text.reserve(start + (text.size() - start) / telling * (all + all / 8));
-    want_large_pages(text.data(), text.capacity() * sizeof text[0]);
+    shr::want_large_pages(text.data(), text.capacity() * sizeof text[0]);
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {

@@ -15,6 +15,16 @@ int kind_of(type of) {
     return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
 }
 
+// Most whole numbers are nothing else.
+bool read_digits(std::u16string_view text, value& item) {
+    constexpr std::size_t most = std::numeric_limits<std::int64_t>::digits10;
+    if (text.empty() || text.size() > most || !std::ranges::all_of(text, shr::is_digit<char16_t>))
+        return false;
+    item = {type::int64};
+    for (const char16_t each : text) item.integer = item.integer * 10 + (each - u'0');
+    return true;
+}
+
 }  // namespace
 
 std::u16string text_of(const value& item) {
@@ -63,6 +73,7 @@ bool read_item(std::u16string_view text, type to, value& item) {
         item.text = text;
         return true;
     }
+    if (is_whole(to) && read_digits(text, item)) return convert_exactly(item, to);
     item.is_null = shr::trimmed(text).empty();
     if (item.is_null) return true;
     const std::u16string copy(text);

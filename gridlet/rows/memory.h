@@ -1,8 +1,5 @@
-// Memory for many numbers. Large arrays lie in pages of 2 MB: on virtual machines new pages are dear, and an
-// array for a million rows would have thousands.
+// Memory for many numbers. Large arrays lie in large pages.
 #pragma once
-
-#include <sys/mman.h>
 
 #include <cstdint>
 #include <cstdlib>
@@ -10,18 +7,9 @@
 #include <span>
 #include <vector>
 
+#include "shr/largepages.h"
+
 namespace gridlet {
-
-inline constexpr std::size_t large_page = std::size_t{2} << 20;
-
-// Before the block is written. What doesn't fill such a page gets small ones.
-inline void want_large_pages(void* block, std::size_t size) {
-    const auto address = reinterpret_cast<std::uintptr_t>(block);
-    const std::uintptr_t start = (address + large_page - 1) / large_page * large_page;
-    if (start < address + size)
-        (void)madvise(reinterpret_cast<void*>(start), address + size - start,
-                      MADV_HUGEPAGE);  // or it is slower
-}
 
 template <typename T>
 class large_pages {
@@ -35,14 +23,15 @@ class large_pages {
 
     T* allocate(std::size_t count) {
         const std::size_t size = count * sizeof(T);
-        if (size < large_page) return std::allocator<T>().allocate(count);
-        void* block = std::aligned_alloc(large_page, (size + large_page - 1) / large_page * large_page);
+        if (size < shr::large_page) return std::allocator<T>().allocate(count);
+        void* block = std::aligned_alloc(shr::large_page,
+                                         (size + shr::large_page - 1) / shr::large_page * shr::large_page);
         if (!block) throw std::bad_alloc();
-        want_large_pages(block, size);
+        shr::want_large_pages(block, size);
         return static_cast<T*>(block);
     }
     void deallocate(T* block, std::size_t count) {
-        if (count * sizeof(T) < large_page)
+        if (count * sizeof(T) < shr::large_page)
             std::allocator<T>().deallocate(block, count);
         else
             std::free(block);
