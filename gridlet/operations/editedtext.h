@@ -36,6 +36,8 @@ class edited_text {
     void rows_are_written() { rows_.clear(); }
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
 
+    bool is_kept(std::uint32_t row) const;  // nobody has deleted it
+
     // About the text that was refused last, or the rows of an import.
     const std::u16string& message() const { return message_; }
     void tell(std::u16string message) { message_ = std::move(message); }
@@ -63,9 +65,8 @@ class edited_text {
 
     // Its row goes with others that are retrieved, deleted or filtered.
     bool is_there() const {
-        return edited_ && of_.get_row_id(of_.get_row(), 0) == static_cast<std::int32_t>(edited_->row);
+        return edited_ && of_.get_row_id(of_.current_row(), 0) == static_cast<std::int32_t>(edited_->row);
     }
-    bool is_kept(std::uint32_t row) const;
     std::int32_t row_of(const edit& of) const;                                            // its number now
     std::optional<std::u16string> text_in(std::uint32_t row, column_place column) const;  // of the item there
     std::int32_t refuse(const element& column, std::u16string message);
