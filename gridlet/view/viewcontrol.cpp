@@ -243,7 +243,7 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
     if (!row && id) return look_again(), false;
     lost_row_ = has_commanded_ = false;
-    has_gone_here_ = true;
+    pressed_at_ = GetTickCount();
     of_->go_on_from_here();
     const bool is_other_row = row != of_->current_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
@@ -317,7 +317,7 @@ void view_control::return_to_row(bool goes_on) {
     if (goes_on)
         lost_row_ |= awaited && has_lost(awaited);
     else
-        held->bring_back_shown(has_gone_here_);
+        held->bring_back_shown(pressed_at_);
 }
 
 std::u16string view_control::notice() {
@@ -494,7 +494,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (gone()) return 0;
             if (const auto before = reinterpret_cast<HWND>(first);
                 win::is_by_hand() && before && gui::has_gone_on(before))
-                has_gone_here_ = true;
+                pressed_at_ = GetTickCount();
             views_look_again();  // rows may have gone while he was elsewhere
             break;
         case WM_KILLFOCUS:

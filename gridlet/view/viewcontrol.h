@@ -191,12 +191,11 @@ class view_control : public gui::control, public gui::typed_field, private scree
     std::u16string text_;  // of the editor, as the object has it
 
     bool is_here_ = false;        // somebody has the focus here, or comes back to it
-    bool has_gone_here_ = false;  // to an item, himself
     bool is_leaving_ = false;     // for another control
     std::uint32_t new_row_ = 0;   // the id of the current one, while it is new and empty
     bool lost_row_ = false;       // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;  // since the last letter that he typed, or his last step
-    std::uint32_t pressed_at_ = 0;
+    std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 
     held_part held_;
     draw::point clicked_;
