@@ -56,6 +56,7 @@ std::int32_t object::find(std::u16string_view condition, std::int32_t first, std
                           std::optional<std::int32_t> in) {
     const auto of = static_cast<buffer>(std::clamp(in.value_or(0), 0, 2));
     if (!is_movable()) return answer::failed;
+    taken_away_.was_asked = false;  // it learns new numbers
     const std::int32_t found =
         compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
     if (found < 0 && !has_ended())
@@ -107,12 +108,12 @@ std::u16string object::get_column_name() {
 // A script may refuse, and may do anything to the rows.
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
-    if (!means_typed_record(row)) {
-        if (stays_at_work())
-            take_away(typed_row(), row_);
-        else
-            taken_away_ = {};
-    }
+    if (means_typed_record(row))
+        taken_away_.is_meant = true;
+    else if (stays_at_work())
+        take_away(typed_row(), row_);
+    else
+        taken_away_ = {};
     if (row == row_) return answer::done;
     // The row that stands there now, wherever it goes meanwhile.
     const std::int32_t id = get_row_id(row, 0);

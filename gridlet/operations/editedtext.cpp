@@ -85,7 +85,8 @@ bool edited_text::means(std::u16string_view typed) {
     if (taken_.row == row && taken_.column == column.number && taken_.typed == typed)
         return taken_.made == text();
     value now, meant;
-    return its_column && of_.get_item(of_.current_row(), column, buffer::main, false, now) != answer::not_there &&
+    return its_column &&
+           of_.get_item(of_.current_row(), column, buffer::main, false, now) != answer::not_there &&
            read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
 }
 

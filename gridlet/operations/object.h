@@ -46,14 +46,15 @@ class object final : public contents {
     offered_rows& offers() { return offers_; }
     edited_text& edited() { return edited_; }
 
-    // Whoever has gone to a record, or types there, stays when a filter or a retrieval takes it away, unless a
-    // script leads him elsewhere after that. What brings him back may run scripts.
+    // Whoever has gone to a record, or types there, stays when a filter or a retrieval takes it away, unless
+    // a script leads him elsewhere after that. What brings him back may run scripts.
     void begin_typing();
     void go_on_from_here() { taken_away_ = {}; }  // he has chosen the current row himself
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
     void bring_back(std::uint32_t record);
     // After each script. What is out of sight waits for his next key.
     void bring_back_shown(bool is_at_work);
+    void bring_back_meant();               // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
     bool has_led_himself_away() const { return taken_away_.is_known; }
 
@@ -190,6 +191,7 @@ class object final : public contents {
         // The numbers of the current row before that happened, and before it happened again.
         std::int32_t first_row = 0, last_row = 0;
         bool was_asked = false;     // for them
+        bool is_meant = false;      // by a script that has used one of them since
         bool is_known = false;      // to him, whose own command it was
         std::uint32_t seen_at = 0;  // when he could see it first; 0: not yet
     } taken_away_;

@@ -39,6 +39,14 @@ void object::bring_back_shown(bool is_at_work) {
     if (!taken_away_.seen_at) taken_away_.seen_at = std::max(GetTickCount(), 1U);
 }
 
+// Who works elsewhere in the window, such as in fields of that record, finds it where he has left it.
+void object::bring_back_meant() {
+    is_asked_ = false;
+    const std::uint32_t record = taken_away_.is_meant ? taken_away_.record : 0;
+    if (get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
+    taken_away_ = {};
+}
+
 std::uint32_t object::awaited_record() const {
     constexpr std::uint32_t time_to_see = 1500;
     const bool is_seen = taken_away_.seen_at && GetTickCount() - taken_away_.seen_at >= time_to_see;
@@ -49,7 +57,7 @@ std::uint32_t object::typed_row() const {
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.typed_row();
-        if (!id && view.is_in_use()) id = awaited_record() ? awaited_record() : current_;
+        if (!id && (view.is_in_use() || is_asked_)) id = awaited_record() ? awaited_record() : current_;
     });
     return id;
 }
@@ -57,9 +65,8 @@ std::uint32_t object::typed_row() const {
 void object::take_away(std::uint32_t record, std::int32_t row) {
     if (taken_away_.record != record) {
         taken_away_ = {record, column_, row};
-        with_view([this](view_control& view) {
-            taken_away_.is_known = win::cause() && view.has_commanded();
-        });
+        with_view(
+            [this](view_control& view) { taken_away_.is_known = win::cause() && view.has_commanded(); });
     }
     taken_away_.last_row = row;
     taken_away_.was_asked |= is_asked_;
@@ -138,7 +145,7 @@ void object::wait_for_typed_record(std::int32_t row_before) {
         typed_ = {};
     }
     if (typed_.id) take_away(typed_.id, row_before);
-    typed_.id && is_typing() ? edited_.go_on(typed_.id) : edited_.begin();
+    typed_.id&& is_typing() ? edited_.go_on(typed_.id) : edited_.begin();
 }
 
 // It keeps its id, and so whatever goes by that.
@@ -146,11 +153,15 @@ void object::find_typed_record() {
     if (!typed_.id) return;
     take_away(typed_.id, row_);
     for (const buffer in : {buffer::main, buffer::filtered}) {
-        if (rows().find(typed_.id) != rows::none) break;
         const std::span<const rows::row> all = rows().list(in);
-        const auto found =
-            std::ranges::find_if(all, [this](rows::row each) { return is_typed_record(each); });
-        if (found != all.end()) rows().keep_id(*found, typed_.id);
+        // Mostly it has not moved, or not far. Without a key others may look the same.
+        const auto before = std::min(static_cast<std::size_t>(std::max(row_, 1)) - 1, all.size());
+        for (const auto& part : {all.subspan(before), all.first(before)}) {
+            if (rows().find(typed_.id) != rows::none) break;
+            const auto found =
+                std::ranges::find_if(part, [this](rows::row each) { return is_typed_record(each); });
+            if (found != part.end()) rows().keep_id(*found, typed_.id);
+        }
     }
     if (is_typing()) edited_.go_on(typed_.id);
 }

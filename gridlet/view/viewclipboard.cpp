@@ -52,7 +52,8 @@ bool view_control::copy() {
         copied.add(format.line_end);
     }
     const auto item = item_of(of_->get_column());
-    if (copied.shown.empty() && item && of_->current_row() && !add(*item, of_->current_row(), true)) return true;
+    if (copied.shown.empty() && item && of_->current_row() && !add(*item, of_->current_row(), true))
+        return true;
     if (!copied.shown.empty()) copied.offer();
     return true;
 }

@@ -307,15 +307,22 @@ bool view_control::is_at_work() const {
     return !steps_ && is_in_use() && GetTickCount() - pressed_at_ < gui::longest_letter();
 }
 
+bool view_control::can_type() {
+    const auto item = item_of(of_->get_column());
+    return item && of_->current_row() && can_edit(*item);
+}
+
 void view_control::return_to_row(bool goes_on) {
-    if (is_lost() || !has_focus()) return;
+    if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
+    if (!editor_ && !is_in_use()) return held->bring_back_meant();
+    if (!has_focus()) return;
     const std::uint32_t awaited = held->awaited_record();
     if (awaited && !held->has_led_himself_away()) has_commanded_ = false;
     held->bring_back(editor_ ? edited_row_ : goes_on ? awaited : new_row_);
     if (is_lost() || editor_) return;
     if (goes_on)
-        lost_row_ |= awaited && has_lost(awaited);
+        lost_row_ |= awaited && has_lost(awaited) && can_type();
     else
         held->bring_back_shown(pressed_at_);
 }

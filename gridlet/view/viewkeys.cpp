@@ -226,7 +226,8 @@ bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
         case VK_HOME:
         case VK_END: return move_to_end(key == VK_END, control);
         case edit_key:
-            if (const auto item = item_of(of_->get_column()); !item || !open_document(of_->current_row(), *item))
+            if (const auto item = item_of(of_->get_column());
+                !item || !open_document(of_->current_row(), *item))
                 begin_edit();
             return true;
         case VK_F4:
@@ -237,8 +238,7 @@ bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
         case 'V': return control && paste();
         case VK_INSERT: return is_down(VK_SHIFT) && paste();
         case VK_DELETE:
-            if (const auto item = item_of(of_->get_column()); item && of_->current_row() && can_edit(*item))
-                set_item_text(u"");
+            if (can_type()) set_item_text(u"");
             return true;
         default: return false;
     }

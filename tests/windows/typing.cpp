@@ -397,7 +397,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
             };
             const std::u16string undisturbed = store(0, u"");
             for (const char16_t* what : happenings)
-                for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
+                for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
         }
         std::mt19937 random(1);
@@ -409,7 +409,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
                 SetFocus(at.at(each.id));
                 user.press("Ctrl+A Delete");
                 for (const char16_t letter : std::u16string_view(each.typed)) {
-                    for (auto count = is_disturbed && !steps.empty() ? random() % 4 : 0; count; --count) {
+                    for (auto count = is_disturbed ? random() % 4 : 0; count; --count) {
                         const std::u16string_view what = happenings[random() % std::size(happenings)];
                         steps += u" [" + std::u16string(what) + u"] ";
                         at.happens(what);

@@ -12,7 +12,7 @@
 
 namespace {
 
-enum control_id { rows = 1000, order, told, others };
+enum control_id { rows = 1000, order, told, others, amount };
 
 class walker {
   public:
@@ -22,6 +22,7 @@ class walker {
 
     HWND window() const { return window_; }
     HWND at(int id) const { return GetDlgItem(window_, id); }
+    bool is_here() const { return GetFocus() == at(rows) || IsChild(at(rows), GetFocus()); }
     // As a timer would.
     void happens(std::u16string_view what) {
         SetWindowTextW(at(order), std::u16string(what).c_str());
@@ -128,17 +129,32 @@ TEST(Walking, GoesNowhereWithATimer) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// Who types into fields of that record saves them there.
+TEST(Walking, LeavesTheListAtItsRecord) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        at.begin();
+        SetFocus(at.at(amount));
+        at.happens(u"others add");
+        EXPECT_EQ(at.tell(u"here"), u"3 2");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+// The first click chooses the row alone.
 TEST(Walking, ChoosesFromAListForTheRowThatWasClicked) {
     tests::user user;
     user.then([&] {
         walker at(user);
         for (const char16_t* const what :
              {u"retrieve", u"refresh", u"others add", u"by note", u"without 3"}) {
-            at.begin("End");
-            user.press("F4");
+            at.begin("Ctrl+Home");
+            user.click({at.at(rows), {310, 73}});
+            EXPECT_EQ(at.tell(u"here"), u"3 5");
             at.happens(what);
-            user.type(u"late");
-            user.press("Enter");
+            user.press("F4 End Enter");
             EXPECT_NE(at.tell(u"stored").find(u"3 3.00 note 2026-01-05 l"), std::u16string::npos)
                 << win::to_utf8(what);
         }
@@ -147,66 +163,106 @@ TEST(Walking, ChoosesFromAListForTheRowThatWasClicked) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+namespace {
+
+struct text {
+    int column;
+    const char16_t *typed, *stored;
+};
+constexpr text texts[] = {{2, u"12.50", u"12.50"},
+                          {2, u"7", u"7.00"},
+                          {3, u"a long note", u"a long note"},
+                          {3, u"x", u"x"},
+                          {4, u"2027-03-05", u"2027-03-05"},
+                          {5, u"late", u"l"}};
+constexpr const char* steps[] = {"",   "",     "",     "",      "Tab",  "Shift+Tab", "Enter",
+                                 "Up", "Down", "Left", "Right", "Home", "End"};
+constexpr const char16_t* happenings[] = {u"retrieve", u"refresh",    u"others add", u"by price", u"by note",
+                                          u"few",      u"others few", u"without 3",  u"all",      u"insert"};
+
+// A step, and what happens behind it and behind each letter. The text is typed where it fits.
+struct move {
+    const char* step;  // "" for a click
+    draw::point place;
+    const text* typed;
+    std::vector<std::vector<const char16_t*>> happens;
+};
+
+std::vector<move> any_walk(std::mt19937& random) {
+    std::vector<move> made(20);
+    for (move& each : made) {
+        each = {steps[random() % std::size(steps)],
+                {static_cast<int>(random() % 360), static_cast<int>(random() % 160)},
+                &texts[random() % std::size(texts)],
+                {}};
+        each.happens.resize(std::u16string_view(each.typed->typed).size() + 1);
+        for (auto& some : each.happens)
+            for (auto count = random() % 3; count; --count)
+                some.push_back(happenings[random() % std::size(happenings)]);
+    }
+    return made;
+}
+
+struct result {
+    std::u16string stored, expected, told;
+};
+
+result take(walker& at, tests::user& user, const std::vector<move>& walk) {
+    std::map<std::pair<int, int>, std::u16string> model;
+    for (int id = 1; id <= 6; ++id) {
+        const std::u16string number(1, static_cast<char16_t>(u'0' + id));
+        const std::u16string items[] = {number, number + u".00", u"note", u"2026-01-05", u"o"};
+        for (int column = 1; column <= 5; ++column) model[{id, column}] = items[column - 1];
+    }
+    result found;
+    const auto happens = [&](const std::vector<const char16_t*>& all) {
+        for (const std::u16string_view each : all) {
+            found.told.append(u"[").append(each).append(u"] ");
+            at.happens(each);
+        }
+    };
+    at.begin();
+    for (const move& each : walk) {
+        found.told.append(each.step, each.step + std::strlen(each.step)).append(u" ");
+        if (!at.is_here()) SetFocus(at.at(rows));  // the last Tab has led out of it
+        const std::u16string before = *each.step ? u"" : at.tell(u"here");
+        if (*each.step)
+            user.press(each.step);
+        else
+            user.click({at.at(rows), each.place});
+        const std::u16string here = at.is_here() ? at.tell(u"here") : u"";
+        // New rows go with the next retrieval, and a second click sets the caret.
+        const bool can_type = here.size() == 3 && here != before;
+        if (can_type) happens(each.happens[0]);
+        if (!can_type || here[2] != u'0' + each.typed->column) {
+            if (!*each.step) user.press("Escape Escape");  // the click may have opened a list
+            continue;
+        }
+        found.told.append(u"(").append(here).append(u") ");
+        for (std::size_t i = 1; i < each.happens.size(); ++i) {
+            const std::u16string_view letter(&each.typed->typed[i - 1], 1);
+            found.told.append(letter).append(u" ");
+            user.type(letter);
+            happens(each.happens[i]);
+        }
+        user.press("Tab");
+        model[{here[0] - u'0', each.typed->column}] = each.typed->stored;
+    }
+    for (const auto& [item, stored] : model) found.expected += stored + u" ";
+    found.stored = at.tell(u"stored");
+    return found;
+}
+
+}  // namespace
+
 TEST(Walking, StoresWhatIsTypedOnTheWay) {
-    constexpr struct {
-        int column;
-        const char16_t *typed, *stored;
-    } texts[] = {{2, u"12.50", u"12.50"},
-                 {2, u"7", u"7.00"},
-                 {3, u"a long note", u"a long note"},
-                 {3, u"x", u"x"},
-                 {4, u"05/03/2027", u"2027-03-05"},
-                 {5, u"late", u"l"}};
-    constexpr const char* steps[] = {"Tab",  "Shift+Tab", "Enter", "Up", "Down",
-                                     "Left", "Right",     "Home",  "End"};
-    constexpr const char16_t* happenings[] = {u"retrieve", u"refresh", u"others add", u"by price",
-                                              u"by note",  u"few",     u"others few", u"without 3",
-                                              u"all",      u"insert"};
     std::mt19937 random(1);
-    const auto any = [&](const auto& of) { return of[random() % std::size(of)]; };
     tests::user user;
     user.then([&] {
         walker at(user);
-        for (int walk = 0; walk < 40; ++walk) {
-            at.begin();
-            std::map<std::pair<int, int>, std::u16string> model;
-            for (int id = 1; id <= 6; ++id) {
-                model[{id, 1}] = std::u16string(1, static_cast<char16_t>(u'0' + id));
-                model[{id, 2}] = model[{id, 1}] + u".00";
-                model[{id, 3}] = u"note";
-                model[{id, 4}] = u"2026-01-05";
-                model[{id, 5}] = u"o";
-            }
-            std::u16string told;
-            const auto interrupt = [&] {
-                for (auto count = random() % 3; count; --count) {
-                    const std::u16string_view what = any(happenings);
-                    told.append(u" [").append(what).append(u"] ");
-                    at.happens(what);
-                }
-            };
-            for (int step = 0; step < 20; ++step) {
-                const char* const key = any(steps);
-                told += u" " + std::u16string(key, key + std::strlen(key)) + u" ";
-                user.press(key);
-                const std::u16string here = at.tell(u"here");
-                const int column = here.empty() ? 0 : here.back() - u'0',
-                          id = here.size() == 3 ? here[0] - u'0' : 0;
-                const auto& text = any(texts);
-                interrupt();
-                if (id < 1 || text.column != column) continue;
-                told += here + u": ";
-                for (const char16_t letter : std::u16string_view(text.typed)) {
-                    told += letter;
-                    user.type({&letter, 1});
-                    interrupt();
-                }
-                model[{id, column}] = text.stored;
-                user.press("Tab");
-            }
-            std::u16string expected;
-            for (const auto& [item, text] : model) expected += text + u" ";
-            ASSERT_EQ(at.tell(u"stored"), expected) << win::to_utf8(told);
+        for (int turn = 0; turn < 100; ++turn) {
+            const result found = take(at, user, any_walk(random));
+            EXPECT_EQ(found.stored, found.expected) << win::to_utf8(found.told);
         }
         user.close(at.window());
     });

@@ -55,10 +55,10 @@ event change
         when "begin"
             parent.begin()
         when "retrieve"
-            rows.Update()
+            if rows.Update() < 1 then return
             rows.Retrieve()
         when "refresh"
-            rows.Update()
+            if rows.Update() < 1 then return
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
@@ -67,13 +67,13 @@ event change
             if row > 0 then row = 0
             row --
             insert into goods (id) values (:row);
-            rows.Update()
+            if rows.Update() < 1 then return
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
         when "others delete"
             delete from goods where id = 3;
-            rows.Update()
+            if rows.Update() < 1 then return
             rows.Retrieve()
         when "by price"
             rows.SetSort("price desc")
@@ -118,4 +118,8 @@ end type
 type others from gridlet within form
     x = 40, y = 1200, width = 1800, height = 700
     gridletname = "rows"
+end type
+
+type amount from singlelineedit within form
+    x = 1000, y = 1000, width = 400, height = 90
 end type
