@@ -34,6 +34,10 @@ class edited_text {
     // if it had been typed.
     std::int32_t check_rows();
     void rows_are_written() { rows_.clear(); }
+    // An item that a script was told about is not the one that somebody types in.
+    void leave_others(std::uint32_t row, std::int32_t column) {
+        if (edited_ && (edited_->row != row || edited_->column != column)) edited_.reset();
+    }
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
 
     bool is_kept(std::uint32_t row) const;  // nobody has deleted it

@@ -53,6 +53,7 @@ class object final : public contents {
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
     void bring_back(std::uint32_t record);
     // After each script. What is out of sight waits for his next key.
+    void script_has_ended() { is_asked_ = false; }
     void bring_back_shown(bool is_at_work);
     void bring_back_meant();               // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
@@ -184,7 +185,7 @@ class object final : public contents {
     std::int32_t row_ = 0, column_ = 0;  // the current ones
     std::uint32_t current_ = 0;          // the id of that row
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
-    bool is_asked_ = false;              // a script knows the number of the current row
+    bool is_asked_ = false;              // a script knows that number, until it ends
     struct {
         std::uint32_t record = 0;
         std::int32_t column = 0;

@@ -23,6 +23,7 @@ void object::bring_back(std::uint32_t record) {
     current_ = record;
     const bool is_other_column = column != column_ && find_column({column});
     if (is_other_column) column_ = column;
+    edited_.leave_others(record, column_);
     keep_current_row();
     tell_row(answer::done);
     if (!is_other_column || has_ended()) return;
@@ -31,7 +32,6 @@ void object::bring_back(std::uint32_t record) {
 }
 
 void object::bring_back_shown(bool is_at_work) {
-    is_asked_ = false;
     const std::uint32_t record = awaited_record();
     if (!record) return;
     if (is_at_work && get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
@@ -41,7 +41,6 @@ void object::bring_back_shown(bool is_at_work) {
 
 // Who works elsewhere in the window, such as in fields of that record, finds it where he has left it.
 void object::bring_back_meant() {
-    is_asked_ = false;
     const std::uint32_t record = taken_away_.is_meant ? taken_away_.record : 0;
     if (get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
     taken_away_ = {};
@@ -145,7 +144,10 @@ void object::wait_for_typed_record(std::int32_t row_before) {
         typed_ = {};
     }
     if (typed_.id) take_away(typed_.id, row_before);
-    typed_.id&& is_typing() ? edited_.go_on(typed_.id) : edited_.begin();
+    if (typed_.id && is_typing())
+        edited_.go_on(typed_.id);
+    else
+        edited_.begin();
 }
 
 // It keeps its id, and so whatever goes by that.

@@ -266,6 +266,7 @@ void view_control::look_again() {
     if (is_lost()) return;
     if (std::exchange(is_leaving_, false) && editor_ && !has_focus()) end_edit();
     is_here_ = is_in_use();
+    of_->script_has_ended();
     std::shared_ptr(of_)->children().retrieve_all();
     return_to_row();
     if (is_lost()) return;
@@ -304,7 +305,8 @@ std::uint32_t view_control::typed_row() const {
 bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(window()); }
 
 bool view_control::is_at_work() const {
-    return !steps_ && is_in_use() && GetTickCount() - pressed_at_ < gui::longest_letter();
+    const bool has_typed = editor_ && !editor_.is_untouched();
+    return !steps_ && is_in_use() && (has_typed || GetTickCount() - pressed_at_ < gui::longest_letter());
 }
 
 bool view_control::can_type() {

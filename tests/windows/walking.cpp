@@ -129,6 +129,25 @@ TEST(Walking, GoesNowhereWithATimer) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// Nor does one that saves, and is told that the new row lacks something else.
+TEST(Walking, GoesOnInARowThatCannotBeSavedYet) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        at.begin();
+        at.happens(u"insert");
+        user.press("Ctrl+Home Home Right");
+        for (const char16_t* const letter : {u"1", u"2", u".", u"5"}) {
+            user.type(letter);
+            at.happens(u"retrieve");
+        }
+        user.press("Tab");
+        EXPECT_EQ(at.tell(u"price"), u"12.50");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // Who types into fields of that record saves them there.
 TEST(Walking, LeavesTheListAtItsRecord) {
     tests::user user;

@@ -102,6 +102,8 @@ event change
             rows.SetRow(1)
         when "note"
             rows.SetColumn("note")
+        when "price"
+            log.text = rows.GetItemString(1, "price")
         when "here"
             row = rows.GetRow()
             log.text = ""
