@@ -181,9 +181,10 @@ bool updater::has_all_columns() {
     return *has_all_columns_;
 }
 
-// Whether the table will have just these items of a new row. Once there is one nobody else changes the table.
+// Whether table and row will have just these items of a new row. Once there is one, only a script could
+// change the table itself; it may also change the row meanwhile.
 bool updater::are_exact(std::span<const value> items) {
-    if (!inserted_) return false;
+    if (!inserted_ || over_.hears_(event::sql)) return false;
     if (!exact_) exact_.emplace(*over_.in_use_, of_.table, names_of(table_columns_));
     std::size_t next = 0;
     for (std::size_t i = 0; i < table_columns_.size() && next < items.size(); ++i)

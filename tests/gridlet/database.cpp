@@ -369,6 +369,24 @@ TEST_P(GridletDatabase, HoldsNewRowsAsTheTableDoes) {
     }
 }
 
+// Also when a script sets an item that is just being written.
+TEST_P(GridletDatabase, HoldsNewRowsAsTheyWereWritten) {
+    opened it(db);
+    for (std::size_t i = 0; i < 3; ++i) {
+        it.given.rows.insert(buffer::main, i, status::new_);
+        for (std::size_t column = 0; column < it.given.rows.columns().size(); ++column)
+            it.set(i, column, {it.given.rows.columns()[column].type().type, true});
+        it.set(i, 0, number(static_cast<std::int64_t>(i) + 10));
+        it.set(i, 1, text(u"Kim"));
+    }
+    it.on_event = [&](event happened, std::span<const value> given) {
+        if (happened == event::sql) it.set(static_cast<std::size_t>(given[4].integer) - 1, 1, text(u"Lee"));
+        return 0;
+    };
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    for (std::size_t i = 0; i < 3; ++i) EXPECT_EQ(it.row(i), std::to_string(i + 10) + "|Kim||||||");
+}
+
 // Not what the row before has.
 TEST_P(GridletDatabase, HoldsTheRowThatTheTableKeepsInAConflict) {
     if (GetParam()) GTEST_SKIP() << "its tables refuse such rows";
