@@ -95,7 +95,8 @@ class database_access {
     std::int32_t fail(std::u16string why, std::int32_t code = -1) {
         return fail({shr::db::outcome::failure, code, 0, std::move(why)});
     }
-    std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters, bool replaces);
+    std::int32_t fetch(const definition& of, rows& into, std::u16string_view sql,
+                       std::span<const value> parameters, bool replaces);
 
     notifier notify_;
     listener hears_;

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "column.h"
 #include "order.h"
@@ -106,6 +107,8 @@ class rows {
     // no update has written them. They are changes again when that work is lost.
     void reset_update(std::shared_ptr<const written_work> work = nullptr);
     void bring_back_lost_changes();
+    // These have been retrieved in the place of earlier ones, perhaps in the same transaction.
+    void take_written(rows earlier, std::span<const std::size_t> keys);
 
   private:
     struct change {
@@ -130,6 +133,7 @@ class rows {
     void forget_settled_changes();
     void bring_back(written_row& lost);
 
+    static bool is_new(status each) { return each >= status::new_; }
     order& order_of(buffer in) { return buffers_[static_cast<std::size_t>(in)]; }
     const order& order_of(buffer in) const { return buffers_[static_cast<std::size_t>(in)]; }
     std::uint32_t place_of(row each) const { return each < places_.size() ? places_[each] : 0; }
