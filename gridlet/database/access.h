@@ -48,9 +48,8 @@ class database_access {
     // Writes changed documents, then deleted rows, changed and new ones: all of it, or nothing. With `resets`
     // they count as retrieved then.
     std::int32_t update(const definition& of, rows& written, opened_documents& documents, bool resets);
-    // Whether a transaction has ended or lost what was written without `resets`. Asked again, it tells of
-    // others.
-    bool has_unreset_ended();
+    // Whether a transaction has lost what was written without `resets`. Asked again, it tells of others.
+    bool has_lost_unreset();
     // The document of a column in one row; empty for none.
     std::int32_t read_document(const definition& of, rows& in, row_place which, const element& column,
                                std::string& found);

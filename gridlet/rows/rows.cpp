@@ -31,6 +31,8 @@ rows::row rows::take_place() {
 void rows::release(row each) {
     forget_change(each);
     for (column& items : columns_) items.set_null(each);
+    for (std::vector<bool>& made : made_)
+        if (each < made.size()) made[each] = false;
     ids_[each] = 0;
     free_.push_back(each);
 }
@@ -94,6 +96,7 @@ void rows::clear() {
     buffers_ = {};
     changes_.clear();
     written_.clear();
+    made_.clear();
 }
 
 rows rows::set_aside() {

@@ -83,6 +83,34 @@ void rows::bring_back(written_row& lost) {
     for (std::size_t i = 0; i < columns_.size() && lost.its.retrieved != none; ++i)
         if (!lost.its.marked[i]) columns_[i].copy(lost.its.retrieved, now);
     changes_.emplace(now, std::move(lost.its));
+    if (is_new(lost.was)) forget_made(now);
+}
+
+void rows::fill_made(row each, std::size_t column, const value& given) {
+    (void)fill(each, column, given);                    // it was read as the column's type
+    (void)set_status(each, column, status::unchanged);  // any item can be that
+    mark_made(each, column);
+}
+
+void rows::mark_made(row each, std::size_t column) {
+    made_.resize(columns_.size());
+    if (made_[column].size() <= each) made_[column].resize(ids_.size());
+    made_[column][each] = true;
+}
+
+void rows::forget_made() {
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (const row each : list(in))
+            if (is_new(statuses_[each])) forget_made(each);
+}
+
+void rows::forget_made(row each) {
+    ++version_;
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!is_made(each, i)) continue;
+        made_[i][each] = false;
+        if (status_of(each, i) == status::unchanged) columns_[i].set_null(each);
+    }
 }
 
 // By their keys these rows are those that others have shown before them. Of the others only the deleted ones
@@ -95,9 +123,13 @@ void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
         for (const written_row& each : work.rows)
             if (const row found = earlier.find(each.id); found != none)
                 written.emplace(key_in_table(earlier, found, keys), each.id);
-    for (const row each : list(buffer::main))
-        if (const auto found = written.find(key_in_table(*this, each, keys)); found != written.end())
-            keep_id(each, found->second);
+    for (const row each : list(buffer::main)) {
+        const auto found = written.find(key_in_table(*this, each, keys));
+        if (found == written.end()) continue;
+        keep_id(each, found->second);
+        for (std::size_t i = 0; i < columns_.size(); ++i)
+            if (earlier.is_made(earlier.find(found->second), i)) mark_made(each, i);
+    }
     const auto copy = [&](row from) {
         const row made = from == none ? none : take_place();
         for (std::size_t i = 0; i < columns_.size() && made != none; ++i)

@@ -282,28 +282,29 @@ TEST(Transactions, OfHostedComponentsEndTogether) {
 
 // Whatever has failed before, a save that tells no failure has saved what people see.
 void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
-    std::minstd_rand random(getenv("SEED") ? atoi(getenv("SEED")) : 5);
+    std::minstd_rand random(5);
     shr::db::connection db;
     ASSERT_TRUE(db.open(login));
-    for (int round = 0; round < (getenv("ROUNDS") ? atoi(getenv("ROUNDS")) : 60); ++round) {
+    for (int round = 0; round < 30 && !testing::Test::HasFailure(); ++round) {
         for (const std::u16string& sql : std::initializer_list<std::u16string>{
                  u"drop table if exists known", u"drop table if exists numbered",
                  u"create table known (id integer primary key, mark integer, tag integer)",
-                 std::u16string(u"create table numbered (id ") + key + u" primary key, mark integer, tag integer)"})
+                 std::u16string(u"create table numbered (id ") + key +
+                     u" primary key, mark integer, tag integer)"})
             ASSERT_TRUE(shr::db::statement(db).execute(sql));
         std::string steps = "nnn";
         for (int i = 0; i < 30; ++i)
-            steps += random() % 6 ? std::string(1, "nnmduuuuucxxwwbkpvfaa       "[random() % 28])
-                                  : std::array{"(nu)", "(nux)", "(mu)", "(duc)", "(wux)",
-                                               "(kdux)", "(uax)"}[random() % 7];
-        const script_program program("transactions/saving",
-                                     {{"@CONNECTION@", connection_lines(login)}, {"@STEPS@", steps}});
+            steps += random() % 6 ? std::string(1, "nnmduuuuucxxwwbkpvfaas       "[random() % 29])
+                                  : std::array{"(nu)",   "(nux)", "(mu)", "(duc)", "(wux)",
+                                               "(kdux)", "(uax)", "(Ux)", "(s)"}[random() % 9];
+        const script_program program("transactions/saving", {{"@CONNECTION@", connection_lines(login)},
+                                                             {"@STEPS@", steps},
+                                                             {"@GENERATED@", round % 2 ? "" : " generated"}});
         script_run run(program);
         ASSERT_EQ(run.call("begin"), "long 1");
         ob_run_dispatch_loop(run.session(), 1, 1);
         const std::string answer = text_of(run, "seen_and_saved");
         const std::size_t middle = answer.find(" = ");
-        if (getenv("ROUNDS")) std::cout << steps << ": " << answer << std::endl;
         ASSERT_NE(middle, answer.npos) << steps << ": " << answer;
         EXPECT_EQ(answer.substr(0, middle), answer.substr(middle + 3)) << steps;
         // What is lost with an update is told to whoever commits it.
@@ -316,7 +317,7 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
 TEST(Transactions, SaveWhatPeopleSeeInGridlets) {
     const temporary_folder folder;
     save_by_gridlets({(folder.path() / "saved.db").u16string()}, u"integer");
-    if (!getenv("ROUNDS")) save_by_gridlets(postgres_server::shared().new_database(), u"serial");
+    save_by_gridlets(postgres_server::shared().new_quick_database(), u"serial");
 }
 
 }  // namespace

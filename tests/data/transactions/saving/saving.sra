@@ -2,7 +2,7 @@
 //
 //     n adds a row, m changes the first one, w the last, k gives another key, p copies a row, v moves one
 //     d deletes the first row, b brings deleted ones back, f leaves some out or shows them again
-//     u updates, c commits, x fails
+//     u updates, U without a reset, c commits, s does it all; a retrieves again, x fails
 //     (...) yields, while that runs as an event of its own, whose error is caught
 global type saving from application
     long row
@@ -20,7 +20,7 @@ public function long begin ()
     @CONNECTION@
     connect;
     known = opened("known", "")
-    numbered = opened("numbered", " generated")
+    numbered = opened("numbered", "@GENERATED@")
     shared = opened("known", "")
     known.ShareData(shared)
     string steps = "@STEPS@ "
@@ -73,6 +73,11 @@ private subroutine take (string letter)
         when "u"
             known.Update()
             numbered.Update()
+        when "U"
+            known.Update(true, false)
+            numbered.Update(true, false)
+        when "s"
+            save_together()
         when "c"
             commit;
         when "x"
@@ -82,6 +87,17 @@ private subroutine take (string letter)
             edit(known, letter, row * 2 + 1)
             edit(numbered, letter, row * 2)
     end case
+end subroutine
+
+private subroutine save_together ()
+    if known.Update(true, false) <> 1 or numbered.Update(true, false) <> 1 then
+        rollback;
+        return
+    end if
+    commit;
+    if sqlca.sqlstatus <> 0 then return
+    known.ResetUpdate()
+    numbered.ResetUpdate()
 end subroutine
 
 // Each row has a tag, by which it is known whatever becomes of its key.
@@ -118,7 +134,8 @@ private subroutine edit (datastore store, string letter, long tag)
             marks[tag] = marks[store.GetItemNumber(1, "tag")]
             is_there[tag] = true
             store.SetItem(1, "tag", tag)
-            if store = known then store.SetItem(1, "id", row)
+            // Only of a generated key it is known that the database makes another.
+            if store = known or "@GENERATED@" = "" then store.SetItem(1, "id", 1000 + row)
         when "v"
             store.RowsMove(1, 1, mainrows, store, last + 1, mainrows)
     end case
