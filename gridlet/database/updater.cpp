@@ -27,11 +27,8 @@ updater::updater(database_access& over, const definition& of, rows& written)
     for (const element* each : columns_of(of))
         columns_.push_back({each->name, sql_name(*each), each->type.type, is_in_table(*each),
                             each->is(property::key), each->is(property::generated)});
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (!columns_[i].is_in_table) continue;
-        table_columns_.push_back(i);
-        table_names_.push_back(columns_[i].sql_name);
-    }
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        if (columns_[i].is_in_table) table_columns_.push_back(i);
 }
 
 bool updater::write(opened_documents& documents) {
@@ -123,45 +120,45 @@ bool updater::write_buffer(buffer in, bool is_new) {
 
 // Whether a new row brings its own item. Others are left to the database: those that hold nothing and were
 // not set, and of what it can make by itself all that nobody has set.
-bool updater::brings(rows::row row, std::size_t column) const {
-    const bool is_null = rows_.get(row, column).is_null,
-               was_set = rows_.status_of(row, column) == status::changed;
-    if (columns_[column].is_generated) return was_set && !is_null;
-    return !is_null || (was_set && !columns_[column].is_key);
+bool updater::brings(rows::row row, std::size_t column, const value& item) const {
+    const auto was_set = [&] { return rows_.status_of(row, column) == status::changed; };
+    if (columns_[column].is_generated) return !item.is_null && was_set();
+    return !item.is_null || (!columns_[column].is_key && was_set());
 }
 
-// Who empties a field means that there is nothing.
-value updater::item_for_table(rows::row row, std::size_t column) {
-    value item = rows_.get(row, column);
-    if (item.type != type::text || item.is_null || !item.text.empty()) return item;
+// Who empties a field means that there is nothing, where the column has no empty text.
+bool updater::is_nothing(std::size_t column, const value& item) {
+    if (item.type != type::text || item.is_null || !item.text.empty()) return item.is_null;
     const auto [known, is_new] = take_empty_texts_.try_emplace(column);
     if (is_new) known->second = over_.in_use_->takes_empty_text(of_.table, columns_[column].sql_name);
-    item.is_null = !known->second;
-    return item;
+    return !known->second;
 }
 
 std::u16string updater::insertion_of(std::span<const std::size_t> columns) const {
     if (columns.empty()) return u"insert into " + of_.table + u" default values";
-    std::u16string names, markers;
+    std::u16string markers;
     bool has_generated = false;
     for (const std::size_t each : columns) {
         has_generated |= columns_[each].is_generated;
-        names += (names.empty() ? u"" : u", ") + columns_[each].sql_name;
         markers += markers.empty() ? u"?" : u", ?";
     }
     // Some columns of PostgreSQL take values from nobody who does not say so.
     const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
-    return u"insert into " + of_.table + u" (" + names + (overrides ? u") overriding system value" : u")") +
-           u" values (" + markers + u")";
+    return u"insert into " + of_.table + u" (" + list_of(columns) +
+           (overrides ? u") overriding system value" : u")") + u" values (" + markers + u")";
 }
 
 bool updater::insert(rows::row row) {
     sql made;
     std::vector<std::size_t> brought;
+    brought.reserve(table_columns_.size());
+    made.parameters.reserve(table_columns_.size());
     for (const std::size_t each : table_columns_) {
-        if (!brings(row, each)) continue;
+        value item = rows_.get(row, each);
+        if (!brings(row, each, item)) continue;
+        item.is_null = is_nothing(each, item);
         brought.push_back(each);
-        made.parameters.push_back(item_for_table(row, each));
+        made.parameters.push_back(item);
     }
     // Most rows bring the same as the one before.
     if (insertion_.empty() || brought != inserted_columns_) insertion_ = insertion_of(brought);
@@ -170,7 +167,7 @@ bool updater::insert(rows::row row) {
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
     // What a script inserts in its place may have the keys alone.
-    if (!insert(row, made, made.text == insertion_ && has_all_columns())) return false;
+    if (!insert(row, made, !made.is_of_script && has_all_columns())) return false;
     ++inserted_;
     return true;
 }
@@ -178,32 +175,53 @@ bool updater::insert(rows::row row) {
 // Joined columns that have not been told from the table's own ones can be shown all the same.
 bool updater::has_all_columns() {
     if (has_all_columns_) return *has_all_columns_;
-    std::u16string names;
-    for (const std::u16string& each : table_names_) names += (names.empty() ? u"" : u", ") + each;
-    has_all_columns_ = bool(shr::db::statement(*over_.in_use_)
-                                .execute(u"select " + names + u" from " + of_.table + u" where 1 = 0"));
+    has_all_columns_ =
+        bool(shr::db::statement(*over_.in_use_)
+                 .execute(u"select " + list_of(table_columns_) + u" from " + of_.table + u" where 1 = 0"));
     return *has_all_columns_;
 }
 
-bool updater::insert(rows::row row, const sql& made, bool reads_all) {
-    std::vector<std::size_t> keys;
-    std::vector<std::u16string> names;
-    for (const std::size_t each : table_columns_) {
-        const bool is_key = columns_[each].is_generated || columns_[each].is_key;
-        if (reads_all || !is_key || brings(row, each)) continue;
-        keys.push_back(each);
-        names.push_back(columns_[each].sql_name);
-    }
-    const std::vector<std::size_t>& read = reads_all ? table_columns_ : keys;
-    std::vector<value> items = items_for(read);
-    const outcome done =
-        writing_.insert(made.text, made.parameters, of_.table, reads_all ? table_names_ : names, items);
-    if (!done) return over_.fail(done, made.text) > 0;
-    if (std::ranges::all_of(items, &value::is_null))
-        read_written(row, read, keys_of(row));
-    else
-        keep_made(row, read, items);
+// Whether table and row will have just these items of a new row. Once there is one, only a script could
+// change the table itself; it may also change the row meanwhile.
+bool updater::are_exact(std::span<const value> items) {
+    if (!inserted_ || over_.hears_(event::sql)) return false;
+    if (!exact_) exact_.emplace(*over_.in_use_, of_.table, names_of(table_columns_));
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < table_columns_.size() && next < items.size(); ++i)
+        if (table_columns_[i] == inserted_columns_[next] && !exact_->keeps(i, items[next++])) return false;
     return true;
+}
+
+bool updater::insert(rows::row row, const sql& made, bool reads_all) {
+    const bool is_exact = reads_all && are_exact(made.parameters);
+    std::vector<std::size_t> read;
+    for (const std::size_t each : table_columns_) {
+        const bool is_brought = std::ranges::binary_search(inserted_columns_, each),
+                   is_key = columns_[each].is_generated || columns_[each].is_key;
+        if (is_brought ? reads_all && !is_exact : reads_all || is_key) read.push_back(each);
+    }
+    std::vector<value> items = items_for(read);
+    const outcome done = writing_.insert(made.text, made.parameters, of_.table, names_of(read), items);
+    if (!done) return over_.fail(done, made.text) > 0;
+    // A table may keep another row with this key.
+    if (is_exact ? done.rows : !std::ranges::all_of(items, &value::is_null))
+        keep_made(row, read, items);
+    else
+        read_written(row, is_exact ? table_columns_ : read, keys_of(row));
+    return true;
+}
+
+std::vector<std::u16string> updater::names_of(std::span<const std::size_t> columns) const {
+    std::vector<std::u16string> names;
+    for (const std::size_t each : columns) names.push_back(columns_[each].sql_name);
+    return names;
+}
+
+std::u16string updater::list_of(std::span<const std::size_t> columns) const {
+    std::u16string list;
+    for (const std::size_t each : columns)
+        list.append(list.empty() ? u"" : u", ").append(columns_[each].sql_name);
+    return list;
 }
 
 std::vector<value> updater::items_for(std::span<const std::size_t> columns) const {
@@ -230,10 +248,7 @@ std::vector<value> updater::keys_of(rows::row row) const {
 void updater::read_written(rows::row row, std::span<const std::size_t> columns, std::span<const value> keys) {
     // The database has made a key and does not tell it, or nobody knows which row it is.
     if (columns.empty() || keys.empty() || !std::ranges::none_of(keys, &value::is_null)) return;
-    sql made{u"select "};
-    for (const std::size_t each : columns)
-        made.text += (each == columns[0] ? u"" : u", ") + columns_[each].sql_name;
-    made.text += u" from " + of_.table;
+    sql made{u"select " + list_of(columns) + u" from " + of_.table};
     std::u16string_view word = u" where ";
     const std::vector<std::size_t> its_keys = key_columns();
     for (std::size_t i = 0; i < keys.size(); ++i) {
@@ -250,16 +265,16 @@ void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std
     for (std::size_t i = 0; i < columns.size(); ++i)
         if (!is_equal(items[i], rows_.get(row, columns[i])))
             made_.push_back({row, columns[i], items[i], std::u16string(items[i].text),
-                             is_new && !brings(row, columns[i])});
+                             is_new && !brings(row, columns[i], rows_.get(row, columns[i]))});
 }
 
-// What was left to the database counts as set by nobody: should the row be written again, it makes others.
 void updater::take_made() {
     for (made_item& each : made_) {
         each.item.text = each.text;
-        (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
         if (each.was_left)
-            (void)rows_.set_status(each.row, each.column, status::unchanged);  // any item can be that
+            rows_.fill_made(each.row, each.column, each.item);
+        else
+            (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
     }
 }
 
@@ -269,7 +284,8 @@ bool updater::change(rows::row row) {
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (rows_.status_of(row, i) != status::changed || !columns_[i].is_in_table) continue;
         made.text += (seen.empty() ? u"" : u", ") + columns_[i].sql_name + u" = ?";
-        made.parameters.push_back(item_for_table(row, i));
+        made.parameters.push_back(rows_.get(row, i));
+        made.parameters.back().is_null = is_nothing(i, made.parameters.back());
         seen.push_back(i);
     }
     if (seen.empty()) return true;
@@ -296,11 +312,9 @@ std::optional<value> updater::number_in_table(rows::row row) {
 }
 
 void updater::read_keys(const value& number) {
-    std::u16string names;
-    for (const std::size_t each : key_columns())
-        names += (names.empty() ? u"" : u", ") + columns_[each].sql_name;
     std::vector<value> keys = items_for(key_columns());
-    if (reading_.execute(u"select " + names + u" from " + of_.table + u" where rowid = ?", {&number, 1}) &&
+    if (reading_.execute(u"select " + list_of(key_columns()) + u" from " + of_.table + u" where rowid = ?",
+                         {&number, 1}) &&
         reading_.fetch_exactly(keys))
         take_keys(keys);
 }
@@ -327,7 +341,8 @@ updater::result updater::show(statement_kind kind, sql& given) {
     const auto answer = over_.show(database_access::request::update, kind, given.text);
     if (answer == database_access::preview_answer::stop) return result::failed;
     if (answer == database_access::preview_answer::leave_out) return result::left_out;
-    if (given.text != own && over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
+    given.is_of_script = !std::ranges::equal(given.text, own);
+    if (given.is_of_script && over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
     return result::written;
 }
 
@@ -358,10 +373,9 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     if (!add_key(made, row)) return result::failed;
     for (const std::size_t each : seen)
         if (!columns_[each].is_key) add_condition(made, each, rows_.retrieved(row, each), u" and ");
-    const std::u16string own = made.text;
     if (const result shown = show(kind, made); shown != result::written) return shown;
     std::int64_t met = 0;
-    if (!run(made, has_new_key && made.text == own, met)) return result::failed;
+    if (!run(made, has_new_key && !made.is_of_script, met)) return result::failed;
     if (met == 0) {
         const lookup found = compare_with_table(row, seen);
         // Somebody else has deleted it before.
@@ -377,7 +391,7 @@ bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
     std::vector<std::u16string> names;
     std::vector<value> keys;
     if (tells_keys) {
-        for (const std::size_t each : key_columns()) names.push_back(columns_[each].sql_name);
+        names = names_of(key_columns());
         keys = items_for(key_columns());
     }
     const outcome done = tells_keys ? writing_.update(made.text, made.parameters, of_.table, names, keys)

@@ -3,7 +3,8 @@
 // A change names the changed columns alone. Its condition has the key as it was retrieved and what these
 // columns then held, that of a deletion all columns; so nobody overwrites what he has not seen. When no row
 // is met, the database may only write a value otherwise than it was told: the row is read by its key and
-// compared here. What was written is read back, so that the next update knows what the table holds.
+// compared here. What was written is read back, so that the next update knows what the table holds, unless it
+// can't be anything else (`exactrows.h`).
 #pragma once
 
 #include <deque>
@@ -11,6 +12,7 @@
 #include <map>
 
 #include "access.h"
+#include "shr/exactrows.h"
 
 namespace gridlet {
 
@@ -37,6 +39,7 @@ class updater {
     struct sql {
         std::u16string text;
         std::vector<value> parameters = {};
+        bool is_of_script = false;
     };
 
     struct table_column {
@@ -59,12 +62,15 @@ class updater {
     bool write_documents(opened_documents& documents, buffer in);
     bool write_document(rows::row row, const element& column, const opened_document& written);
     bool write_buffer(buffer in, bool is_new);
-    bool brings(rows::row row, std::size_t column) const;
-    value item_for_table(rows::row row, std::size_t column);
+    bool brings(rows::row row, std::size_t column, const value& item) const;
+    bool is_nothing(std::size_t column, const value& item);
     std::u16string insertion_of(std::span<const std::size_t> columns) const;
     bool insert(rows::row row);
     bool has_all_columns();
+    bool are_exact(std::span<const value> items);
     bool insert(rows::row row, const sql& made, bool reads_all);
+    std::vector<std::u16string> names_of(std::span<const std::size_t> columns) const;
+    std::u16string list_of(std::span<const std::size_t> columns) const;
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
     std::vector<std::size_t> key_columns() const;
     std::vector<value> keys_of(rows::row row) const;
@@ -94,11 +100,11 @@ class updater {
     rows& rows_;
     const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
     std::vector<table_column> columns_;
-    std::vector<std::size_t> table_columns_;  // of these
-    std::vector<std::u16string> table_names_;
+    std::vector<std::size_t> table_columns_;     // of these
     std::vector<std::size_t> inserted_columns_;  // of the last new row, and its statement
     std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
+    std::optional<shr::db::exact_rows> exact_;
     std::map<std::size_t, bool> take_empty_texts_;  // by column, of those where one was written
     shr::db::statement writing_, reading_;          // texts that are the same for many rows
     std::vector<value> written_keys_;               // of the row that is being changed, as the table has them
