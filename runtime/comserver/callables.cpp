@@ -321,7 +321,7 @@ HRESULT callable::write(const reflection::public_variable& variable, const reque
     if (!packet) return E_OUTOFMEMORY;
     value_record carrier{};
     objmgr::carry_packet(&carrier, packet, packet->flags, packet->type);
-    const outcome done = convert.to_variable(given.rgvarg[0], packet);
+    const outcome done = take_value(convert, given.rgvarg[0], packet);
     rtReferenceArgFree(session_, &carrier);
     return is_failure(done) ? DISP_E_TYPEMISMATCH : S_OK;
 }
