@@ -63,7 +63,7 @@ class typist {
     }
     // By hand, wherever it is.
     void go_to(HWND control) const {
-        const win::brought_about key(win::count_key());
+        const win::brought_about key(win::count_act());
         SetFocus(control);
     }
     void empty(const field& which) {

@@ -77,6 +77,11 @@ void grab_for_popup(HWND window, bool grab) {
 
 bool lies_in(HWND outer, HWND window) { return window && (window == outer || IsChild(outer, window)); }
 
+void await_activity(HWND window) {
+    mine().awaited = window;
+    mine().awaited_since = GetTickCount();
+}
+
 bool activate(HWND window, reason why) {
     thread_state& state = mine();
     const HWND old = state.active;
@@ -96,8 +101,10 @@ bool activate(HWND window, reason why) {
         set_focus(nullptr);
         return true;
     }
-    if (top_part* const top = top_part_of(window); why != reason::display && top && top->shown)
+    if (top_part* const top = top_part_of(window); why != reason::display && top && top->shown) {
+        await_activity(window);
         top->shown->activate();
+    }
     SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));

@@ -5,6 +5,7 @@
 #include "gui/keys.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -93,11 +94,22 @@ void take_state(const input& what) {
         its_part->normal = with_frame(what.place, before);
 }
 
-// Whom the display leads to another window has most likely gone there himself, and sees it.
-void go_to_window(HWND window) {
-    const bool is_other = mine().active != window;
-    activate(window, reason::display);
-    if (is_other) see_window();
+// Somebody has chosen what the display makes active, but for what the program has asked for. Until that is
+// done, window managers may pass by others.
+bool is_chosen(HWND window) {
+    constexpr std::uint32_t patience = 2'000;
+    thread_state& state = mine();
+    const bool waits = state.awaited && GetTickCount() - state.awaited_since < patience;
+    if (!waits || state.awaited == window) state.awaited = nullptr;
+    return !waits;
+}
+
+void go_to_window(HWND window, std::uint32_t time) {
+    const win::brought_about hand(is_chosen(window) ? go_to(window, time) : 0);
+    if (facts_of(window).has(WS_DISABLED))
+        raise_modal_over(window);
+    else if (top_part_of(window))
+        activate(window, reason::display);
 }
 
 std::vector<HWND> own_top_windows() {
@@ -126,7 +138,6 @@ void tell_end(bool ends) {
 void take_event(const waiting_input& event) {
     const input& what = event.what;
     thread_state& state = mine();
-    const bool disabled = facts_of(what.window).has(WS_DISABLED);
     top_part* const top = top_part_of(what.window);
     switch (what.kind) {
         case input_kind::pointer_left: return leave_pointer();
@@ -135,21 +146,16 @@ void take_event(const waiting_input& event) {
                 if (state.focus) PostMessageW(state.focus, WM_CHAR, unit, 1);
             return;
         case input_kind::composing: return tell_control_composing(state.focus, what.text);
-        case input_kind::activated:
-            if (disabled)
-                raise_modal_over(what.window);
-            else if (top)
-                go_to_window(what.window);
-            return;
+        case input_kind::activated: return go_to_window(what.window, what.time);
         case input_kind::deactivated:
-            if (state.active == what.window) go_to_window(nullptr);
+            if (state.active == what.window) activate(nullptr, reason::display);
             return;
         case input_kind::placed:
         case input_kind::rescaled: return take_place(what);
         case input_kind::state: return take_state(what);
         case input_kind::close:
             stop_typing();
-            if (disabled)
+            if (facts_of(what.window).has(WS_DISABLED))
                 raise_modal_over(what.window);
             else
                 PostMessageW(what.window, WM_SYSCOMMAND, SC_CLOSE, 0);

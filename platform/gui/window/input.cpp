@@ -151,9 +151,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     }
     if (what.kind == input_kind::button_down) {
         state.menu_key = 0;
-        stop_typing();
-        work_on(to.window);
-        leave_unanswered(state.focus, to.window);
+        const win::brought_about hand(note_press(to.window, what.time));
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;

@@ -155,12 +155,14 @@ class input_taker {
 
 // What somebody has typed on while his field could not take it.
 struct kept_keys {
-    HWND field;
+    HWND field;  // null: it has ended
     std::vector<std::shared_ptr<win::raw_input>> keys;
 };
 
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
+    HWND awaited = nullptr;  // the display shall make it active, and has not yet done so
+    std::uint32_t awaited_since = 0;
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
     bool inside = true;            // over its inner area
     HWND pointer_top = nullptr;    // to whose surface the pointer's input came last
@@ -176,6 +178,8 @@ struct thread_state final : win::thread_part {
     std::u16string key_text;
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
     std::vector<kept_keys> kept;
+    // Typed while a field asks its program, which may call `Yield`: for whatever has the focus then.
+    std::vector<std::shared_ptr<win::raw_input>> unanswered;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
     std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h
@@ -292,6 +296,7 @@ void tell_surface_place(HWND window);  // and its frame
 // active.cpp
 enum class reason { call, click, display };
 bool activate(HWND window, reason why);
+void await_activity(HWND window);      // the display is asked to make it active
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
 void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
