@@ -102,7 +102,7 @@ class memory_surface final : public surface {
         const bool opens = what.state == surface_state::hidden && state != surface_state::hidden;
         what.state = state;
         if (opens) on_.to_top(this);
-        if (state == surface_state::hidden && on_.focused_ == what.window) on_.focused_ = nullptr;
+        if (!visible() && on_.focused_ == what.window) on_.focused_ = nullptr;
         if (state != surface_state::hidden && activate) on_.give_focus(this);
     }
 

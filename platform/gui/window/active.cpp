@@ -78,8 +78,10 @@ void grab_for_popup(HWND window, bool grab) {
 bool lies_in(HWND outer, HWND window) { return window && (window == outer || IsChild(outer, window)); }
 
 void await_activity(HWND window) {
-    mine().awaited = window;
-    mine().awaited_since = GetTickCount();
+    thread_state& state = mine();
+    if (state.told_active == window && !state.awaited) return;  // it is
+    state.awaited = window;
+    state.awaited_since = GetTickCount();
 }
 
 bool activate(HWND window, reason why) {
@@ -101,7 +103,9 @@ bool activate(HWND window, reason why) {
         set_focus(nullptr);
         return true;
     }
-    if (top_part* const top = top_part_of(window); why != reason::display && top && top->shown) {
+    // The display makes a hidden one active when it is shown.
+    const bool can_ask = why != reason::display && facts_of(window).has(WS_VISIBLE);
+    if (top_part* const top = top_part_of(window); can_ask && top && top->shown) {
         await_activity(window);
         top->shown->activate();
     }

@@ -7,6 +7,7 @@
 #include "gui/typing.h"
 
 #include <algorithm>
+#include <functional>
 #include <mutex>
 
 #include "gui/control.h"
@@ -83,6 +84,8 @@ bool is_before(std::uint32_t time, std::uint32_t other) {
     return static_cast<std::int32_t>(time - other) < 0;
 }
 
+std::uint32_t later(std::uint32_t one, std::uint32_t other) { return is_before(one, other) ? other : one; }
+
 bool belongs_there(const place& now, std::uint32_t time) {
     return now.field && typing_pause() && is_before(time, now.until);
 }
@@ -93,22 +96,29 @@ bool is_asking(HWND focus) {
     return false;
 }
 
-kept_keys& kept_for(HWND field) {
+void keep(const std::shared_ptr<waiting_input>& key, HWND field) {
+    key->field = field;
+    mine().kept.push_back(key);
+}
+
+// Takes those out of what is kept.
+template <class Wanted>
+std::vector<std::shared_ptr<win::raw_input>> take_kept(Wanted is_wanted) {
     auto& kept = mine().kept;
-    const auto found = std::ranges::find(kept, field, &kept_keys::field);
-    return found == kept.end() ? kept.emplace_back(field) : *found;
+    const auto rest = std::ranges::stable_partition(kept, std::not_fn(is_wanted));
+    std::vector<std::shared_ptr<win::raw_input>> taken(rest.begin(), rest.end());
+    kept.erase(rest.begin(), rest.end());
+    return taken;
 }
 
 // Who presses Enter again and again writes nothing: he answers what he sees, and has done so before.
-bool insists(std::vector<std::shared_ptr<win::raw_input>>& kept, const input& what) {
+bool insists(const input& what) {
     constexpr std::size_t twice = 4;  // pressed and let go
+    auto& kept = mine().kept;
     const auto is_enter = [](const input& one) { return one.key == VK_RETURN && !one.repeated; };
     if (what.kind != input_kind::key_down || !is_enter(what) || kept.size() < twice) return false;
     const auto first = kept.end() - twice;
-    if (!std::all_of(first, kept.end(), [&](const auto& each) {
-            return is_enter(static_cast<const waiting_input&>(*each).what);
-        }))
-        return false;
+    if (!std::all_of(first, kept.end(), [&](const auto& each) { return is_enter(each->what); })) return false;
     kept.erase(first, kept.end());
     return true;
 }
@@ -118,18 +128,18 @@ void work_on(HWND window) {
     const HWND top = top_of(window);
     if (top_part* const its_top = top_part_of(top)) its_top->displaced = nullptr;
     // He has seen that they don't arrive, unless he answers what stands before their window.
-    std::erase_if(mine().kept, [top](const kept_keys& each) {
-        const HWND around = top_of(each.field);
-        return !each.field || around == top || IsWindowEnabled(around);
+    take_kept([top](const auto& each) {
+        const HWND around = top_of(each->field);
+        return !around || around == top || IsWindowEnabled(around);
     });
 }
 
 }  // namespace
 
-void note_key(const input& what) {
+void note_key(const waiting_input& key) {
+    const input& what = key.what;
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
     const HWND focus = mine().focus;
-    work_on(focus);
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const auto* const text = control_of<written_text>(focus);
     const bool breaks_line = what.key == VK_RETURN && text && text->several_lines();
@@ -140,10 +150,15 @@ void note_key(const input& what) {
                       what.key == VK_ESCAPE || what.key == VK_APPS ||
                       (what.key >= VK_F1 && what.key <= VK_F24);
     win::count_act();
-    note({.field = !acts && takes_letters(focus) ? focus : nullptr,
-          .until = what.time + typing_pause(),
-          .is_writing = !acts && !breaks_line && (alt || !control),
-          .thread = win::this_thread_id()});
+    place now = latest_place();
+    now.is_writing = !acts && !breaks_line && (alt || !control);
+    now.thread = win::this_thread_id();
+    if (!key.field) {  // else he may be elsewhere by now
+        now.field = !acts && takes_letters(focus) ? focus : nullptr;
+        now.until = later(now.until, what.time + typing_pause());
+        work_on(focus);
+    }
+    note(now);
 }
 
 std::uint32_t go_to(HWND window, std::uint32_t time) {
@@ -165,73 +180,83 @@ std::uint32_t note_press(HWND on, std::uint32_t time) {
 bool return_answered() {
     auto& unanswered = mine().unanswered;
     if (unanswered.empty() || is_asking(mine().focus)) return false;
-    win::this_thread().queue.return_input(std::exchange(unanswered, {}));
+    win::this_thread().queue.return_input({unanswered.begin(), unanswered.end()});
+    unanswered.clear();
     return true;
 }
 
 void leave_unanswered(HWND field, HWND to) {
     auto& unanswered = mine().unanswered;
     if (unanswered.empty() || lies_in(to, field) || lies_in(field, to)) return;
-    std::ranges::move(std::exchange(unanswered, {}), std::back_inserter(kept_for(field).keys));
+    for (const auto& each : std::exchange(unanswered, {})) keep(each, field);
 }
 
-bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what) {
+bool keep_typed(const std::shared_ptr<waiting_input>& key) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
+    const input& what = key->what;
     if (what.key == VK_ESCAPE || !std::ranges::count(typed, what.kind)) return false;
     win::message_queue& queue = win::this_thread().queue;
     if (is_asking(mine().focus)) {
-        queue.drop_input(*waiting);
-        mine().unanswered.push_back(waiting);
+        queue.drop_input(*key);
+        mine().unanswered.push_back(key);
         return true;
     }
     place now = latest_place();
-    if (has_keys(now.field, what) || !belongs_there(now, what.time)) return false;
-    const bool has_ended = !IsWindow(now.field);
-    if (!has_ended && !is_mine(now.field)) {
-        queue.drop_input(*waiting);
+    const bool has_waited = IsWindow(key->field);
+    const HWND field = has_waited ? key->field : now.field;
+    if (has_keys(field, what) || !(has_waited || belongs_there(now, what.time))) return false;
+    const bool has_ended = !IsWindow(field);
+    if (!has_ended && !is_mine(field)) {
+        queue.drop_input(*key);
         input there = what;
-        there.window = top_of(now.field);
+        there.window = top_of(field);
         add_input(std::move(there));
         return true;
     }
-    if (!has_ended && !is_in_menu(now.field, what) && can_have_focus(now.field) && takes_letters(now.field)) {
+    if (!has_ended && !is_in_menu(field, what) && can_have_focus(field) && takes_letters(field)) {
         if (what.kind == input_kind::key_up) return false;
-        SetFocus(now.field);
-        if (!has_keys(now.field, what)) stop_typing();  // a script wants him elsewhere
+        SetFocus(field);
+        if (has_keys(field, what)) return true;
+        key->field = nullptr;  // a script wants him elsewhere
+        stop_typing();
         return true;
     }
-    kept_keys& kept = kept_for(has_ended ? nullptr : now.field);
-    if (insists(kept.keys, what)) return false;
-    if (what.kind != input_kind::key_up) {
+    if (insists(what)) return false;
+    if (what.kind != input_kind::key_up && !has_waited) {
         now.until = what.time + typing_pause();
         note(now);
     }
-    queue.drop_input(*waiting);
-    kept.keys.push_back(waiting);
+    queue.drop_input(*key);
+    keep(key, has_ended ? nullptr : field);
     return true;
 }
 
 void return_typed() {
-    auto& kept = mine().kept;
     const HWND focus = mine().focus;
-    const auto found =
-        std::ranges::find_if(kept, [&](const kept_keys& each) { return is_in_field(each.field, focus); });
-    if (found == kept.end() || !takes_letters(focus)) return;
-    const kept_keys returned = std::move(*found);
-    kept.erase(found);
-    place now = latest_place();
-    now.field = focus;  // the next question may come before they are taken
-    note(now);
-    win::this_thread().queue.return_input(returned.keys);
+    if (!takes_letters(focus)) return;
+    const auto returned = take_kept([&](const auto& each) { return is_in_field(each->field, focus); });
+    win::this_thread().queue.return_input(returned);
 }
 
-void return_to_field(HWND top) {
-    for (const kept_keys& each : mine().kept)
-        if (top_of(each.field) == top && can_have_focus(each.field) &&
-            !is_in_field(each.field, mine().focus)) {
-            SetFocus(each.field);
-            return;
+bool return_to_field(HWND top) {
+    for (const auto& each : mine().kept)
+        if (const HWND field = each->field; (!top || top_of(field) == top) && can_have_focus(field) &&
+                                            takes_letters(field) && !is_in_field(field, mine().focus)) {
+            const std::size_t before = mine().kept.size();
+            SetFocus(field);
+            return mine().kept.size() != before;
         }
+    return false;
+}
+
+bool return_before(waiting_input& next) {
+    const input_kind kind = next.what.kind;
+    const HWND focus = mine().focus;
+    const bool is_key = kind == input_kind::key_down || kind == input_kind::text;
+    if (next.field || (is_key ? !takes_letters(focus) : kind != input_kind::button_down)) return false;
+    if (!return_to_field(nullptr)) return false;
+    if (is_key) next.field = focus;
+    return true;
 }
 
 std::uint32_t typed_to() { return latest_place().thread; }
@@ -249,7 +274,7 @@ static void lead_away() {
     place now = latest_place();
     const std::uint32_t time = GetTickCount(), pause = typing_pause();
     const bool has_typed = is_before(time, now.until + (slowest - 1) * pause);
-    now.until = time + (has_typed ? pause : 0);
+    now.until = time + (has_typed ? pause : 1);
     note(now);
 }
 
@@ -280,8 +305,8 @@ void follow_focus(HWND before) {
 void end_field(HWND window) {
     const HWND around = GetAncestor(window, GA_PARENT);
     const bool is_editor = around && control_of<typed_field>(around);
-    for (kept_keys& each : mine().kept)
-        if (each.field == window) each.field = is_editor ? around : nullptr;
+    for (const auto& each : mine().kept)
+        if (each->field == window) each->field = is_editor ? around : nullptr;
     place now = latest_place();
     if (now.field != window) return;
     if (is_editor)
