@@ -186,7 +186,7 @@ class typist {
     // Less than a pause since he has done something.
     void wait() {
         const std::uint32_t time = random_() % (rhythm / 2);
-        if (silence_ + time >= rhythm) return;
+        if (silence_ + time > rhythm - 500) return;  // steps take some time, too
         TypingInWindows::wait(time);
         silence_ += time;
     }
@@ -259,7 +259,7 @@ class typist {
     int windows_ = 0;
     std::vector<field> fields_;
     std::vector<deed> deeds_;
-    std::mt19937 random_{1};
+    std::mt19937 random_{getenv("SEED") ? strtoul(getenv("SEED"), nullptr, 10) : 1ul};
     std::string steps_;
     field* his_ = nullptr;
     std::uint32_t silence_ = 0;
@@ -269,5 +269,5 @@ class typist {
 
 TEST_F(TypingInWindows, GoesOnWhateverHappens) {
     typist at(*this);
-    for (int turn = 0; turn < 1000 && !HasFailure(); ++turn) at.work();
+    for (int turn = 0; turn < (getenv("SEED") ? 8000 : 1000) && !HasFailure(); ++turn) at.work();
 }

@@ -77,13 +77,6 @@ void grab_for_popup(HWND window, bool grab) {
 
 bool lies_in(HWND outer, HWND window) { return window && (window == outer || IsChild(outer, window)); }
 
-void await_activity(HWND window) {
-    thread_state& state = mine();
-    if (state.told_active == window && !state.awaited) return;  // it is
-    state.awaited = window;
-    state.awaited_since = GetTickCount();
-}
-
 bool activate(HWND window, reason why) {
     thread_state& state = mine();
     const HWND old = state.active;
@@ -103,12 +96,8 @@ bool activate(HWND window, reason why) {
         set_focus(nullptr);
         return true;
     }
-    // The display makes a hidden one active when it is shown.
-    const bool can_ask = why != reason::display && facts_of(window).has(WS_VISIBLE);
-    if (top_part* const top = top_part_of(window); can_ask && top && top->shown) {
-        await_activity(window);
+    if (top_part* const top = top_part_of(window); why != reason::display && top && top->shown)
         top->shown->activate();
-    }
     SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));

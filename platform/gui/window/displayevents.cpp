@@ -94,23 +94,12 @@ void take_state(const input& what) {
         its_part->normal = with_frame(what.place, before);
 }
 
-// Somebody has chosen what the display makes active, but for what the program has asked for. Until that is
-// done, window managers may pass by others.
-bool is_chosen(HWND window, std::uint32_t time) {
-    constexpr std::int32_t patience = 2'000;
-    thread_state& state = mine();
-    state.told_active = window;
-    const bool waits = state.awaited && static_cast<std::int32_t>(time - state.awaited_since) < patience;
-    if (!waits || state.awaited == window) state.awaited = nullptr;
-    return !waits;
-}
-
-void go_to_window(HWND window, std::uint32_t time) {
-    const win::brought_about hand(is_chosen(window, time) ? go_to(window, time) : 0);
-    if (facts_of(window).has(WS_DISABLED))
-        raise_modal_over(window);
-    else if (top_part_of(window))
-        activate(window, reason::display);
+void go_to_window(const input& what) {
+    const win::brought_about hand(what.is_chosen ? go_to(what.window, what.time) : 0);
+    if (facts_of(what.window).has(WS_DISABLED))
+        raise_modal_over(what.window);
+    else if (top_part_of(what.window))
+        activate(what.window, reason::display);
 }
 
 std::vector<HWND> own_top_windows() {
@@ -147,9 +136,8 @@ void take_event(const waiting_input& event) {
                 if (state.focus) PostMessageW(state.focus, WM_CHAR, unit, 1);
             return;
         case input_kind::composing: return tell_control_composing(state.focus, what.text);
-        case input_kind::activated: return go_to_window(what.window, what.time);
+        case input_kind::activated: return go_to_window(what);
         case input_kind::deactivated:
-            state.told_active = nullptr;
             if (state.active == what.window) activate(nullptr, reason::display);
             return;
         case input_kind::placed:

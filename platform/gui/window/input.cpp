@@ -216,7 +216,8 @@ bool waiting_input::join(const raw_input& next) {
     const bool replaces =
         moves || (same && (later.kind == input_kind::placed || later.kind == input_kind::exposed ||
                            later.kind == input_kind::dragged_over));
-    if (!replaces && !(about_activity(later) && about_activity(what))) return false;
+    const bool is_over = about_activity(later) && about_activity(what) && !what.is_chosen;
+    if (!replaces && !is_over) return false;
     // What is being drawn needs all of its points. The way grows in place: a busy thread may miss many moves.
     std::vector<pen_point> way;
     if (moves && later.modifiers & MK_LBUTTON) {

@@ -55,14 +55,13 @@ std::uint32_t go_to(HWND window, std::uint32_t time);
 bool keep_typed(const std::shared_ptr<waiting_input>& key);
 bool return_answered();                      // keys that have waited for a field's program
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
-// What could not be taken in that window, or in any. False when nothing can be yet.
-bool return_to_field(HWND top);
-bool return_before(waiting_input& next);  // by which he does something else
-void follow_focus(HWND before);           // it was there
-void follow_menu();                       // it opens, and takes the keys without the focus
-void stop_typing();                       // he does something else
-void end_field(HWND window);              // it is being destroyed
-std::uint32_t typed_to();                 // the thread that has taken the latest key
+void return_to_field(HWND top);              // it is active again
+bool return_before(waiting_input& next);     // by which he does something else
+void follow_focus(HWND before);              // it was there
+void follow_menu();                          // it opens, and takes the keys without the focus
+void stop_typing();                          // he does something else
+void end_field(HWND window);                 // it is being destroyed
+std::uint32_t typed_to();                    // the thread that has taken the latest key
 
 // displayevents.cpp
 void take_event(const waiting_input& event);

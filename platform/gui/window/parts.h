@@ -156,9 +156,6 @@ class input_taker {
 
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
-    HWND told_active = nullptr;  // by the display
-    HWND awaited = nullptr;      // the display shall make it active, and has not yet done so
-    std::uint32_t awaited_since = 0;
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
     bool inside = true;            // over its inner area
     HWND pointer_top = nullptr;    // to whose surface the pointer's input came last
@@ -292,7 +289,6 @@ void tell_surface_place(HWND window);  // and its frame
 // active.cpp
 enum class reason { call, click, display };
 bool activate(HWND window, reason why);
-void await_activity(HWND window);      // the display is asked to make it active
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
 void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next

@@ -79,11 +79,7 @@ void show_surface(HWND window, bool show, bool activates) {
     if (show && top_part_of(window) && !top_part_of(window)->shown) open_surface(window);
     const top_part* const top = top_part_of(window);
     if (!top || !top->shown) return;
-    const surface_state next = show ? surface_state_of(facts_of(window).style) : surface_state::hidden;
-    if ((next == surface_state::hidden || next == surface_state::iconic) && mine().told_active == window)
-        mine().told_active = nullptr;
-    if (show && activates) await_activity(window);
-    top->shown->show(next, activates);
+    top->shown->show(show ? surface_state_of(facts_of(window).style) : surface_state::hidden, activates);
     if (show) invalidate_outer(window);
 }
 

@@ -238,15 +238,13 @@ void return_typed() {
     win::this_thread().queue.return_input(returned);
 }
 
-bool return_to_field(HWND top) {
+void return_to_field(HWND top) {
     for (const auto& each : mine().kept)
-        if (const HWND field = each->field; (!top || top_of(field) == top) && can_have_focus(field) &&
-                                            takes_letters(field) && !is_in_field(field, mine().focus)) {
-            const std::size_t before = mine().kept.size();
+        if (const HWND field = each->field;
+            top_of(field) == top && can_have_focus(field) && !is_in_field(field, mine().focus)) {
             SetFocus(field);
-            return mine().kept.size() != before;
+            return;
         }
-    return false;
 }
 
 bool return_before(waiting_input& next) {
@@ -254,9 +252,16 @@ bool return_before(waiting_input& next) {
     const HWND focus = mine().focus;
     const bool is_key = kind == input_kind::key_down || kind == input_kind::text;
     if (next.field || (is_key ? !takes_letters(focus) : kind != input_kind::button_down)) return false;
-    if (!return_to_field(nullptr)) return false;
+    const auto& kept = mine().kept;
+    const auto found = std::ranges::find_if(kept, [&](const auto& each) {
+        return each->field && can_have_focus(each->field) && takes_letters(each->field) &&
+               !is_in_field(each->field, focus);
+    });
+    if (found == kept.end()) return false;
+    const std::size_t count = kept.size();
     if (is_key) next.field = focus;
-    return true;
+    SetFocus((*found)->field);
+    return is_key || kept.size() != count;
 }
 
 std::uint32_t typed_to() { return latest_place().thread; }
