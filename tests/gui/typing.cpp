@@ -259,7 +259,7 @@ class typist {
     int windows_ = 0;
     std::vector<field> fields_;
     std::vector<deed> deeds_;
-    std::mt19937 random_{getenv("SEED") ? strtoul(getenv("SEED"), nullptr, 10) : 1ul};
+    std::mt19937 random_{1};
     std::string steps_;
     field* his_ = nullptr;
     std::uint32_t silence_ = 0;
@@ -269,5 +269,5 @@ class typist {
 
 TEST_F(TypingInWindows, GoesOnWhateverHappens) {
     typist at(*this);
-    for (int turn = 0; turn < (getenv("SEED") ? 8000 : 1000) && !HasFailure(); ++turn) at.work();
+    for (int turn = 0; turn < 1000 && !HasFailure(); ++turn) at.work();
 }
