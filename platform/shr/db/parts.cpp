@@ -28,7 +28,7 @@ effect effect_of(const sql_text& text, dialect spoken) {
     const auto has = [&](auto what) {
         return std::ranges::any_of(words, [=](const token& each) { return each.is(what); });
     };
-    if (text.statements().size() > 1 || has("into")) return sure;
+    if ((text.may_have_several() && text.statements().size() > 1) || has("into")) return sure;
     // What is done behind a savepoint of the caller is to lie behind one of the event, too.
     if (text.begins_with({"savepoint"}) || text.is_for_update()) return possible;
     if (text.begins_with({"select"})) return spoken != dialect::sqlite && has(u'(') ? possible : none;
@@ -108,7 +108,7 @@ void event_parts::note_control(const sql_text& ran) {
         if (statement[0].is("savepoint"))
             all_.push_back({name, false});
         else if (statement[0].is("rollback")) {
-            tell(fate::settled, place_of(name));
+            tell(fate::rolled_back, place_of(name));
             go_back(name);
         } else if (statement[0].is("release") && has_savepoint(name))
             release(place_of(name));
