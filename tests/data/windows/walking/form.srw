@@ -97,7 +97,7 @@ event change
             rows.InsertRow(1)
         when "delete 3"
             row = rows.Find("id = 3", 1, rows.RowCount())
-            rows.DeleteRow(row)
+            if row > 0 then rows.DeleteRow(row)
         when "first"
             rows.SetRow(1)
         when "note"
