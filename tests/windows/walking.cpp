@@ -129,6 +129,31 @@ TEST(Walking, GoesNowhereWithATimer) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// It is told of that row once more, and may retrieve them once more.
+TEST(Walking, GoesOnWhereEachStepRetrievesTheRows) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        at.begin();
+        at.happens(u"reloads");
+        user.press("Down");
+        EXPECT_EQ(at.type_price(), 4);
+        at.happens(u"retrieve");
+        EXPECT_EQ(at.tell(u"here"), u"4 3");
+        at.happens(u"reloads");
+
+        at.happens(u"leads");
+        gui::memory_screen::get()->pause = 500;
+        user.press("Right Left");
+        EXPECT_EQ(at.tell(u"here"), u"4 3");
+        at.happens(u"first");
+        EXPECT_EQ(at.tell(u"here"), u"4 3");
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // Nor does one that saves, and is told that the new row lacks something else.
 TEST(Walking, GoesOnInARowThatCannotBeSavedYet) {
     tests::user user;
