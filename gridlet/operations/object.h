@@ -124,6 +124,7 @@ class object final : public contents {
     void note_typed_records();
     void find_typed_records();
     std::uint32_t typed_row() const;  // the id of the one that somebody types in, or would; 0 for none
+    bool put_back(std::uint32_t record);
     bool is_typing() const;
     bool stays_at_work() const;
     void take_away(std::uint32_t record, std::int32_t row);  // the number that scripts know
@@ -191,6 +192,7 @@ class object final : public contents {
     std::int32_t row_ = 0, column_ = 0;  // the current ones
     std::uint32_t current_ = 0;          // the id of that row
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
+    bool returns_ = false;               // to a record; a script that is told may lead elsewhere
     bool is_asked_ = false;              // a script knows that number, until it ends
     struct {
         std::uint32_t record = 0;

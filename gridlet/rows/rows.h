@@ -142,6 +142,8 @@ class rows {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
     }
     void mark_made(row each, std::size_t column);
+    void find_written(const rows& earlier, std::span<const std::size_t> keys);
+    row copy_place(const rows& from, row copied);
     void forget_made(row each);
 
     static bool is_new(status each) { return each >= status::new_; }

@@ -113,42 +113,47 @@ void rows::forget_made(row each) {
     }
 }
 
-// By their keys these rows are those that others have shown before them. Of the others only the deleted ones
-// still count: they may have to be deleted again.
-void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
-    earlier.forget_settled_changes();
-    if (earlier.written_.empty() || keys.empty()) return;
-    std::unordered_map<std::u16string, std::uint32_t> written;
+// By its key a row is the one that was written before it was retrieved again.
+void rows::find_written(const rows& earlier, std::span<const std::size_t> keys) {
+    std::unordered_map<std::u16string, row> written;
     for (const written_changes& work : earlier.written_)
         for (const written_row& each : work.rows)
             if (const row found = earlier.find(each.id); found != none)
-                written.emplace(key_in_table(earlier, found, keys), each.id);
+                written.emplace(key_in_table(earlier, found, keys), found);
     for (const row each : list(buffer::main)) {
         const auto found = written.find(key_in_table(*this, each, keys));
         if (found == written.end()) continue;
-        keep_id(each, found->second);
+        keep_id(each, earlier.id_of(found->second));
         for (std::size_t i = 0; i < columns_.size(); ++i)
-            if (earlier.is_made(earlier.find(found->second), i)) mark_made(each, i);
+            if (earlier.is_made(found->second, i)) mark_made(each, i);
     }
-    const auto copy = [&](row from) {
-        const row made = from == none ? none : take_place();
-        for (std::size_t i = 0; i < columns_.size() && made != none; ++i)
-            (void)columns_[i].set(made, earlier.get(from, i));  // of the same type
-        return made;
-    };
+}
+
+rows::row rows::copy_place(const rows& from, row copied) {
+    if (copied == none) return none;
+    const row made = take_place();
+    statuses_[made] = status::unchanged;
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        (void)columns_[i].set(made, from.get(copied, i));  // of the same type
+    return made;
+}
+
+// Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
+void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
+    earlier.forget_settled_changes();
+    if (earlier.written_.empty() || keys.empty()) return;
+    find_written(earlier, keys);
     std::unordered_set<std::uint32_t> deleted;
     for (written_changes& work : earlier.written_)
         for (auto& [id, place] : work.deleted) {
-            const row made = copy(place);
-            statuses_[made] = earlier.statuses_[place];
-            place = made;
+            place = copy_place(earlier, place);
             deleted.insert(id);
         }
     for (written_changes& work : earlier.written_) {
         std::erase_if(work.rows, [&](const written_row& each) {
             return find(each.id) == none && !deleted.contains(each.id);
         });
-        for (written_row& each : work.rows) each.its.retrieved = copy(each.its.retrieved);
+        for (written_row& each : work.rows) each.its.retrieved = copy_place(earlier, each.its.retrieved);
     }
     written_ = std::move(earlier.written_);
 }
