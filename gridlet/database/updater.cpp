@@ -268,13 +268,13 @@ void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std
                              is_new && !brings(row, columns[i], rows_.get(row, columns[i]))});
 }
 
-// What was left to the database counts as set by nobody: should the row be written again, it makes others.
 void updater::take_made() {
     for (made_item& each : made_) {
         each.item.text = each.text;
-        (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
         if (each.was_left)
-            (void)rows_.set_status(each.row, each.column, status::unchanged);  // any item can be that
+            rows_.fill_made(each.row, each.column, each.item);
+        else
+            (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
     }
 }
 
