@@ -18,6 +18,7 @@
 
 #include "draw/picture.h"
 #include "gui/control.h"
+#include "gui/controls/typeahead.h"
 #include "gui/framebar.h"
 #include "gui/pen.h"
 #include "gui/screen.h"
@@ -176,6 +177,7 @@ struct thread_state final : win::thread_part {
     std::u16string key_text;
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
     std::vector<kept_keys> kept;
+    letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
     std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h

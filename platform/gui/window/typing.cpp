@@ -115,6 +115,8 @@ void keep(HWND field, const std::shared_ptr<win::raw_input>& key) {
 }  // namespace
 
 void note_key(const input& what) {
+    constexpr input_kind works[] = {input_kind::key_down, input_kind::text, input_kind::button_down};
+    if (std::ranges::count(works, what.kind)) end_left_search();
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
     const HWND focus = mine().focus;
     work_on(focus);
