@@ -199,8 +199,9 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
         if (from_.send(std::make_shared<const message>(std::move(reply)))) return true;
         from_.link().trace().message(trace_web, gives_text ? error::web_text_sent : error::web_blob_sent,
                                      {more ? u"TRUE" : u"FALSE"});
-        // One that reads slowly does not get all parts kept in memory.
-        if (more && !from_.link().wait_until_taken(length / 4)) return true;
+        // One that reads slowly does not get all parts kept in memory, and the connection ends behind the
+        // last.
+        if (!from_.link().wait_until_taken(more ? length / 4 : 0)) return true;
     }
     return true;
 }
