@@ -217,6 +217,7 @@ void link::cut_statements_off() {
 }
 
 outcome link::before(const sql_text& text) {
+    if (before_statement) before_statement();
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
@@ -380,15 +381,22 @@ outcome connection::rollback() {
 }
 bool connection::has_begun() const { return link_->has_begun(); }
 
-void connection::serve(std::shared_ptr<const std::vector<std::uint64_t>> events) {
+void connection::serve(std::shared_ptr<const std::vector<std::uint64_t>> events,
+                       std::function<void()> before_statement) {
     link_->parts.serve(std::move(events));
+    link_->before_statement = std::move(before_statement);
 }
-connection::taken connection::take_back(std::span<const std::uint64_t> events) {
+connection::taken connection::would_take_back(std::span<const std::uint64_t> events) const {
     const event_parts::way_back way = link_->parts.find_way_back(events);
     if (!way.is_needed) return taken::nothing;
-    link_->go_back(way.savepoint);
     return way.takes_others_along ? taken::more : taken::its_work;
 }
+connection::taken connection::take_back(std::span<const std::uint64_t> events) {
+    const taken goes = would_take_back(events);
+    if (goes != taken::nothing) link_->go_back(link_->parts.find_way_back(events).savepoint);
+    return goes;
+}
+void connection::join_events(std::uint64_t event, std::uint64_t to) { link_->parts.join(event, to); }
 void connection::lose_work() {
     link_->parts.clear();
     (void)rollback();  // what fails is given up by the server

@@ -61,6 +61,7 @@ class link {
     std::vector<cursor*> cursors;    // of all its statements
     std::vector<whole_work*> works;  // that are open, the outermost first
     event_parts parts;
+    std::function<void()> before_statement;
 
     bool autocommit = true;
     bool is_ended_by_host = false;  // the transaction, and by no statement

@@ -137,6 +137,12 @@ void event_parts::go_back(std::u16string_view savepoint) {
     all_.back().writers.clear();
 }
 
+void event_parts::join(std::uint64_t event, std::uint64_t to) {
+    for (part& each : all_)
+        for (writer& one : each.writers)
+            if (one.event == event) one.event = to;
+}
+
 void event_parts::clear() {
     tell(fate::lost, 0);
     all_.clear();

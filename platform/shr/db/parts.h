@@ -46,6 +46,7 @@ class event_parts {
     // From what these events have done.
     way_back find_way_back(std::span<const std::uint64_t> events) const;
     void go_back(std::u16string_view savepoint);
+    void join(std::uint64_t event, std::uint64_t to);
 
   private:
     struct writer {

@@ -112,7 +112,6 @@ class waiting_work {
 
   private:
     const std::shared_ptr<struct running_events> events_;
-    const void* const outer_;
 };
 // The next statement is that of another event.
 void end_event(COB_THIS* session);
@@ -123,9 +122,8 @@ void note_caught(COB_THIS* session, std::uint32_t connects);
 void give_up_event(COB_THIS* session);
 // A script ends the run. Others that wait below it are cut off in the middle.
 void halt(COB_THIS* session);
-// A call of another program or session has ended, perhaps with an error that no script has caught, or without
-// an answer that can travel. Its work is taken back then, unless a script of the session has led to the call
-// and goes on.
+// A call of another program, or a posted one, has ended, perhaps with an error that no script has caught, or
+// without an answer that can travel. Its work is taken back then (leftwork.h tells of other calls).
 void end_call(COB_THIS* session, bool has_failed);
 // Ends the transactions of several sessions as one, for the host of their components: they commit when it
 // `keeps` them and none has voted against it. The databases commit one after the other. The first that
