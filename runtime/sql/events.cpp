@@ -197,7 +197,7 @@ sql::served_call::~served_call() {
     const running_events::level ended = events.levels.back();
     const std::uint64_t own = events.running(), outer = events.numbers.end()[-2];
     if (own != outer) {
-        decide(session_, own, true);
+        keep();
         running_events::half* const earlier = events.half_of(ended.caller);
         if (ended.is_called_back) {
             join(session_, own, outer);
@@ -207,6 +207,11 @@ sql::served_call::~served_call() {
         }
     }
     events.leave();
+}
+
+void sql::served_call::keep() {
+    const std::vector<std::uint64_t>& numbers = events_of(session_).numbers;
+    if (numbers.back() != numbers.end()[-2]) decide(session_, numbers.back(), true);
 }
 
 sql::left_works sql::leave_work(COB_THIS* session) {
@@ -241,9 +246,10 @@ void sql::settle_halves(COB_THIS* session, const shr::db::connection* used) {
     running_events& events = *all->events;
     const std::uint64_t caller = calling_event(session);
     const auto stays = [=](const running_events::half& each) {
-        return each.its->load() == fate::open &&
+        const taken cost = cost_of(session, each.event);
+        return each.its->load() == fate::open && cost != taken::nothing &&
                (!used || each.goes_on || each.caller == caller || !has_done(*used, each.event) ||
-                cost_of(session, each.event) == taken::more);
+                cost == taken::more);
     };
     // The latest first. Each is forgotten before it goes, which may run scripts.
     for (std::size_t i = events.halves.size(); i-- > 0;) {

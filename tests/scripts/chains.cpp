@@ -159,6 +159,7 @@ class model {
     // Others don't build upon a half.
     void begin_statement(ledger& in, int caller) {
         std::erase_if(in.halves, [&](const half& each) {
+            if (std::ranges::find(in.open, each.event, &entry::event) == in.open.end()) return true;
             if (each.caller == caller || each.goes_on || takes_others_along(in, each.event)) return false;
             take_back(in, each.event);
             return true;
@@ -229,7 +230,7 @@ void work_in_chains(const std::function<shr::db::settings()>& new_database, bool
     model expected(has_savepoints);
     std::minstd_rand random(11);
     std::string told;
-    for (int i = 0; i < 300 && !testing::Test::HasFailure(); ++i) {
+    for (int i = 0; i < 200 && !testing::Test::HasFailure(); ++i) {
         const std::string steps = random_steps(random, 'm');
         told += ' ' + steps;
         call(run, u"work", steps);

@@ -232,6 +232,10 @@ outcome link::before(const sql_text& text) {
     const effect wanted = is_ended_by_host ? effect::none : effect_of(text, spoken);
     const outcome ready = keeps_transactions() ? begin_statement(text, wanted) : outcome{};
     if (has_begun()) parts.note(wanted);
+    writes_before_.reset();
+    if (ready && spoken == dialect::postgresql && wanted == effect::possible &&
+        text.begins_with({"select"}) && !text.is_for_update() && parts.has_waiting_work())
+        writes_before_ = count_writes();
     return ready;
 }
 
@@ -271,7 +275,20 @@ outcome link::renew_savepoint(const sql_text& text, effect wanted) {
     return ready;
 }
 
+// PostgreSQL tells in no other way whether the functions of a query have written: then their savepoint has
+// got a number, which is locked.
+std::int64_t link::count_writes() {
+    result counting(*this);
+    value count{type::int64};
+    const outcome ran = counting.execute(
+        {u"select count(*) from pg_locks where locktype = 'transactionid' and pid = pg_backend_pid()",
+         spoken},
+        {});
+    return ran && counting.fetch({&count, 1}) ? count.integer : 0;
+}
+
 void link::after(const sql_text& text, const outcome& ran) {
+    if (writes_before_ && ran && count_writes() > *writes_before_) parts.note(effect::sure);
     if (!keeps_transactions()) {
         if (!ran || !text.behind_transaction()) return;
         parts.settle();

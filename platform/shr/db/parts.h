@@ -28,6 +28,8 @@ class event_parts {
     bool has_savepoint(std::u16string_view name) const;
     // What the running event does now.
     void note(effect done);
+    // Whether it matters to other events that still run.
+    bool has_waiting_work() const;
     // The caller's text has set savepoints, released them or gone back.
     void note_control(const sql_text& ran);
     // Work that is not settled before is lost.

@@ -31,6 +31,9 @@ class served_call {
     served_call(const served_call&) = delete;
     served_call& operator=(const served_call&) = delete;
 
+    // Before the caller hears that all is well, and uses what the call has led to.
+    void keep();
+
   private:
     COB_THIS* const session_;
 };

@@ -161,7 +161,7 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
 
 ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
     nesting_scope nesting(session);
-    const sql::served_call served(session, caller_);
+    sql::served_call served(session, caller_);
     addressed_object target(marshaler_.get());
     received_arguments arguments(session, marshaler_.get());
     const std::uint32_t connects = session->run->connects;
@@ -170,6 +170,7 @@ ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
     if (ends_work_) sql::end_call(session, done < 0);
+    if (done >= 0 && !exception_raised_ && !session->run->current_error) served.keep();
     value_record result = last_result(session);
     done = answer(session, done, &result);
     if (ends_work_ && done < 0) sql::end_call(session, true);
