@@ -59,6 +59,13 @@ class postgres_server {
         administer(u"create database " + name + u" owner tester strategy file_copy");
         return {u"PostgreSQL", name, folder_.u16string(), u"", u"tester", u"secret word"};
     }
+    // Whose password costs no time.
+    shr::db::settings new_quick_database() {
+        shr::db::settings login = new_database();
+        login.user = u"admin";
+        login.password = u"";
+        return login;
+    }
 
     // Runs a statement with all rights.
     void administer(const std::u16string& sql) const {

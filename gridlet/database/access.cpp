@@ -44,7 +44,11 @@ bool database_access::has_unreset_ended() {
 }
 
 std::int32_t database_access::notify(event happened, std::initializer_list<value> arguments) {
-    return has_ended_ ? 0 : notify_(happened, arguments);
+    if (has_ended_) return 0;
+    if (written_) written_->let_others_run(true);
+    const std::int32_t answer = notify_(happened, arguments);
+    if (written_) written_->let_others_run(false);
+    return answer;
 }
 
 std::int32_t database_access::fail(const outcome& why, std::u16string_view sql) {

@@ -35,7 +35,10 @@ class database_access {
     bool is_connected() const { return login_ || (connection_ && connection_()); }
     void connection_ends(const shr::db::connection& ended);
     // Over that of a script's transaction.
-    bool uses(const shr::db::connection& one) const { return connection_ && connection_().get() == &one; }
+    bool uses(const shr::db::connection& one) const { return shared_connection().get() == &one; }
+    std::shared_ptr<shr::db::connection> shared_connection() const {
+        return connection_ ? connection_() : nullptr;
+    }
     void end() { has_ended_ = true; }
     const shr::db::settings* login() const { return login_ ? &*login_ : nullptr; }
 
@@ -116,7 +119,7 @@ std::int32_t database_access::with_connection(const Run& run) {
     std::optional<shr::db::connection> own;
     if (login_)
         if (const shr::db::outcome opened = own.emplace().open(*login_); !opened) return fail(opened);
-    const std::shared_ptr<shr::db::connection> held = connection_ ? connection_() : nullptr;
+    const std::shared_ptr<shr::db::connection> held = shared_connection();
     in_use_ = own ? &*own : held.get();
     if (!in_use_) return fail(u"There is no connection to a database");
     const std::int32_t answer = run();

@@ -98,8 +98,8 @@ bool updater::write_document(rows::row row, const element& column, const opened_
     return done.rows == 1 || fail(u"The key of the row is that of several rows");
 }
 
-void updater::keep_documents() {
-    for (opened_document* const each : documents_) each->stored = each->now;
+void updater::keep_documents(const std::shared_ptr<const written_work>& work) {
+    for (opened_document* const each : documents_) each->keep(work);
 }
 
 bool updater::read_document(rows::row row, const element& column, bool locks, std::string& found) {
@@ -452,13 +452,19 @@ std::int32_t database_access::update(const definition& of, rows& written, opened
         updater writer(*this, of, written);
         if (!writer.write(documents)) return answer::failed;
         writer.take_made();
-        const auto work = in_use_ ? in_use_->follow_work() : nullptr;
+        const auto open = in_use_ ? in_use_->follow_work() : nullptr;
+        const auto work = open ? std::make_shared<written_work>(open) : nullptr;
         if (resets) written.reset_update(work);
-        if (!resets && work) unreset_.push_back(work);
-        if (resets) writer.keep_documents();
+        if (!resets && work) unreset_.push_back(open);
+        if (resets) writer.keep_documents(work);
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
                                   number_value(writer.deleted())});
+        if (work && work->is_lost()) {
+            refuse(u"A script has rolled back what was written");
+            return answer::failed;
+        }
+        if (work) work->is_told = true;
         return answer::done;
     });
 }

@@ -20,8 +20,8 @@ class updater {
 
     // Whether everything was written. Nothing else of the transaction is undone otherwise.
     [[nodiscard]] bool write(opened_documents& documents);
-    // What was written of documents is what the table has.
-    void keep_documents();
+    // What was written of documents is what the table has, unless that work is lost.
+    void keep_documents(const std::shared_ptr<const written_work>& work);
     // Takes over what the database has made, such as keys, or otherwise than it was told.
     void take_made();
     // The row as the table has it now. Not for new rows.

@@ -164,6 +164,9 @@ engine& the_engine() {
 std::shared_ptr<object> find_gridlet(number wanted) { return the_engine().find_object(wanted); }
 number make_gridlet(host& session) { return the_engine().create(session); }
 void end_gridlet(number ended) { the_engine().destroy(ended); }
+void tell_end_of_work(host& session, const shr::db::connection& over) {
+    the_engine().work_ends(session, over);
+}
 
 }  // namespace gridlet
 

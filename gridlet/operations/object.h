@@ -24,6 +24,8 @@ class view_control;
 std::shared_ptr<object> find_gridlet(number wanted);
 number make_gridlet(host& session);
 void end_gridlet(number ended);
+// To all Gridlets of the session.
+void tell_end_of_work(host& session, const shr::db::connection& over);
 
 class object final : public contents {
   public:
@@ -122,6 +124,7 @@ class object final : public contents {
     void wait_for_typed_record(std::int32_t row_before);
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
+    void tell_lost_work() const;
     template <typename Read>
     std::int32_t import_rows(const Read& read);
     people_texts texts_of_people(int this_year);

@@ -104,7 +104,7 @@ std::int32_t object::reset_update() {
     if (!is_movable()) return answer::failed;
     rows().reset_update();
     // What their programs have saved since the last update was never written.
-    for (opened_document& each : data_->documents) each.stored = each.now;
+    for (opened_document& each : data_->documents) each.keep(nullptr);
     return answer::done;
 }
 
@@ -148,6 +148,7 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
 
 void object::work_ends(const shr::db::connection& over) {
     rows().bring_back_lost_changes();
+    for (opened_document& each : data_->documents) each.bring_back_lost();
     if (crosstab_ || !database_.uses(over) || !database_.has_unreset_ended()) return;
     for (const buffer in : {buffer::main, buffer::filtered})
         for (std::size_t i = 0; i < stored_; ++i) {

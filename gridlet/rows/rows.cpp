@@ -221,7 +221,7 @@ bool rows::set_status(row each, std::size_t column, status wanted) {
     return true;
 }
 
-void rows::reset_update(std::shared_ptr<const shr::db::fate> work) {
+void rows::reset_update(std::shared_ptr<const written_work> work) {
     forget_settled_changes();
     if (work) keep_changes(std::move(work));
     while (!changes_.empty()) forget_change(changes_.begin()->first);
@@ -230,7 +230,7 @@ void rows::reset_update(std::shared_ptr<const shr::db::fate> work) {
         statuses_, [](status each) { return each != status::new_; }, status::unchanged);
 }
 
-void rows::keep_changes(std::shared_ptr<const shr::db::fate> work) {
+void rows::keep_changes(std::shared_ptr<const written_work> work) {
     written_changes made{std::move(work), {}, {}};
     for (row each = 0; each < ids_.size(); ++each) {
         if (statuses_[each] == status::unchanged || statuses_[each] == status::new_ || !ids_[each]) continue;
@@ -248,7 +248,7 @@ void rows::keep_changes(std::shared_ptr<const shr::db::fate> work) {
 
 void rows::forget_settled_changes() {
     std::erase_if(written_, [this](const written_changes& each) {
-        if (*each.work != shr::db::fate::settled) return false;
+        if (!each.work->is_settled()) return false;
         for (const written_row& one : each.rows)
             if (one.its.retrieved != none) release(one.its.retrieved);
         for (const auto& [id, place] : each.deleted) release(place);
@@ -259,7 +259,7 @@ void rows::forget_settled_changes() {
 // The latest first: what is older was there before it.
 void rows::bring_back_lost_changes() {
     forget_settled_changes();
-    while (!written_.empty() && *written_.back().work == shr::db::fate::lost) {
+    while (!written_.empty() && written_.back().work->is_lost()) {
         written_changes lost = std::move(written_.back());
         written_.pop_back();
         ++version_;

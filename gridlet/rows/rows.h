@@ -12,6 +12,7 @@
 
 #include "column.h"
 #include "order.h"
+#include "writtenwork.h"
 
 namespace gridlet {
 
@@ -103,7 +104,7 @@ class rows {
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
     // Everything counts as retrieved, and the deleted rows go. New rows that hold nothing yet stay new, since
     // no update has written them. They are changes again when that work is lost.
-    void reset_update(std::shared_ptr<const shr::db::fate> work = nullptr);
+    void reset_update(std::shared_ptr<const written_work> work = nullptr);
     void bring_back_lost_changes();
 
   private:
@@ -120,12 +121,12 @@ class rows {
         change its;
     };
     struct written_changes {
-        std::shared_ptr<const shr::db::fate> work;
+        std::shared_ptr<const written_work> work;
         std::vector<written_row> rows;
         std::vector<std::pair<std::uint32_t, row>> deleted;  // ids and places, which stay taken
     };
 
-    void keep_changes(std::shared_ptr<const shr::db::fate> work);
+    void keep_changes(std::shared_ptr<const written_work> work);
     void forget_settled_changes();
     void bring_back(written_row& lost);
 

@@ -106,7 +106,8 @@ struct capabilities {
 // What becomes of work in a transaction.
 enum class fate : std::uint8_t {
     open,
-    settled,  // committed, or rolled back because the caller has said so
+    committed,
+    rolled_back,  // because the caller has said so
     lost
 };
 
@@ -204,8 +205,11 @@ class connection {
 };
 
 // What several statements do, as a whole or not at all, also with autocommit and within a transaction.
-// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first. What
-// other events have written meanwhile can't stay without it: then the transaction is lost, and says so.
+// Results of others stay. Whoever commits, rolls back or disconnects meanwhile has it taken back first.
+//
+// What others have written meanwhile lies behind it in the transaction, and can't stay without it. What a
+// script of the same event has written goes with it as a part of it. But if that is to be committed, or if it
+// is the work of another event, the whole transaction is lost, and says so.
 class whole_work {
   public:
     explicit whole_work(connection& over) : over_(over) {}
@@ -217,6 +221,8 @@ class whole_work {
     bool is_open() const { return link_; }
     outcome keep();
     outcome take_back();
+    // Until they are done, it is others who write.
+    void let_others_run(bool they_run) { others_run_ = they_run; }
 
   private:
     friend class connection;
@@ -224,12 +230,15 @@ class whole_work {
     enum class kind : std::uint8_t { own_transaction, first_in_transaction, within_transaction };
 
     link* close();
+    void note_writer() { (others_run_ ? others_have_written_ : has_written_) = true; }
+    outcome roll_back(link& over, bool loses_others);
     outcome run(link& over, std::u16string_view word) const;
 
     connection& over_;      // when it begins
     link* link_ = nullptr;  // while it is open
     std::uint64_t event_ = 0;
     kind kind_ = kind::own_transaction;
+    bool others_run_ = false, has_written_ = false, others_have_written_ = false;
     std::u16string savepoint_;
 };
 

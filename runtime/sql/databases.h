@@ -11,7 +11,9 @@
 namespace sql {
 
 class pool;
-using shared_fate = std::shared_ptr<std::atomic<shr::db::fate>>;
+// About what a failed call has left open.
+enum class decision : std::uint8_t { open, kept, given_up };
+using shared_decision = std::shared_ptr<std::atomic<decision>>;
 
 struct running_events {
     // Those whose work may still have to go, then those that wait, and the running one. An event stands there
@@ -28,7 +30,7 @@ struct running_events {
     // Failed calls whose callers may still go on with what they have done here.
     struct half {
         std::uint64_t event, caller;
-        shared_fate its;
+        shared_decision its;
         bool goes_on = false;
     };
     std::vector<half> halves;

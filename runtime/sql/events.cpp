@@ -8,7 +8,6 @@
 #include "objmgr/request.h"
 #include "objmgr/serverhost.h"
 
-using shr::db::fate;
 using taken = shr::db::connection::taken;
 
 struct sql::left_work {
@@ -18,7 +17,7 @@ struct sql::left_work {
     left_work& operator=(const left_work&) = delete;
 
     slots::counted<OB_ILOCAL_SESSION> session;  // which does not end before it is decided
-    shared_fate its = std::make_shared<std::atomic<fate>>(fate::open);
+    const shared_decision its = std::make_shared<std::atomic<decision>>(decision::open);
 };
 
 namespace {
@@ -89,14 +88,14 @@ void join(COB_THIS* session, std::uint64_t event, std::uint64_t to) {
 // What calls of the event have left in other sessions.
 void decide(COB_THIS* session, std::uint64_t event, bool is_kept) {
     for (const auto& each : events_of(session).take_told(event))
-        if (is_kept) each->its->store(fate::settled);
+        if (is_kept) each->its->store(sql::decision::kept);
 }
 
 }  // namespace
 
 sql::left_work::~left_work() {
-    if (its->load() == fate::settled) return;
-    its->store(fate::lost);
+    if (its->load() == decision::kept) return;
+    its->store(decision::given_up);
     const slots::counted<OB_REQUEST> told(slots::make<settling>());
     if (told) (void)session->addRequest(told.get());  // one that has closed gives up what is open
 }
@@ -153,7 +152,6 @@ void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
 }
 
 void sql::give_up_event(COB_THIS* session) {
-    if (!databases_of(session)) return;
     const std::uint64_t running = events_of(session).running();
     decide(session, running, false);
     if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
@@ -247,7 +245,7 @@ void sql::settle_halves(COB_THIS* session, const shr::db::connection* used) {
     const std::uint64_t caller = calling_event(session);
     const auto stays = [=](const running_events::half& each) {
         const taken cost = cost_of(session, each.event);
-        return each.its->load() == fate::open && cost != taken::nothing &&
+        return each.its->load() == decision::open && cost != taken::nothing &&
                (!used || each.goes_on || each.caller == caller || !has_done(*used, each.event) ||
                 cost == taken::more);
     };
@@ -256,14 +254,14 @@ void sql::settle_halves(COB_THIS* session, const shr::db::connection* used) {
         if (i >= events.halves.size() || stays(events.halves[i])) continue;
         const running_events::half one = events.halves[i];
         events.halves.erase(events.halves.begin() + static_cast<std::ptrdiff_t>(i));
-        if (one.its->load() != fate::settled) take_back_or_lose(session, one.event);
+        if (one.its->load() != decision::kept) take_back_or_lose(session, one.event);
         std::erase(events.numbers, one.event);
     }
 }
 
 void sql::give_up_halves(COB_THIS* session) {
     for (const running_events::half& each : events_of(session).halves)
-        if (each.its->load() == fate::open) each.its->store(fate::lost);
+        if (each.its->load() == decision::open) each.its->store(decision::given_up);
     settle_halves(session, nullptr);
 }
 

@@ -115,15 +115,7 @@ class Endings : public testing::TestWithParam<const char*> {
         return expected.kept;
     }
 
-    // Whose password costs no time.
-    static shr::db::settings quick_login() {
-        shr::db::settings login = postgres_server::shared().new_database();
-        login.user = u"admin";
-        login.password = u"";
-        return login;
-    }
-
-    const shr::db::settings login_ = quick_login();
+    const shr::db::settings login_ = postgres_server::shared().new_quick_database();
     shr::db::connection db_;
 };
 INSTANTIATE_TEST_SUITE_P(Hosts, Endings,

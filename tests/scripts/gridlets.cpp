@@ -57,6 +57,9 @@ void work_on_documents(const shr::db::settings& login, const std::string& blob) 
     write_file(opened, "with a new key");
     EXPECT_EQ(run.call("write_with_a_new_key"), "string 1 7");
     EXPECT_EQ(text_in_file("read.ole"), "with a new key");
+    write_file(opened, "after a failure");
+    EXPECT_EQ(run.call("write_after_a_failure"), "string 1");
+    EXPECT_EQ(text_in_file("read.ole"), "after a failure");
     write_file(opened, "too late");
     EXPECT_EQ(run.call("write_after_somebody_else"),
               "string -1 Somebody else has changed the document paper");

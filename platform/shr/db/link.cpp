@@ -14,7 +14,8 @@ namespace shr::db {
 
 namespace {
 
-constexpr char16_t lost_work[] = u"The database has rolled the whole transaction back after an error";
+constexpr char16_t lost_work[] =
+    u"The whole transaction has been rolled back, since a part of it had failed or was not finished";
 
 constexpr char16_t ended_by_host[] = u"A statement can't end this transaction";
 
@@ -81,6 +82,11 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
     SQLULEN answer = 0;
     odbc().SQLGetConnectAttr(handle, attribute, &answer, 0, nullptr);
     return static_cast<SQLUINTEGER>(answer);
+}
+
+// Of a text that has ended the transaction.
+fate end_in(const sql_text& text) {
+    return text.has_statement({"rollback", "abort"}) ? fate::rolled_back : fate::committed;
 }
 
 }  // namespace
@@ -192,14 +198,12 @@ outcome link::end_transaction(SQLSMALLINT how) {
     }
     ended = has_lost_work_ && how == SQL_COMMIT ? failure(lost_work) : finish(how);
     if (!ended) (void)finish(SQL_ROLLBACK);
-    if (ended && how == SQL_COMMIT) parts.settle();
+    if (ended && how == SQL_COMMIT) parts.tell_end(fate::committed);
     has_begun_ = has_lost_work_ = is_loss_told_once_ = false;
     savepoint_.clear();
     parts.clear();
     return ended;
 }
-
-outcome link::break_works_off() { return works.empty() ? outcome{} : works.front()->take_back(); }
 
 outcome link::finish(SQLSMALLINT how) {
     if (!keeps_transactions())
@@ -221,7 +225,7 @@ outcome link::before(const sql_text& text) {
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
-        if (outcome ready = break_works_off(); !ready) return ready;
+        if (outcome ready = break_works_off(text.has_statement({"commit", "end"})); !ready) return ready;
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2)) {
         has_lost_work_ = !std::exchange(is_loss_told_once_, false);
         return failure(lost_work);
@@ -232,6 +236,7 @@ outcome link::before(const sql_text& text) {
     const effect wanted = is_ended_by_host ? effect::none : effect_of(text, spoken);
     const outcome ready = keeps_transactions() ? begin_statement(text, wanted) : outcome{};
     if (has_begun()) parts.note(wanted);
+    if (wanted == effect::sure && !works.empty()) works.back()->note_writer();
     writes_before_.reset();
     if (ready && spoken == dialect::postgresql && wanted == effect::possible &&
         text.begins_with({"select"}) && !text.is_for_update() && parts.has_waiting_work())
@@ -288,10 +293,13 @@ std::int64_t link::count_writes() {
 }
 
 void link::after(const sql_text& text, const outcome& ran) {
-    if (writes_before_ && ran && count_writes() > *writes_before_) parts.note(effect::sure);
+    if (writes_before_ && ran && count_writes() > *writes_before_) {
+        parts.note(effect::sure);
+        if (!works.empty()) works.back()->note_writer();
+    }
     if (!keeps_transactions()) {
         if (!ran || !text.behind_transaction()) return;
-        parts.settle();
+        parts.tell_end(end_in(text));
         parts.clear();
         return;
     }
@@ -307,7 +315,7 @@ void link::after(const sql_text& text, const outcome& ran) {
     else
         has_begun_ = !savepoint_.empty() && run(u"rollback to " + savepoint_);
     if (has_begun_) return;
-    if (ran) parts.settle();
+    if (ran) parts.tell_end(end_in(text));
     give_up_transaction();
     has_lost_work_ = had_begun && !ran;
 }
@@ -318,7 +326,7 @@ outcome link::undo_statement() {
 
 void link::go_back(const std::u16string& savepoint) {
     if (savepoint.empty()) {
-        (void)break_works_off();  // all else goes as well
+        (void)break_works_off(false);  // all else goes as well
         (void)end_transaction(SQL_ROLLBACK);
         return;
     }
@@ -385,14 +393,14 @@ outcome connection::set_autocommit(bool on) {
 }
 void connection::reserve_end(bool is_reserved) { link_->is_ended_by_host = is_reserved; }
 outcome connection::commit() {
-    const outcome ready = link_->break_works_off();
+    const outcome ready = link_->break_works_off(true);
     link_->drop_results();
     const outcome ended = link_->end_transaction(ready ? SQL_COMMIT : SQL_ROLLBACK);
     return ready ? ended : ready;
 }
 outcome connection::rollback() {
-    link_->parts.settle();
-    (void)link_->break_works_off();  // all else goes as well
+    link_->parts.tell_end(fate::rolled_back);
+    (void)link_->break_works_off(false);  // all else goes as well
     link_->drop_results();
     return link_->end_transaction(SQL_ROLLBACK);
 }

@@ -27,7 +27,7 @@ class link {
     outcome end_transaction(SQLSMALLINT how);  // results of cursors stay
     void cut_statements_off();
     // Before somebody else ends the transaction. What can't be taken back can't be told from his own work.
-    outcome break_works_off();
+    outcome break_works_off(bool commits);
 
     // Around every statement of a caller.
     outcome before(const sql_text& text);

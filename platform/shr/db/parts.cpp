@@ -116,7 +116,7 @@ void event_parts::note_control(const sql_text& ran) {
         if (statement[0].is("savepoint"))
             all_.push_back({name, false});
         else if (statement[0].is("rollback")) {
-            tell(fate::settled, place_of(name));
+            tell(fate::rolled_back, place_of(name));
             go_back(name);
         } else if (statement[0].is("release") && has_savepoint(name))
             release(place_of(name));

@@ -32,9 +32,9 @@ class event_parts {
     bool has_waiting_work() const;
     // The caller's text has set savepoints, released them or gone back.
     void note_control(const sql_text& ran);
-    // Work that is not settled before is lost.
+    // Work whose end has not been told before is lost.
     void clear();
-    void settle() { tell(fate::settled, 0); }
+    void tell_end(fate its) { tell(its, 0); }
     std::shared_ptr<const fate> follow();
 
     std::uint64_t running_event() const { return events_ ? events_->back() : 0; }

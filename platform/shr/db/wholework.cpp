@@ -51,6 +51,7 @@ link* whole_work::close() {
 outcome whole_work::keep() {
     link* const over = close();
     if (!over) return failure(u"The transaction has ended before");
+    if (!over->works.empty() && (has_written_ || others_have_written_)) over->works.back()->note_writer();
     if (kind_ == kind::first_in_transaction) return over->state();
     if (kind_ == kind::within_transaction) return run(*over, u"release ");
     const outcome done = over->end_transaction(SQL_COMMIT), back = over->set_autocommit(true);
@@ -59,21 +60,37 @@ outcome whole_work::keep() {
 
 outcome whole_work::take_back() {
     link* const over = close();
-    if (!over) return {};
-    const bool has_others = over->parts.has_others(event_, savepoint_);
-    if (kind_ == kind::within_transaction && !has_others) {
-        const outcome done = run(*over, u"rollback to ");
-        return done ? run(*over, u"release ") : done;
+    return over ? roll_back(*over, over->parts.has_others(event_, savepoint_)) : outcome{};
+}
+
+outcome whole_work::roll_back(link& over, bool loses_others) {
+    if (kind_ == kind::within_transaction && !loses_others) {
+        over.parts.go_back(savepoint_);
+        const outcome done = run(over, u"rollback to ");
+        return done ? run(over, u"release ") : done;
     }
-    if (has_others && !over->works.empty()) over->works.front()->close();
-    const outcome done = over->end_transaction(SQL_ROLLBACK);
+    if (loses_others && !over.works.empty()) over.works.front()->close();
+    const outcome done = over.end_transaction(SQL_ROLLBACK);
     if (kind_ != kind::own_transaction) {
-        if (has_others) over->lose_work();
+        if (loses_others) over.lose_work();
         return done;
     }
-    if (has_others) over->lose_work_once();
-    const outcome back = over->set_autocommit(true);
+    if (loses_others) over.lose_work_once();
+    const outcome back = over.set_autocommit(true);
     return done ? back : done;
+}
+
+outcome link::break_works_off(bool commits) {
+    if (works.empty()) return {};
+    whole_work& outermost = *works.front();
+    const auto has_any = [this](bool whole_work::*what) {
+        return std::ranges::any_of(works, std::mem_fn(what));
+    };
+    if (!commits || !has_any(&whole_work::others_have_written_)) return outermost.take_back();
+    const bool is_all_theirs = !has_any(&whole_work::has_written_);
+    if (is_all_theirs && outermost.kind_ != whole_work::kind::own_transaction) return outermost.keep();
+    outermost.close();
+    return outermost.roll_back(*this, true);
 }
 
 }  // namespace shr::db

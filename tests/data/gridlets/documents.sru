@@ -62,6 +62,24 @@ public function string write_with_a_new_key ()
     return String(answer) + " " + String(id)
 end function
 
+public subroutine write_and_fail ()
+    int zero
+    commit using books;
+    store.Update()
+    zero = 1 / zero
+end subroutine
+
+public function string write_after_a_failure ()
+    this.post write_and_fail()
+    try
+        Yield()
+    catch (runtimeerror e)
+    end try
+    int answer = store.Update()
+    read_back()
+    return String(answer) + store.DBErrorMessage()
+end function
+
 public function string write_after_somebody_else ()
     blob other = Blob("other")
     updateblob offers set content = :other where customer = 'Ada' using books;
