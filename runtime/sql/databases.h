@@ -61,8 +61,9 @@ std::vector<transaction> connected_records(const COB_THIS* session);
 bool has_error(const COB_THIS* session);
 // A statement would have told it to its object.
 void tell_lost_work(COB_THIS* session, const shr::db::outcome& refused);
-// Takes back what has been given up. Before a connection is used, what is still open there may go, too.
-void settle_halves(COB_THIS* session, const shr::db::connection* used);
+// Takes back what has been given up. Before another caller uses a connection, what is still open there goes
+// as well, if nothing else has to go with it; before he commits, in any case.
+void settle_halves(COB_THIS* session, const shr::db::connection* used, bool commits = false);
 // The session ends, and nobody can go on with them.
 void give_up_halves(COB_THIS* session);
 

@@ -238,7 +238,22 @@ void sql::take_over(COB_THIS* session, left_works left) {
     for (auto& each : left) events.told.emplace_back(events.running(), std::move(each));
 }
 
-void sql::settle_halves(COB_THIS* session, const shr::db::connection* used) {
+std::size_t sql::event_depth(COB_THIS* session) { return events_of(session).levels.size(); }
+
+// Their work goes with the next statement: the driver may be what has crashed.
+void sql::cut_events_off(COB_THIS* session, std::size_t depth) {
+    running_events& events = events_of(session);
+    while (events.levels.size() > depth) {
+        const std::uint64_t own = events.running();
+        events.leave();
+        if (own == events.running()) continue;
+        decide(session, own, false);
+        events.halves.push_back({own, 0, std::make_shared<std::atomic<decision>>(decision::given_up)});
+        events.numbers.insert(events.numbers.begin(), own);
+    }
+}
+
+void sql::settle_halves(COB_THIS* session, const shr::db::connection* used, bool commits) {
     const databases* const all = databases_of(session);
     if (!all || all->events->halves.empty()) return;
     running_events& events = *all->events;
@@ -247,7 +262,7 @@ void sql::settle_halves(COB_THIS* session, const shr::db::connection* used) {
         const taken cost = cost_of(session, each.event);
         return each.its->load() == decision::open && cost != taken::nothing &&
                (!used || each.goes_on || each.caller == caller || !has_done(*used, each.event) ||
-                cost == taken::more);
+                (cost == taken::more && !commits));
     };
     // The latest first. Each is forgotten before it goes, which may run scripts.
     for (std::size_t i = events.halves.size(); i-- > 0;) {

@@ -338,9 +338,9 @@ const object_backing& transactions() {
 }  // namespace backing
 
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
-    settle_halves(record.session, record.connection.get());
     const std::shared_ptr<shr::db::connection> connection = record.connection;
     const bool keeps = keeps_work(record, why);
+    settle_halves(record.session, connection.get(), keeps);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);

@@ -84,7 +84,7 @@ class model {
     }
     bool take(ledger& in, char step, int event, int caller) {
         if (step == 'x') return false;
-        begin_statement(in, caller);
+        begin_statement(in, caller, step == 'c');
         if (step == 'i') {
             ++in.row;
             if (!in.is_lost) in.open.push_back({event, in.row});
@@ -157,10 +157,11 @@ class model {
             if (each.event == event) each.event = to;
     }
     // Others don't build upon a half.
-    void begin_statement(ledger& in, int caller) {
+    void begin_statement(ledger& in, int caller, bool commits = false) {
         std::erase_if(in.halves, [&](const half& each) {
             if (std::ranges::find(in.open, each.event, &entry::event) == in.open.end()) return true;
-            if (each.caller == caller || each.goes_on || takes_others_along(in, each.event)) return false;
+            if (each.caller == caller || each.goes_on) return false;
+            if (takes_others_along(in, each.event) && !commits) return false;
             take_back(in, each.event);
             return true;
         });

@@ -42,4 +42,8 @@ left_works leave_work(COB_THIS* session);
 // The running event has been told so.
 void take_over(COB_THIS* session, left_works left);
 
+// How many events and calls run within each other. What a crash has cut off is given up.
+std::size_t event_depth(COB_THIS* session);
+void cut_events_off(COB_THIS* session, std::size_t depth);
+
 }  // namespace sql
