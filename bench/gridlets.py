@@ -82,9 +82,10 @@ def resident():
     with open('/proc/self/statm') as file: return int(file.read().split()[1]) * os.sysconf('SC_PAGESIZE') / 2**20
 
 
-def measure(work, times=TIMES):
+def measure(work, times=TIMES, prepare=lambda: None):
     best = None
     for _ in range(times):
+        prepare()
         start = time.process_time()
         result = work()
         spent = (time.process_time() - start) * 1000
@@ -130,8 +131,12 @@ def measure_engine(programs):
     return engine
 
 
-def save(books, rows):
+def empty(books):
     books.execute('delete from copies')
+    books.commit()
+
+
+def save(books, rows):
     books.executemany('insert into copies values (?, ?, ?, ?, ?, ?, ?, ?, ?, ?)', rows)
     books.commit()
 
@@ -158,7 +163,7 @@ def measure_python(books, few):
     found['read_csv'], _ = measure(lambda: list(csv.reader(io.StringIO(text))))
     found['write_json'], text = measure(lambda: json.dumps(rows))
     found['read_json'], _ = measure(lambda: json.loads(text))
-    found['save_new'], _ = measure(lambda: save(few, rows))
+    found['save_new'], _ = measure(lambda: save(few, rows), prepare=lambda: empty(few))
     found['save_edited'], _ = measure(lambda: save_edited(few))
     return found
 
@@ -173,7 +178,8 @@ def measure_pandas(books, few):
     found['read_csv'], _ = measure(lambda: pandas.read_csv(io.StringIO(text)))
     found['write_json'], text = measure(lambda: frame.to_json(orient='records'))
     found['read_json'], _ = measure(lambda: pandas.read_json(io.StringIO(text)))
-    found['save_new'], _ = measure(lambda: frame.to_sql('copies', few, if_exists='replace', index=False))
+    found['save_new'], _ = measure(lambda: frame.to_sql('copies', few, if_exists='append', index=False),
+                                   prepare=lambda: empty(few))
     found['shown'], _ = measure(lambda: pandas.read_sql('select * from bills', few))  # read, at least
     found['typed filter'], _ = measure(lambda: frame[frame.customer.str.contains(TYPED[-1], regex=False)])
     return found

@@ -123,21 +123,18 @@ bool updater::write_buffer(buffer in, bool is_new) {
 
 // Whether a new row brings its own item. Others are left to the database: those that hold nothing and were
 // not set, and of what it can make by itself all that nobody has set.
-bool updater::brings(rows::row row, std::size_t column) const {
-    const bool is_null = rows_.get(row, column).is_null,
-               was_set = rows_.status_of(row, column) == status::changed;
-    if (columns_[column].is_generated) return was_set && !is_null;
-    return !is_null || (was_set && !columns_[column].is_key);
+bool updater::brings(rows::row row, std::size_t column, const value& item) const {
+    const auto was_set = [&] { return rows_.status_of(row, column) == status::changed; };
+    if (columns_[column].is_generated) return !item.is_null && was_set();
+    return !item.is_null || (!columns_[column].is_key && was_set());
 }
 
-// Who empties a field means that there is nothing.
-value updater::item_for_table(rows::row row, std::size_t column) {
-    value item = rows_.get(row, column);
-    if (item.type != type::text || item.is_null || !item.text.empty()) return item;
+// Who empties a field means that there is nothing, where the column has no empty text.
+bool updater::is_nothing(std::size_t column, const value& item) {
+    if (item.type != type::text || item.is_null || !item.text.empty()) return item.is_null;
     const auto [known, is_new] = take_empty_texts_.try_emplace(column);
     if (is_new) known->second = over_.in_use_->takes_empty_text(of_.table, columns_[column].sql_name);
-    item.is_null = !known->second;
-    return item;
+    return !known->second;
 }
 
 std::u16string updater::insertion_of(std::span<const std::size_t> columns) const {
@@ -158,10 +155,14 @@ std::u16string updater::insertion_of(std::span<const std::size_t> columns) const
 bool updater::insert(rows::row row) {
     sql made;
     std::vector<std::size_t> brought;
+    brought.reserve(table_columns_.size());
+    made.parameters.reserve(table_columns_.size());
     for (const std::size_t each : table_columns_) {
-        if (!brings(row, each)) continue;
+        value item = rows_.get(row, each);
+        if (!brings(row, each, item)) continue;
+        item.is_null = is_nothing(each, item);
         brought.push_back(each);
-        made.parameters.push_back(item_for_table(row, each));
+        made.parameters.push_back(item);
     }
     // Most rows bring the same as the one before.
     if (insertion_.empty() || brought != inserted_columns_) insertion_ = insertion_of(brought);
@@ -170,7 +171,7 @@ bool updater::insert(rows::row row) {
     if (const result shown = show(statement_kind::insert, made); shown != result::written)
         return shown == result::left_out;
     // What a script inserts in its place may have the keys alone.
-    if (!insert(row, made, made.text == insertion_ && has_all_columns())) return false;
+    if (!insert(row, made, !made.is_of_script && has_all_columns())) return false;
     ++inserted_;
     return true;
 }
@@ -185,20 +186,31 @@ bool updater::has_all_columns() {
     return *has_all_columns_;
 }
 
+// Whether the table will have just these items, so that nobody has to read them. From its first new row on
+// nobody else changes the table.
+bool updater::is_exact(std::span<const value> items) {
+    if (!inserted_ || items.size() != table_columns_.size()) return false;
+    if (!exact_) exact_.emplace(*over_.in_use_, of_.table, table_names_);
+    return exact_->keep(items);
+}
+
 bool updater::insert(rows::row row, const sql& made, bool reads_all) {
     std::vector<std::size_t> keys;
     std::vector<std::u16string> names;
     for (const std::size_t each : table_columns_) {
         const bool is_key = columns_[each].is_generated || columns_[each].is_key;
-        if (reads_all || !is_key || brings(row, each)) continue;
+        if (reads_all || !is_key || brings(row, each, rows_.get(row, each))) continue;
         keys.push_back(each);
         names.push_back(columns_[each].sql_name);
     }
     const std::vector<std::size_t>& read = reads_all ? table_columns_ : keys;
-    std::vector<value> items = items_for(read);
-    const outcome done =
-        writing_.insert(made.text, made.parameters, of_.table, reads_all ? table_names_ : names, items);
+    const bool is_known = reads_all && is_exact(made.parameters);
+    std::vector<value> items = is_known ? std::vector<value>() : items_for(read);
+    const outcome done = is_known ? writing_.execute(made.text, made.parameters)
+                                  : writing_.insert(made.text, made.parameters, of_.table,
+                                                    reads_all ? table_names_ : names, items);
     if (!done) return over_.fail(done, made.text) > 0;
+    if (is_known && done.rows) return true;
     if (std::ranges::all_of(items, &value::is_null))
         read_written(row, read, keys_of(row));
     else
@@ -250,7 +262,7 @@ void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std
     for (std::size_t i = 0; i < columns.size(); ++i)
         if (!is_equal(items[i], rows_.get(row, columns[i])))
             made_.push_back({row, columns[i], items[i], std::u16string(items[i].text),
-                             is_new && !brings(row, columns[i])});
+                             is_new && !brings(row, columns[i], rows_.get(row, columns[i]))});
 }
 
 // What was left to the database counts as set by nobody: should the row be written again, it makes others.
@@ -269,7 +281,8 @@ bool updater::change(rows::row row) {
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (rows_.status_of(row, i) != status::changed || !columns_[i].is_in_table) continue;
         made.text += (seen.empty() ? u"" : u", ") + columns_[i].sql_name + u" = ?";
-        made.parameters.push_back(item_for_table(row, i));
+        made.parameters.push_back(rows_.get(row, i));
+        made.parameters.back().is_null = is_nothing(i, made.parameters.back());
         seen.push_back(i);
     }
     if (seen.empty()) return true;
@@ -327,7 +340,8 @@ updater::result updater::show(statement_kind kind, sql& given) {
     const auto answer = over_.show(database_access::request::update, kind, given.text);
     if (answer == database_access::preview_answer::stop) return result::failed;
     if (answer == database_access::preview_answer::leave_out) return result::left_out;
-    if (given.text != own && over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
+    given.is_of_script = !std::ranges::equal(given.text, own);
+    if (given.is_of_script && over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
     return result::written;
 }
 
@@ -358,10 +372,9 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     if (!add_key(made, row)) return result::failed;
     for (const std::size_t each : seen)
         if (!columns_[each].is_key) add_condition(made, each, rows_.retrieved(row, each), u" and ");
-    const std::u16string own = made.text;
     if (const result shown = show(kind, made); shown != result::written) return shown;
     std::int64_t met = 0;
-    if (!run(made, has_new_key && made.text == own, met)) return result::failed;
+    if (!run(made, has_new_key && !made.is_of_script, met)) return result::failed;
     if (met == 0) {
         const lookup found = compare_with_table(row, seen);
         // Somebody else has deleted it before.

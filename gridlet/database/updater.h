@@ -11,6 +11,7 @@
 #include <map>
 
 #include "access.h"
+#include "shr/exactrows.h"
 
 namespace gridlet {
 
@@ -37,6 +38,7 @@ class updater {
     struct sql {
         std::u16string text;
         std::vector<value> parameters = {};
+        bool is_of_script = false;
     };
 
     struct table_column {
@@ -59,11 +61,12 @@ class updater {
     bool write_documents(opened_documents& documents, buffer in);
     bool write_document(rows::row row, const element& column, const opened_document& written);
     bool write_buffer(buffer in, bool is_new);
-    bool brings(rows::row row, std::size_t column) const;
-    value item_for_table(rows::row row, std::size_t column);
+    bool brings(rows::row row, std::size_t column, const value& item) const;
+    bool is_nothing(std::size_t column, const value& item);
     std::u16string insertion_of(std::span<const std::size_t> columns) const;
     bool insert(rows::row row);
     bool has_all_columns();
+    bool is_exact(std::span<const value> items);
     bool insert(rows::row row, const sql& made, bool reads_all);
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
     std::vector<std::size_t> key_columns() const;
@@ -99,6 +102,7 @@ class updater {
     std::vector<std::size_t> inserted_columns_;  // of the last new row, and its statement
     std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row
+    std::optional<shr::db::exact_rows> exact_;
     std::map<std::size_t, bool> take_empty_texts_;  // by column, of those where one was written
     shr::db::statement writing_, reading_;          // texts that are the same for many rows
     std::vector<value> written_keys_;               // of the row that is being changed, as the table has them

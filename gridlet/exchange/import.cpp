@@ -75,6 +75,7 @@ bool importer::take(const text_row& given) {
     }
     if (!begin_row()) return true;
     std::vector<std::pair<std::size_t, value>> items;
+    items.reserve(given.size());
     text_row typed(by_people_.as_plain ? given.size() : 0);  // the items don't copy their texts
     const auto first = static_cast<std::size_t>(std::max(range_.first_column, 1)) - 1;
     std::size_t last = given.size();

@@ -1,5 +1,6 @@
 #include "json.h"
 
+#include <cmath>
 #include <deque>
 
 #include "gridlet/rows/itemtext.h"
@@ -27,18 +28,21 @@ std::u16string key_of(std::u16string_view name) {
 }
 
 void append_item(std::u16string& to, const value& given) {
-    if (given.is_null || given.type == type::boolean) {
-        to += given.is_null ? u"null" : given.integer ? u"true" : u"false";
-        return;
+    const bool is_floating = given.type == type::real || given.type == type::double_;
+    // Infinity is none of JSON's numbers.
+    if (given.is_null || (is_floating && !std::isfinite(given.number))) {
+        to += u"null";
+    } else if (given.type == type::boolean) {
+        to += given.integer ? u"true" : u"false";
+    } else if (given.type == type::text) {
+        shr::json::append_quoted(to, given.text);
+    } else if (is_number(given.type)) {
+        append_text_of(to, given);
+    } else {
+        to += u'"';
+        append_text_of(to, given);
+        to += u'"';
     }
-    if (given.type == type::text) return shr::json::append_quoted(to, given.text);
-    const std::u16string text = text_of(given);
-    if (!is_number(given.type))
-        shr::json::append_quoted(to, text);
-    else if (text.find_first_not_of(u"+-.0123456789Ee") == text.npos)
-        to += text;
-    else
-        to += u"null";  // infinity is none of JSON's numbers
 }
 
 class writer {

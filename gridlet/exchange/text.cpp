@@ -86,7 +86,9 @@ bool has_semicolons(const definition& of, std::u16string_view text, const shr::c
 
 void expect_rows(std::u16string& text, std::size_t start, std::size_t written, std::size_t all) {
     constexpr std::size_t telling = 1000;
-    if (written == telling) text.reserve(start + (text.size() - start) / telling * (all + all / 8));
+    if (written != telling) return;
+    text.reserve(start + (text.size() - start) / telling * (all + all / 8));
+    shr::want_large_pages(text.data(), text.capacity() * sizeof text[0]);
 }
 
 void append_text(std::u16string& to, std::u16string_view text, const text_format& format) {

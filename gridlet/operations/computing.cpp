@@ -56,6 +56,7 @@ std::int32_t object::find(std::u16string_view condition, std::int32_t first, std
                           std::optional<std::int32_t> in) {
     const auto of = static_cast<buffer>(std::clamp(in.value_or(0), 0, 2));
     if (!is_movable()) return answer::failed;
+    taken_away_.was_asked = false;  // it learns new numbers
     const std::int32_t found =
         compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
     if (found < 0 && !has_ended())
@@ -94,7 +95,10 @@ std::int32_t object::find_required(buffer in, std::int32_t& row, std::int32_t& c
     return answer::done;
 }
 
-std::int32_t object::get_row() { return row_; }
+std::int32_t object::get_row() {
+    is_asked_ = true;
+    return row_;
+}
 std::int32_t object::get_column() { return column_; }
 std::u16string object::get_column_name() {
     const element* current = find_column({column_});
@@ -104,10 +108,12 @@ std::u16string object::get_column_name() {
 // A script may refuse, and may do anything to the rows.
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
-    // A script that asked for the number before a retrieval means the record that had it.
-    const bool means_it = row == std::min(taken_away_.first_row, row_count()) ||
-                          row == std::min(taken_away_.last_row, row_count());
-    if (!means_it || rows().status_of(find_row(row)) == status::new_) taken_away_ = {};
+    if (means_typed_record(row))
+        taken_away_.is_meant = true;
+    else if (stays_at_work())
+        take_away(typed_row(), row_);
+    else
+        taken_away_ = {};
     if (row == row_) return answer::done;
     // The row that stands there now, wherever it goes meanwhile.
     const std::int32_t id = get_row_id(row, 0);
@@ -135,6 +141,10 @@ std::int32_t object::set_column(column_place column) {
     const element* chosen = find_column(column);
     if (!chosen) return answer::not_there;
     if (column.number == column_) return answer::done;
+    if (stays_at_work())
+        take_away(typed_row(), row_);
+    else
+        taken_away_.column = column.number;
     const std::u16string name = chosen->name;
     if (accept_text() < 0) return answer::refused;
     if (has_ended() || !find_column(column)) return answer::failed;

@@ -47,6 +47,7 @@ class contents : public semantic_functions {
     const shr::country& country() const { return country_ ? *country_ : shr::user_country(); }
     // Whether there is a database to retrieve from.
     virtual bool is_connected() const = 0;
+    virtual std::int32_t current_row() const = 0;
     // Of a letter, as it is now.
     virtual std::u16string document() const = 0;
     // That of the rows which a crosstab sums up; none where rows are shown as they were retrieved.

@@ -32,7 +32,7 @@ bool is_in_row(const definition& whole, const element& column) {
 }  // namespace
 
 std::int32_t edited_text::set(std::u16string_view text, bool is_offered) {
-    const rows::row row = of_.find_row(of_.get_row());
+    const rows::row row = of_.find_row(of_.current_row());
     const column_place column{of_.get_column()};
     if (row == rows::none || !of_.stored_place(column)) return answer::not_there;
     edited_ = {of_.shown_rows().id_of(row), column.number, std::u16string(text), is_offered};
@@ -51,7 +51,7 @@ std::u16string edited_text::text() {
     const element* its_column = of_.find_column(column);
     if (!its_column) return {};
     value item;
-    if (of_.get_item(of_.get_row(), column, buffer::main, false, item) == answer::not_there) return {};
+    if (of_.get_item(of_.current_row(), column, buffer::main, false, item) == answer::not_there) return {};
     return text_to_edit(*its_column, item);
 }
 
@@ -81,11 +81,12 @@ bool edited_text::means(std::u16string_view typed) {
     if (is_there()) return edited_->text == typed;
     const column_place column{of_.get_column()};
     const element* const its_column = of_.find_column(column);
-    const auto row = static_cast<std::uint32_t>(of_.get_row_id(of_.get_row(), 0));
+    const auto row = static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0));
     if (taken_.row == row && taken_.column == column.number && taken_.typed == typed)
         return taken_.made == text();
     value now, meant;
-    return its_column && of_.get_item(of_.get_row(), column, buffer::main, false, now) != answer::not_there &&
+    return its_column &&
+           of_.get_item(of_.current_row(), column, buffer::main, false, now) != answer::not_there &&
            read_item(stored_text(*its_column, typed), its_column->type.type, meant) && is_equal(meant, now);
 }
 
@@ -185,7 +186,6 @@ std::int32_t edited_text::check_rows() {
     return answer::done;
 }
 
-// Nobody has deleted the row.
 bool edited_text::is_kept(std::uint32_t row) const {
     constexpr std::int32_t filtered = static_cast<std::int32_t>(buffer::filtered);
     const auto id = static_cast<std::int32_t>(row);

@@ -34,7 +34,13 @@ class edited_text {
     // if it had been typed.
     std::int32_t check_rows();
     void rows_are_written() { rows_.clear(); }
+    // An item that a script was told about is not the one that somebody types in.
+    void leave_others(std::uint32_t row, std::int32_t column) {
+        if (edited_ && (edited_->row != row || edited_->column != column)) edited_.reset();
+    }
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
+
+    bool is_kept(std::uint32_t row) const;  // nobody has deleted it
 
     // About the text that was refused last, or the rows of an import.
     const std::u16string& message() const { return message_; }
@@ -63,9 +69,8 @@ class edited_text {
 
     // Its row goes with others that are retrieved, deleted or filtered.
     bool is_there() const {
-        return edited_ && of_.get_row_id(of_.get_row(), 0) == static_cast<std::int32_t>(edited_->row);
+        return edited_ && of_.get_row_id(of_.current_row(), 0) == static_cast<std::int32_t>(edited_->row);
     }
-    bool is_kept(std::uint32_t row) const;
     std::int32_t row_of(const edit& of) const;                                            // its number now
     std::optional<std::u16string> text_in(std::uint32_t row, column_place column) const;  // of the item there
     std::int32_t refuse(const element& column, std::u16string message);

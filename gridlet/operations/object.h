@@ -37,6 +37,7 @@ class object final : public contents {
     // the database had made for them.
     void work_ends(const shr::db::connection& over);
     bool is_connected() const override { return database_.is_connected(); }
+    std::int32_t current_row() const override { return row_; }
     std::u16string document() const override;
     std::optional<graph> graph_of_summed(const element& drawn, const shr::country& seen_in) override;
 
@@ -47,11 +48,18 @@ class object final : public contents {
     offered_rows& offers() { return offers_; }
     edited_text& edited() { return edited_; }
 
-    // Whoever types in a record stays there when a filter or a retrieval takes it away, unless a script leads
-    // him elsewhere after that.
+    // Whoever has gone to a record, or types there, stays when a filter or a retrieval takes it away, unless
+    // a script leads him elsewhere after that. What brings him back may run scripts.
     void begin_typing();
+    void go_on_from_here() { taken_away_ = {}; }  // he has chosen the current row himself
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
-    void bring_back(std::uint32_t record);  // may run scripts
+    void bring_back(std::uint32_t record);
+    // After each script. What is out of sight waits for his next key.
+    void script_has_ended() { is_asked_ = false; }
+    void bring_back_shown(bool is_at_work);
+    void bring_back_meant();               // the same where nobody works
+    std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
+    bool has_led_himself_away() const { return taken_away_.is_known; }
 
     // What its window needs beside the operations of scripts.
     void note_click(std::int32_t row, std::int32_t column);
@@ -115,8 +123,11 @@ class object final : public contents {
     // Around whatever makes all rows anew, for each Gridlet that shows them.
     void note_typed_records();
     void find_typed_records();
-    std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
-    void take_away_typed_record();
+    std::uint32_t typed_row() const;  // the id of the one that somebody types in, or would; 0 for none
+    bool is_typing() const;
+    bool stays_at_work() const;
+    void take_away(std::uint32_t record, std::int32_t row);  // the number that scripts know
+    bool means_typed_record(std::int32_t row) const;
     void note_typed_record();
     void find_typed_record();
     bool is_typed_record(rows::row row) const;
@@ -177,10 +188,16 @@ class object final : public contents {
     std::int32_t row_ = 0, column_ = 0;  // the current ones
     std::uint32_t current_ = 0;          // the id of that row
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
+    bool is_asked_ = false;              // a script knows that number, until it ends
     struct {
         std::uint32_t record = 0;
+        std::int32_t column = 0;
         // The numbers of the current row before that happened, and before it happened again.
         std::int32_t first_row = 0, last_row = 0;
+        bool was_asked = false;     // for them
+        bool is_meant = false;      // by a script that has used one of them since
+        bool is_known = false;      // to him, whose own command it was
+        std::uint32_t seen_at = 0;  // when he could see it first; 0: not yet
     } taken_away_;
     // In which somebody types, with its key, or with all that it has.
     struct {

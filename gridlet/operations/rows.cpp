@@ -93,7 +93,7 @@ std::int32_t object::reset() {
     // The same script may retrieve them again.
     note_typed_records();
     for (const auto& each : users())
-        if (const std::uint32_t typed = each->typed_.id) each->taken_away_ = {typed, each->row_};
+        if (const std::uint32_t typed = each->typed_.id) each->take_away(typed, each->row_);
     rows().clear();
     selected_.clear();
     keep_current_row();

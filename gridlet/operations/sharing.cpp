@@ -24,7 +24,7 @@ void object::follow_current_row() {
         found = id_at(row_ + by) == current_ ? row_ + by : id_at(row_ - by) == current_ ? row_ - by : 0;
     // What a filter has found is read from its beginning.
     if (current_ && !found && rows().find(current_) != rows::none) {
-        take_away_typed_record();
+        take_away(typed_row(), row_);
         row_ = 1;
     }
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
@@ -40,7 +40,9 @@ void object::keep_current_row() {
 void object::rows_leave(std::size_t first, std::size_t count) {
     const auto leave = [&](object& user) {
         const auto place = static_cast<std::size_t>(user.row_) - 1;
-        if (place >= first && place - first < count) user.current_ = 0;
+        if (place < first || place - first >= count) return;
+        user.take_away(user.typed_row(), user.row_);
+        user.current_ = 0;
     };
     leave(*this);
     if (data_->users.size() < 2) return;

@@ -1,7 +1,11 @@
-// Records in which somebody types while a filter or a retrieval takes them away. For scripts they are out of
-// sight, or new rows; for him nothing has happened.
+// Records that somebody has gone to, or types in, while a filter or a retrieval takes them away. For scripts
+// they are out of sight, or new rows; for him nothing has happened. He returns as soon as the script has
+// ended. Where he hasn't typed yet and the row is out of sight, he has some time to see that: what he types
+// before that is for his row, and what he types later for the one that he sees.
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
+#include "win/cause.h"
+#include "win/sync.h"
 
 namespace gridlet {
 
@@ -13,24 +17,79 @@ void object::begin_typing() {
 // From where a filter has put it, too.
 void object::bring_back(std::uint32_t record) {
     if (!is_taken_away(record) || !is_movable()) return;
-    taken_away_ = {};
-    const rows::row found = rows().find(record);
-    if (found == rows::none) return;
-    rows().show_again(found);
+    const std::int32_t column = std::exchange(taken_away_, {}).column;
+    if (!edited_.is_kept(record)) return;
+    rows().show_again(rows().find(record));
     current_ = record;
+    const bool is_other_column = column != column_ && find_column({column});
+    if (is_other_column) column_ = column;
+    edited_.leave_others(record, column_);
     keep_current_row();
     tell_row(answer::done);
+    if (!is_other_column || has_ended()) return;
+    const std::u16string name = get_column_name();
+    notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
+}
+
+void object::bring_back_shown(bool is_at_work) {
+    const std::uint32_t record = awaited_record();
+    if (!record) return;
+    if (is_at_work && get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
+    if (taken_away_.is_known) taken_away_ = {};
+    if (!taken_away_.seen_at) taken_away_.seen_at = std::max(GetTickCount(), 1U);
+}
+
+// Who works elsewhere in the window, such as in fields of that record, finds it where he has left it.
+void object::bring_back_meant() {
+    const std::uint32_t record = taken_away_.is_meant ? taken_away_.record : 0;
+    if (get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
+    taken_away_ = {};
+}
+
+std::uint32_t object::awaited_record() const {
+    constexpr std::uint32_t time_to_see = 1500;
+    const bool is_seen = taken_away_.seen_at && GetTickCount() - taken_away_.seen_at >= time_to_see;
+    return is_seen ? 0 : taken_away_.record;
 }
 
 std::uint32_t object::typed_row() const {
     std::uint32_t id = 0;
-    with_view([&](view_control& view) { id = view.typed_row(); });
+    with_view([&](view_control& view) {
+        id = view.typed_row();
+        if (!id && (view.is_in_use() || is_asked_)) id = awaited_record() ? awaited_record() : current_;
+    });
     return id;
 }
 
-void object::take_away_typed_record() {
-    if (const std::uint32_t id = typed_row(); taken_away_.record != id) taken_away_ = {id, row_, row_};
-    taken_away_.last_row = row_;
+void object::take_away(std::uint32_t record, std::int32_t row) {
+    if (taken_away_.record != record) {
+        taken_away_ = {record, column_, row};
+        with_view(
+            [this](view_control& view) { taken_away_.is_known = win::cause() && view.has_commanded(); });
+    }
+    taken_away_.last_row = row;
+    taken_away_.was_asked |= is_asked_;
+}
+
+// A script that asked for the number before a retrieval means the record that had it.
+bool object::means_typed_record(std::int32_t row) const {
+    const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
+    if (row != std::min(taken_away_.first_row, count) && row != std::min(taken_away_.last_row, count))
+        return false;
+    return (taken_away_.was_asked || is_typing()) && rows().status_of(find_row(row)) != status::new_;
+}
+
+bool object::is_typing() const {
+    bool types = false;
+    with_view([&](view_control& view) { types = view.typed_row(); });
+    return types;
+}
+
+// Nobody is led away from his work by a timer.
+bool object::stays_at_work() const {
+    bool stays = false;
+    with_view([&](view_control& view) { stays = !win::cause() && view.is_at_work(); });
+    return stays;
 }
 
 void object::note_typed_records() {
@@ -84,22 +143,29 @@ void object::wait_for_typed_record(std::int32_t row_before) {
         with_view([](view_control& view) { view.lose_row(); });
         typed_ = {};
     }
-    if (typed_.id) taken_away_ = {typed_.id, row_before};
-    typed_.id ? edited_.go_on(typed_.id) : edited_.begin();
+    if (typed_.id) take_away(typed_.id, row_before);
+    if (typed_.id && is_typing())
+        edited_.go_on(typed_.id);
+    else
+        edited_.begin();
 }
 
 // It keeps its id, and so whatever goes by that.
 void object::find_typed_record() {
     if (!typed_.id) return;
-    take_away_typed_record();
+    take_away(typed_.id, row_);
     for (const buffer in : {buffer::main, buffer::filtered}) {
-        if (rows().find(typed_.id) != rows::none) break;
         const std::span<const rows::row> all = rows().list(in);
-        const auto found =
-            std::ranges::find_if(all, [this](rows::row each) { return is_typed_record(each); });
-        if (found != all.end()) rows().keep_id(*found, typed_.id);
+        // Mostly it has not moved, or not far. Without a key others may look the same.
+        const auto before = std::min(static_cast<std::size_t>(std::max(row_, 1)) - 1, all.size());
+        for (const auto& part : {all.subspan(before), all.first(before)}) {
+            if (rows().find(typed_.id) != rows::none) break;
+            const auto found =
+                std::ranges::find_if(part, [this](rows::row each) { return is_typed_record(each); });
+            if (found != part.end()) rows().keep_id(*found, typed_.id);
+        }
     }
-    edited_.go_on(typed_.id);
+    if (is_typing()) edited_.go_on(typed_.id);
 }
 
 }  // namespace gridlet

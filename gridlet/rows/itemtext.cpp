@@ -1,5 +1,6 @@
 #include "itemtext.h"
 
+#include <charconv>
 #include <limits>
 
 #include "shr/localtime.h"
@@ -14,24 +15,45 @@ int kind_of(type of) {
     return of == type::date ? shr_kind_date : of == type::time ? shr_kind_time : shr_kind_datetime;
 }
 
+// Most whole numbers are nothing else.
+bool read_digits(std::u16string_view text, value& item) {
+    constexpr std::size_t most = std::numeric_limits<std::int64_t>::digits10;
+    if (text.empty() || text.size() > most || !std::ranges::all_of(text, shr::is_digit<char16_t>))
+        return false;
+    item = {type::int64};
+    for (const char16_t each : text) item.integer = item.integer * 10 + (each - u'0');
+    return true;
+}
+
 }  // namespace
 
 std::u16string text_of(const value& item) {
-    if (item.is_null) return {};
-    if (item.type == type::text) return std::u16string(item.text);
+    std::u16string text;
+    append_text_of(text, item);
+    return text;
+}
+
+void append_text_of(std::u16string& to, const value& item) {
+    if (item.is_null) return;
+    if (item.type == type::text) {
+        to += item.text;
+        return;
+    }
     char16_t text[std::max({shr_number_text_size, shr_dec_text_size, shr_datetime_text_size + 8})];
     std::uint32_t length;
     if (item.type >= type::date) {
         length = shr_datetime_format(text, &item.moment, kind_of(item.type));
         if (const std::uint32_t rest = item.moment.microsecond; rest && item.type != type::date) {
-            std::u16string digits = shr::digits(rest + 1'000'000);
-            digits[0] = u'.';
-            return std::u16string(text, length) + digits.substr(0, digits.find_last_not_of(u'0') + 1);
+            const std::u16string digits = shr::digits(rest + 1'000'000);
+            text[length++] = u'.';
+            for (std::size_t i = 1; i <= digits.find_last_not_of(u'0'); ++i) text[length++] = digits[i];
         }
     } else if (item.type == type::decimal) {
         length = shr_dec_to_string(text, &item.decimal);
     } else if (is_whole(item.type)) {
-        return shr::digits(item.integer);
+        char digits[24];
+        const char* const end = std::to_chars(digits, std::end(digits), item.integer).ptr;
+        length = static_cast<std::uint32_t>(std::copy<const char*>(digits, end, text) - text);
     } else if (item.type == type::real) {
         shr_dec shortest;  // its digits, not those of a double
         if (!shr_dec_from_real(&shortest, static_cast<float>(item.number)) ||
@@ -42,7 +64,7 @@ std::u16string text_of(const value& item) {
     } else {
         length = shr_format_double(text, std::size(text), nullptr, item.number, shr_format_value);
     }
-    return {text, length};
+    to.append(text, length);
 }
 
 bool read_item(std::u16string_view text, type to, value& item) {
@@ -51,6 +73,7 @@ bool read_item(std::u16string_view text, type to, value& item) {
         item.text = text;
         return true;
     }
+    if (is_whole(to) && read_digits(text, item)) return convert_exactly(item, to);
     item.is_null = shr::trimmed(text).empty();
     if (item.is_null) return true;
     const std::u16string copy(text);
@@ -128,7 +151,7 @@ std::u16string wanted_by(type of, std::u16string_view example, bool by_script) {
 
 bool is_equal(const value& a, const value& b) {
     if (a.is_null || b.is_null) return a.is_null == b.is_null;
-    if (a.type == type::text) return a.text == b.text;
+    if (a.type == type::text) return std::ranges::equal(a.text, b.text);  // == takes twice the time
     if (a.type == type::decimal) return shr_dec_compare(&a.decimal, &b.decimal) == 0;
     if (a.type >= type::date) return pack_moment(a.moment) == pack_moment(b.moment);
     // A database gives 1.1, where a column holds the nearest number of 32 bits.

@@ -8,6 +8,7 @@
 namespace gridlet {
 
 std::u16string text_of(const value& item);
+void append_text_of(std::u16string& to, const value& item);
 // False for what is no value of the type. A text is not copied. Nothing is null, but for a text.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, value& item);
 // The same for what text_of() has written, where there may be an infinity, which nobody is to type.

@@ -1,14 +1,13 @@
-// Memory for many numbers. Large arrays lie in pages of 2 MB: on virtual machines new pages are dear, and an
-// array for a million rows would have thousands.
+// Memory for many numbers. Large arrays lie in large pages.
 #pragma once
-
-#include <sys/mman.h>
 
 #include <cstdint>
 #include <cstdlib>
 #include <new>
 #include <span>
 #include <vector>
+
+#include "shr/largepages.h"
 
 namespace gridlet {
 
@@ -24,22 +23,20 @@ class large_pages {
 
     T* allocate(std::size_t count) {
         const std::size_t size = count * sizeof(T);
-        if (size < page) return std::allocator<T>().allocate(count);
-        void* block = std::aligned_alloc(page, (size + page - 1) / page * page);
+        if (size < shr::large_page) return std::allocator<T>().allocate(count);
+        void* block = std::aligned_alloc(shr::large_page,
+                                         (size + shr::large_page - 1) / shr::large_page * shr::large_page);
         if (!block) throw std::bad_alloc();
-        (void)madvise(block, size, MADV_HUGEPAGE);  // without it only slower
+        shr::want_large_pages(block, size);
         return static_cast<T*>(block);
     }
     void deallocate(T* block, std::size_t count) {
-        if (count * sizeof(T) < page)
+        if (count * sizeof(T) < shr::large_page)
             std::allocator<T>().deallocate(block, count);
         else
             std::free(block);
     }
     friend bool operator==(large_pages, large_pages) { return true; }
-
-  private:
-    static constexpr std::size_t page = std::size_t{2} << 20;
 };
 
 template <typename T>

@@ -22,7 +22,7 @@ texts::number texts::use(std::u16string_view text) {
     for (; places_[at].which; at = (at + 1) & (places_.size() - 1)) {
         if (places_[at].hash != hash) continue;
         kept& each = kept_[places_[at].which];
-        if (std::u16string_view(each.units, each.length) != text) continue;
+        if (!std::ranges::equal(std::u16string_view(each.units, each.length), text)) continue;
         unused_ -= each.users++ == 0;
         return places_[at].which;
     }

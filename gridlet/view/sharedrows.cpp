@@ -18,7 +18,7 @@ class shared_rows final : public rich_text::rows {
     explicit shared_rows(std::shared_ptr<object> of) : of_(std::move(of)) {}
 
     std::int32_t count() override { return of_->has_ended() ? 0 : of_->row_count(); }
-    std::int32_t current() override { return of_->get_row(); }
+    std::int32_t current() override { return of_->current_row(); }
     bool go_to(std::int32_t row) override {
         const bool is_there = row >= 1 && row <= count() && of_->scroll_to_row(row) == row;
         if (is_there) documents_look_again();
@@ -32,7 +32,7 @@ class shared_rows final : public rich_text::rows {
         return text;
     }
     bool has_changed() override {
-        const auto now = std::pair(of_->looks().now(), of_->get_row());
+        const auto now = std::pair(of_->looks().now(), of_->current_row());
         return std::exchange(seen_, now) != now;
     }
     void tell(HWND control) override {

@@ -52,14 +52,15 @@ bool view_control::copy() {
         copied.add(format.line_end);
     }
     const auto item = item_of(of_->get_column());
-    if (copied.shown.empty() && item && of_->get_row() && !add(*item, of_->get_row(), true)) return true;
+    if (copied.shown.empty() && item && of_->current_row() && !add(*item, of_->current_row(), true))
+        return true;
     if (!copied.shown.empty()) copied.offer();
     return true;
 }
 
 bool view_control::cut() {
     const auto item = item_of(of_->get_column());
-    if (of_->get_selected_row(0) > 0 || !item || !of_->get_row() || !can_edit(*item)) return false;
+    if (of_->get_selected_row(0) > 0 || !item || !of_->current_row() || !can_edit(*item)) return false;
     if (copy() && !is_lost()) set_item_text(u"");
     return true;
 }

@@ -8,6 +8,8 @@
 #include "gui/windowclass.h"
 #include "items/childfield.h"
 #include "sharedrows.h"
+#include "win/cause.h"
+#include "win/sync.h"
 
 namespace gridlet {
 
@@ -240,8 +242,10 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     if (!accept()) return false;
     if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
     if (!row && id) return look_again(), false;
-    lost_row_ = false;
-    const bool is_other_row = row != of_->get_row();
+    lost_row_ = has_commanded_ = false;
+    pressed_at_ = GetTickCount();
+    of_->go_on_from_here();
+    const bool is_other_row = row != of_->current_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
     if (column && column != of_->get_column()) {
         if (of_->set_column({column}) < 0) return false;
@@ -261,11 +265,13 @@ void view_control::look_again() {
     }
     if (is_lost()) return;
     if (std::exchange(is_leaving_, false) && editor_ && !has_focus()) end_edit();
+    is_here_ = is_in_use();
+    of_->script_has_ended();
     std::shared_ptr(of_)->children().retrieve_all();
     return_to_row();
     if (is_lost()) return;
     const std::uint64_t version = of_->layout().version();
-    const std::int32_t row = of_->get_row(), column = of_->get_column();
+    const std::int32_t row = of_->current_row(), column = of_->get_column();
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
     if (std::exchange(seen_, version) != version || is_other_item) {
         row_ = row, column_ = column;
@@ -296,8 +302,31 @@ std::uint32_t view_control::typed_row() const {
     return editor_ && !gui::has_gone_on(window()) ? edited_row_ : 0;
 }
 
-void view_control::return_to_row() {
-    if (!is_lost() && editor_ && has_focus()) std::shared_ptr(of_)->bring_back(edited_row_);
+bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(window()); }
+
+bool view_control::is_at_work() const {
+    const bool has_typed = editor_ && !editor_.is_untouched();
+    return !steps_ && is_in_use() && (has_typed || GetTickCount() - pressed_at_ < gui::longest_letter());
+}
+
+bool view_control::can_type() {
+    const auto item = item_of(of_->get_column());
+    return item && of_->current_row() && can_edit(*item);
+}
+
+void view_control::return_to_row(bool goes_on) {
+    if (is_lost()) return;
+    const std::shared_ptr<object> held = of_;
+    if (!editor_ && !is_in_use()) return held->bring_back_meant();
+    if (!has_focus()) return;
+    const std::uint32_t awaited = held->awaited_record();
+    if (awaited && !held->has_led_himself_away()) has_commanded_ = false;
+    held->bring_back(editor_ ? edited_row_ : goes_on ? awaited : new_row_);
+    if (is_lost() || editor_) return;
+    if (goes_on)
+        lost_row_ |= awaited && has_lost(awaited) && can_type();
+    else
+        held->bring_back_shown(pressed_at_);
 }
 
 std::u16string view_control::notice() {
@@ -309,14 +338,14 @@ std::u16string view_control::notice() {
 // A new row that nobody has worked on may take what follows.
 bool view_control::edits_current_item() {
     const auto id = static_cast<std::int32_t>(edited_row_);
-    const std::int32_t row = of_->get_row();
+    const std::int32_t row = of_->current_row();
     if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
     lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
     return false;
 }
 
 bool view_control::has_lost(std::uint32_t row) {
-    return !of_->get_row_from_id(static_cast<std::int32_t>(row), 0) && !is_new(of_->get_row());
+    return !of_->get_row_from_id(static_cast<std::int32_t>(row), 0) && !is_new(of_->current_row());
 }
 
 bool view_control::is_new(std::int32_t row) {
@@ -340,13 +369,13 @@ void view_control::take_typed() {
 
 std::optional<element_place> view_control::item_to_edit() {
     auto item = item_of(of_->get_column());
-    if (!item || !of_->get_row() || !can_edit(*item)) return {};
+    if (!item || !of_->current_row() || !can_edit(*item)) return {};
     const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
     return kind.changes == item_kind::change::by_press ? std::nullopt : std::move(item);
 }
 
 bool view_control::begin_edit() {
-    const std::int32_t row = of_->get_row(), column = of_->get_column();
+    const std::int32_t row = of_->current_row(), column = of_->get_column();
     auto item = item_to_edit();
     if (editor_ || !item) return false;
     const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
@@ -354,7 +383,7 @@ bool view_control::begin_edit() {
     reveal(row);
     if (!is_lost() && kind.changes == item_kind::change::by_list) notify(event::dropdown, {});
     if (!is_lost()) kind.prepare(of_->looks(), name);
-    if (is_lost() || !has_focus() || of_->get_row() != row || of_->get_column() != column) return false;
+    if (is_lost() || !has_focus() || of_->current_row() != row || of_->get_column() != column) return false;
     // The scripts may have changed the definition, and the new window may lead to others.
     item = item_to_edit();
     if (!item) return false;
@@ -394,11 +423,11 @@ void view_control::place_editor() {
 
 void view_control::typed() {
     has_commanded_ = false;
-    return_to_row();
+    return_to_row(true);
     if (is_lost()) return;
     if (!edits_current_item()) return look_again();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
-    const std::int32_t row = of_->get_row();
+    const std::int32_t row = of_->current_row();
     // An editor that is left writes in full what may have been accepted already.
     const HWND now = GetFocus();
     if (now != editor_.window() && !IsChild(editor_.window(), now) && of_->edited().means(text)) return;
@@ -430,7 +459,7 @@ void view_control::focus_left() {
 void view_control::tell_formatted(event happened) {
     const element* const column = of_->find_column({edited_column_});
     if (column && (*column)[property::edit] == u"rich")
-        notify(happened, {number_value(of_->get_row()), text_value(std::u16string(column->name))});
+        notify(happened, {number_value(of_->current_row()), text_value(std::u16string(column->name))});
 }
 
 void view_control::answer_editor(std::uint16_t code) {
@@ -468,12 +497,17 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         // The script that is asked about a text may close the window.
         case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
         case WM_SETFOCUS:
+            is_here_ = true;
             if (editor_) SetFocus(editor_.window());
             choose_item();
             if (gone()) return 0;
+            if (const auto before = reinterpret_cast<HWND>(first);
+                win::is_by_hand() && before && gui::has_gone_on(before))
+                pressed_at_ = GetTickCount();
+            views_look_again();  // rows may have gone while he was elsewhere
             break;
         case WM_KILLFOCUS:
-            if (gui::has_gone_on(window())) lost_row_ = false;
+            if (gui::has_gone_on(window())) lost_row_ = is_here_ = false;
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

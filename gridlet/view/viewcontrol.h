@@ -39,8 +39,11 @@ class view_control : public gui::control, public gui::typed_field, private scree
     std::int32_t rows_in_page();
     void take_typed() override;
     bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
-    void close_list();                      // which gives what was found in it
-    std::uint32_t typed_row() const;        // the id of the one that somebody is typing in; 0 for none
+    void close_list();                // which gives what was found in it
+    std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
+    bool is_in_use() const;           // somebody is here, and types here next
+    bool is_at_work() const;          // and has just pressed a key
+    bool has_commanded() const { return has_commanded_; }
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
 
     struct spot {
@@ -106,7 +109,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
     draw::point behind_editor(draw::point place);
     placed_item placed(const element_place& item, std::int32_t row);
-    placed_item placed(const element_place& item) { return placed(item, of_->get_row()); }
+    placed_item placed(const element_place& item) { return placed(item, of_->current_row()); }
     // The current one, if an editor can lie over it.
     std::optional<element_place> item_to_edit();
     bool accept();
@@ -114,10 +117,11 @@ class view_control : public gui::control, public gui::typed_field, private scree
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
-    bool has_lost(std::uint32_t row);  // by its id
-    bool is_new(std::int32_t row);     // and nobody has worked on it
-    void return_to_row();
-    std::u16string notice();  // about the text that was refused, or that went nowhere
+    bool has_lost(std::uint32_t row);          // by its id
+    bool is_new(std::int32_t row);             // and nobody has worked on it
+    bool can_type();                           // into the current item
+    void return_to_row(bool goes_on = false);  // by a key
+    std::u16string notice();                   // about the text that was refused, or that went nowhere
     void place_editor();
     void set_item_text(const std::u16string& text);
 
@@ -187,11 +191,12 @@ class view_control : public gui::control, public gui::typed_field, private scree
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
 
-    bool is_leaving_ = false;     // for another control
-    std::uint32_t new_row_ = 0;   // the id of the current one, while it is new and empty
-    bool lost_row_ = false;       // in which somebody typed: what follows is for no other row
-    bool has_commanded_ = false;  // since the last letter that he typed
-    std::uint32_t pressed_at_ = 0;
+    bool is_here_ = false;          // somebody has the focus here, or comes back to it
+    bool is_leaving_ = false;       // for another control
+    std::uint32_t new_row_ = 0;     // the id of the current one, while it is new and empty
+    bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
+    bool has_commanded_ = false;    // since the last letter that he typed, or his last step
+    std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 
     held_part held_;
     draw::point clicked_;

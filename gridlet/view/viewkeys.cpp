@@ -52,7 +52,7 @@ std::int32_t view_control::next_row(std::int32_t row, std::int32_t by) {
 std::pair<std::int32_t, std::int32_t> view_control::next_line(int by) {
     const std::vector<element_place> all = items();
     const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
-    const std::int32_t row = of_->get_row();
+    const std::int32_t row = of_->current_row();
     // Below or above it in a row of several lines.
     if (now != all.end()) {
         const element_place* best = nullptr;
@@ -91,13 +91,13 @@ bool view_control::move_item(int by) {
     const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
     const auto place = now - all.begin() + by;
     if (now != all.end() && place >= 0 && place < std::ssize(all))
-        return go_to(of_->get_row(), all[static_cast<std::size_t>(place)].column);
+        return go_to(of_->current_row(), all[static_cast<std::size_t>(place)].column);
     return true;
 }
 
 // In a tree the right key opens a group, and the left one closes it from the first item on.
 bool view_control::open_or_close(bool opens) {
-    const std::int32_t row = of_->get_row();
+    const std::int32_t row = of_->current_row();
     const band_place band = shown_band_of(row);
     const auto levels = static_cast<std::int32_t>(of_->shown_definition().groups.size());
     if (!row || !levels || of_->shown_definition().whole[property::style] != u"tree") return false;
@@ -110,13 +110,13 @@ bool view_control::open_or_close(bool opens) {
     return true;
 }
 
-bool view_control::move_page(int by) { return go_to(next_row(of_->get_row(), by * rows_in_page()), 0); }
+bool view_control::move_page(int by) { return go_to(next_row(of_->current_row(), by * rows_in_page()), 0); }
 
 bool view_control::move_to_end(bool last, bool of_rows) {
     const std::vector<element_place> all = items();
     const std::int32_t count = of_->row_count();
     if (of_rows ? !go_to(last ? count : std::min(count, 1), 0)
-                : !all.empty() && !go_to(of_->get_row(), (last ? all.back() : all.front()).column))
+                : !all.empty() && !go_to(of_->current_row(), (last ? all.back() : all.front()).column))
         return true;
     notify(of_rows ? (last ? event::scrollend : event::scrollhome)
                    : (last ? event::scrolllineend : event::scrolllinehome),
@@ -139,7 +139,7 @@ bool view_control::leave_by_tab(bool backwards) {
     const auto place = now ? order(*now) : std::pair(0, 0);
     const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, order)
                                 : std::ranges::upper_bound(stops, place, {}, order);
-    const std::int32_t row = of_->get_row();
+    const std::int32_t row = of_->current_row();
     const bool is_here = next != (backwards ? stops.begin() : stops.end());
     const std::int32_t its_row = is_here ? row : next_row(row, backwards ? -1 : 1);
     if (!stops.empty() && row && (is_here || its_row != row)) {
@@ -160,12 +160,14 @@ bool view_control::press_kind(const element_place& item, std::optional<draw::poi
 
 void view_control::type_letter(char16_t letter) {
     if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
+    return_to_row(true);
+    if (is_lost()) return;
     if (lost_row_) {
         has_commanded_ = false;
         return look_again();
     }
     const auto item = item_of(of_->get_column());
-    if (!item || !of_->get_row() || !can_edit(*item)) return;
+    if (!item || !of_->current_row() || !can_edit(*item)) return;
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
     if (editor_.is_list()) editor_.drop_down();
     if (!is_lost() && editor_ && (letter != u' ' || !editor_.is_list()))
@@ -183,7 +185,7 @@ void view_control::note_key(bool is_command) {
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
-    return_to_row();
+    return_to_row(true);
     if (is_lost()) return 1;
     note_key(control || key >= VK_F1);
     if (notify(event::key,
@@ -224,7 +226,8 @@ bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
         case VK_HOME:
         case VK_END: return move_to_end(key == VK_END, control);
         case edit_key:
-            if (const auto item = item_of(of_->get_column()); !item || !open_document(of_->get_row(), *item))
+            if (const auto item = item_of(of_->get_column());
+                !item || !open_document(of_->current_row(), *item))
                 begin_edit();
             return true;
         case VK_F4:
@@ -235,8 +238,7 @@ bool view_control::press_key_on_item(std::uintptr_t key, bool control) {
         case 'V': return control && paste();
         case VK_INSERT: return is_down(VK_SHIFT) && paste();
         case VK_DELETE:
-            if (const auto item = item_of(of_->get_column()); item && of_->get_row() && can_edit(*item))
-                set_item_text(u"");
+            if (can_type()) set_item_text(u"");
             return true;
         default: return false;
     }

@@ -23,7 +23,7 @@ draw::text_options in_middle(draw::align across, bool from_right) {
 }  // namespace
 
 bool view_control::is_current(const band_place& band, const element_place& element) {
-    return band.kind == band_kind::detail && band.row == of_->get_row() && element.column &&
+    return band.kind == band_kind::detail && band.row == of_->current_row() && element.column &&
            element.column == of_->get_column() && !element.is_heading;
 }
 
@@ -42,9 +42,9 @@ void view_control::paint_ground(draw::painter& on, const band_place& band, draw:
     if (!band.level && band.kind == band_kind::header && has_lines)
         return gui::theme::paint(on, part::header, state::normal, {-2, 0, size.width + 2, size.height});
     const bool is_current_row = band.kind == band_kind::detail
-                                    ? band.row == of_->get_row()
+                                    ? band.row == of_->current_row()
                                     : band.kind == band_kind::header && !band.is_open &&
-                                          shown_band_of(of_->get_row()).top == band.top;
+                                          shown_band_of(of_->current_row()).top == band.top;
     const row_mark& mark = of_->looks().mark();
     const bool is_marked = is_current_row && mark.kind == row_mark::usual && has_lines;
     gui::theme::paint(on, part::row, state_of_row(band) | gui::theme::when(is_marked, state::hot), whole);
@@ -115,7 +115,7 @@ void view_control::paint_refusal(draw::painter& on) {
     if (reason.empty() || !item) return;
     constexpr std::int32_t margin = 8, bar = 3;
     const draw::font& font = *gui::theme::usual_font();
-    const draw::rectangle place = editor_ ? editor_.area() : place_of_item(of_->get_row(), *item);
+    const draw::rectangle place = editor_ ? editor_.area() : place_of_item(of_->current_row(), *item);
     const gui::theme::palette& colours = gui::theme::colours();
     on.shape(draw::shape_kind::rectangle, {place.left - 1, place.top - 1, place.right + 1, place.bottom + 1},
              draw::pen(colours.close), {});
@@ -138,9 +138,9 @@ void view_control::paint_on_letter(draw::painter& on) {
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
     const auto item = item_of(held->get_column());
-    if (item && held->get_row() && has_focus())
+    if (item && held->current_row() && has_focus())
         gui::theme::paint(on, part::focus, gui::theme::when(!enabled(), state::disabled),
-                          place_of_item(held->get_row(), *item));
+                          place_of_item(held->current_row(), *item));
     paint_refusal(on);
 }
 

@@ -19,7 +19,7 @@ view_control::spot view_control::spot_at(draw::point place) {
     layout& shown = of_->layout();
     if (!area().contains(place)) return found;
     if (letter_) {
-        found.band = shown.band_of(of_->get_row());
+        found.band = shown.band_of(of_->current_row());
         found.is_inside = true;
         for (element_place& each : items())
             if (each.area.contains(place)) found.element = std::move(each);
@@ -103,9 +103,9 @@ void view_control::press_item(const spot& where, draw::point place) {
                        column = where.element && !where.element->is_heading ? where.element->column : 0;
     const std::int32_t id = of_->get_row_id(row, 0);
     const auto is_there = [&] {
-        return column && of_->get_row_id(of_->get_row(), 0) == id && column == of_->get_column();
+        return column && of_->get_row_id(of_->current_row(), 0) == id && column == of_->get_column();
     };
-    const bool is_other_row = row != of_->get_row();
+    const bool is_other_row = row != of_->current_row();
     if (editor_ && is_there()) return;
     // Scripts may lead elsewhere, or change the definition.
     if (!go_to(row, column) || !is_there()) return;

@@ -20,7 +20,7 @@ void view_control::describe(gui::accessible& what, std::intptr_t part) {
     const int width = static_cast<int>(all.size());
     what.parts = (std::min(of_->row_count(), INT32_MAX / width - 1) + 1) * width;
     const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
-    if (const std::int32_t row = of_->get_row(); row && now != all.end())
+    if (const std::int32_t row = of_->current_row(); row && now != all.end())
         what.current = gui::accessible_cell{row, static_cast<int>(now - all.begin()) + 1}.part(all.size());
 }
 
@@ -51,7 +51,7 @@ void view_control::describe_cell(gui::accessible& what, std::int32_t row, const 
     what.place = draw::rectangle::at({corner.x, corner.y}, {place.width(), place.height()});
     what.focusable = what.selectable = true;
     what.selected = of_->is_selected(row);
-    what.focused = (has_focus() || GetCapture() == window()) && of_->get_row() == row &&
+    what.focused = (has_focus() || GetCapture() == window()) && of_->current_row() == row &&
                    of_->get_column() == item.column;
     if (what.focused) what.description = notice();
 }

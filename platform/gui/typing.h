@@ -28,6 +28,9 @@ void take_typed();
 // a question, comes back to his text, and so does he whose control is disabled or hidden for a moment.
 bool has_gone_on(HWND from);
 
+// What the slowest takes from one letter to the next, in milliseconds.
+std::uint32_t longest_letter();
+
 // SetFocus for a program that wants the user to be there from now on: what it has disabled or hidden doesn't
 // get the focus back.
 void choose_focus(HWND window);

@@ -46,10 +46,12 @@ constexpr std::size_t block = 64;
 template <typename Text>
 std::size_t ascii_blocks(Text text, std::size_t at) {
     std::size_t end = at;
-    for (; text.size() - end >= block; end += block) {
+    while (end < text.size()) {
+        const std::size_t next = std::min(end + block, text.size());
         std::uint16_t all = 0;
-        for (std::size_t i = 0; i < block; ++i) all |= static_cast<std::uint16_t>(text[end + i]);
+        for (std::size_t i = end; i < next; ++i) all |= static_cast<std::uint16_t>(text[i]);
         if (all >= 0x80) break;
+        end = next;
     }
     return end - at;
 }
@@ -57,6 +59,7 @@ std::size_t ascii_blocks(Text text, std::size_t at) {
 // Longer texts are measured first, so that none takes more memory than it needs.
 template <typename Unit, typename Text>
 std::basic_string<Unit> whole(Text text, std::size_t (*convert)(Text, Unit*, std::size_t)) {
+    if (ascii_blocks(text, 0) == text.size()) return {text.begin(), text.end()};
     Unit some[256];
     const std::size_t length = convert(text, some, std::size(some));
     if (length <= std::size(some)) return {some, length};

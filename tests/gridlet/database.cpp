@@ -296,6 +296,74 @@ TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasMadeOfRows) {
     EXPECT_EQ(ask(u"select count(*) from prices"), "0 ");
 }
 
+// Texts, numbers and dates of all kinds, in columns that keep them, change them, or take no null.
+TEST_P(GridletDatabase, HoldsNewRowsAsTheTableDoes) {
+    if (GetParam()) GTEST_SKIP() << "its columns take nothing else";
+    constexpr std::u16string_view types[] = {u"string",     u"long",   u"longlong", u"decimal",
+                                             u"decimal{2}", u"double", u"real",     u"boolean",
+                                             u"date",       u"time",   u"datetime"},
+                                  declared[] = {u"integer", u"varchar(3)", u"numeric(12,2)", u"double",
+                                                u"blob",    u"",           u"charint"},
+                                  given[] = {u"",
+                                             u"5",
+                                             u"1.50",
+                                             u"007",
+                                             u"-0.30000000000000004",
+                                             u"1e300",
+                                             u"9007199254740993",
+                                             u"123456789012345678.25",
+                                             u"\u00E9\U0001F600",
+                                             u"\xD83D half",
+                                             u"2026-01-31",
+                                             u"10:11:12.5",
+                                             u"2026-01-31 10:11"};
+    std::u16string columns =
+                       u"(id integer primary key, word text not null on conflict replace default 'none'",
+                   definition = u"long id key\nstring word\n";
+    for (std::size_t type = 0; type < std::size(types); ++type)
+        for (std::size_t kind = 0; kind < std::size(declared); ++kind) {
+            const std::u16string name = u"c" + shr::digits(type) + u"_" + shr::digits(kind);
+            columns += u", " + name + u' ' + std::u16string(declared[kind]);
+            definition += std::u16string(types[type]) + u' ' + name + u'\n';
+        }
+    for (const std::u16string_view trigger :
+         {u"",
+          u"create trigger makes after insert on made begin update made set c0_1 = new.id + 7 where id = "
+          u"new.id; end",
+          u"create temp trigger makes after insert on made begin update made set c0_1 = 'mine'; end"}) {
+        run(u"drop table if exists made");
+        run(u"create table made " + columns + u")");
+        ASSERT_TRUE(trigger.empty() || shr::db::statement(db).execute(trigger));
+        opened it(db, u"update made\n" + definition);
+        for (const std::u16string_view text : given) {
+            const auto row =
+                it.given.rows.insert(buffer::main, it.given.rows.count(buffer::main), status::new_);
+            for (std::size_t i = 0; i < it.given.rows.columns().size(); ++i) {
+                value item;
+                const bool is_one =
+                    i && gridlet::read_item(text, it.given.rows.columns()[i].type().type, item);
+                if (!is_one || !it.given.rows.set(row, i, item))
+                    (void)it.given.rows.set(row, i, {item.type, true});
+            }
+        }
+        ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+        const auto items_of = [&it](std::size_t place) {
+            std::u16string all;
+            for (std::size_t i = 0; i < it.given.rows.columns().size(); ++i)
+                all += gridlet::comparable_text(it.given.rows.get(it.given.rows.at(buffer::main, place), i)) +
+                       u'|';
+            return narrow(all);
+        };
+        for (std::size_t i = 0; i < std::size(given); ++i) {
+            const std::string held = items_of(i);
+            ASSERT_EQ(it.access.reselect(it.given.definition, it.given.rows,
+                                         {static_cast<std::int32_t>(i + 1), buffer::main}),
+                      1);
+            EXPECT_EQ(held, items_of(i)) << narrow(given[i]) << narrow(trigger);
+        }
+    }
+}
+
 TEST_P(GridletDatabase, TakesNothingOfOtherRowsWithoutAKey) {
     run(GetParam() ? u"create table log (what text)"
                    : u"create table log (what text primary key) without rowid");

@@ -123,7 +123,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             undisturbed.push_back(store(each, 0, u""));
             EXPECT_NE(undisturbed.back(), untouched) << each.steps;
             for (const char16_t* what : happenings)
-                for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
+                for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(each, first, what), undisturbed.back()) << told(each.typed, first, what);
         }
         // Several things, drawn at random.
@@ -132,10 +132,10 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             const std::size_t which = random() % std::size(columns);
             const control_id gridlet = random() % 4 ? rows : others;
             std::u16string steps = gridlet == rows ? u"" : u"others ";
-            bool has_commanded = false, is_first = true;
+            bool has_commanded = false;
             at.begin(columns[which], gridlet);
             for (const char16_t letter : std::u16string_view(columns[which].typed)) {
-                for (auto count = is_first ? 0 : random() % 4; count; --count) {
+                for (auto count = random() % 4; count; --count) {
                     const std::u16string_view what = happenings[random() % std::size(happenings)];
                     // These take back what a menu has taken.
                     if (has_commanded && (what == u"reselect" || what == u"unsaved")) continue;
@@ -145,7 +145,6 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                 }
                 has_commanded &= std::u16string_view(u" .:/").find(letter) != std::u16string_view::npos;
                 steps += letter;
-                is_first = false;
                 user.type({&letter, 1});
             }
             user.press("Enter");
@@ -398,7 +397,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
             };
             const std::u16string undisturbed = store(0, u"");
             for (const char16_t* what : happenings)
-                for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first)
+                for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
         }
         std::mt19937 random(1);
@@ -410,7 +409,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
                 SetFocus(at.at(each.id));
                 user.press("Ctrl+A Delete");
                 for (const char16_t letter : std::u16string_view(each.typed)) {
-                    for (auto count = is_disturbed && !steps.empty() ? random() % 4 : 0; count; --count) {
+                    for (auto count = is_disturbed ? random() % 4 : 0; count; --count) {
                         const std::u16string_view what = happenings[random() % std::size(happenings)];
                         steps += u" [" + std::u16string(what) + u"] ";
                         at.happens(what);

@@ -100,14 +100,14 @@ void child_list::drop_below(HWND field, std::int32_t row) {
 std::int32_t child_list::chosen() {
     if (!chosen_ || is_lost()) return 0;
     const std::shared_ptr<object> held = shown();
-    const std::int32_t row = held->get_row();
+    const std::int32_t row = held->current_row();
     return row && item_in(*held, row) == *chosen_ ? row : row_with(*held, *chosen_);
 }
 
 void child_list::look_at(std::int32_t row) {
     missed_.clear();
     go_to(row, 0);
-    if (!is_lost()) chosen_ = item_in(*shown(), shown()->get_row());
+    if (!is_lost()) chosen_ = item_in(*shown(), shown()->current_row());
     if (!is_lost()) invalidate();
     InvalidateRect(field_, nullptr, false);  // it shows what would be taken
 }

@@ -20,7 +20,8 @@ result& cursor::make_result(const sql_text& text, std::span<const value> paramet
     if (repeats) {
         const std::u16string for_driver = over->has_library() ? u"" : text.for_driver(parameters);
         const std::u16string_view sql = over->has_library() ? text.text() : for_driver;
-        const auto found = std::ranges::find(prepared_, sql, &result::prepared_text);
+        const auto found = std::ranges::find_if(
+            prepared_, [&](const result& each) { return is_same(each.prepared_text(), sql); });
         if (found != prepared_.end()) {
             results.splice(results.end(), prepared_, found);
             return results.back();
@@ -33,7 +34,8 @@ result& cursor::make_result(const sql_text& text, std::span<const value> paramet
 
 outcome cursor::execute(std::u16string_view sql, std::span<const value> parameters) {
     if (!repeats) return execute(sql_text(sql, over->spoken), parameters);
-    const auto found = std::ranges::find(read_, sql, &read_text::sql);
+    const auto found =
+        std::ranges::find_if(read_, [&](const read_text& each) { return is_same(each.sql, sql); });
     const read_text& again = found == read_.end() ? read_.emplace_back(sql, over->spoken) : *found;
     const outcome ran = execute(again.text, parameters);
     if (read_.size() > most_prepared) read_.pop_front();

@@ -35,8 +35,10 @@ parameter::parameter(const value& given, dialect spoken, SQLSMALLINT passing) : 
         c_type_ = SQL_C_BINARY;
         sql_type_ = SQL_LONGVARBINARY;
         if (!given.is_null) lent_ = given.blob;
-    } else {
-        take_plain(given.is_null ? value{given.type} : given, spoken);
+    } else if (!given.is_null) {
+        take_plain(given, spoken);
+    } else if (spoken != dialect::sqlite) {  // which has no types for null
+        take_plain({given.type}, spoken);
     }
     length_ = given.is_null ? SQL_NULL_DATA : static_cast<SQLLEN>(bytes_.size() + lent_.size());
     if (passing != SQL_PARAM_INPUT) {
@@ -71,12 +73,13 @@ void parameter::take_plain(const value& given, dialect spoken) {
         return take_number(given.integer, SQL_C_SBIGINT, SQL_BIGINT);
     if (spoken == dialect::sqlite && given.type == type::double_)
         return take_number(given.number, SQL_C_DOUBLE, SQL_DOUBLE);
+    if (spoken == dialect::sqlite && given.type == type::decimal && fits_a_double(given.decimal))
+        return take_number(shr_dec_to_double(&given.decimal), SQL_C_DOUBLE, SQL_DOUBLE);
     bytes_ = plain_text(given);
     if (spoken == dialect::sqlite) {
         // By its digits, so that the real 0.1 equals the database's 0.1.
         value number{type::double_};
-        if ((given.type == type::real || (given.type == type::decimal && fits_a_double(given.decimal))) &&
-            read_plain_text(bytes_, number))
+        if (given.type == type::real && read_plain_text(bytes_, number))
             take_number(number.number, SQL_C_DOUBLE, SQL_DOUBLE);
         return;
     }

@@ -28,7 +28,7 @@ effect effect_of(const sql_text& text, dialect spoken) {
     const auto has = [&](auto what) {
         return std::ranges::any_of(words, [=](const token& each) { return each.is(what); });
     };
-    if (text.statements().size() > 1 || has("into")) return sure;
+    if ((text.may_have_several() && text.statements().size() > 1) || has("into")) return sure;
     // What is done behind a savepoint of the caller is to lie behind one of the event, too.
     if (text.begins_with({"savepoint"}) || text.is_for_update()) return possible;
     if (text.begins_with({"select"})) return spoken != dialect::sqlite && has(u'(') ? possible : none;

@@ -12,8 +12,6 @@
 
 namespace shr::db {
 
-namespace {
-
 // The texts of numbers have 15 digits, and no two such numbers become the same double. So a double that has a
 // decimal of so many digits is read back as it is.
 bool is_in_text(double stored, shr_dec& exact) {
@@ -23,6 +21,8 @@ bool is_in_text(double stored, shr_dec& exact) {
     // Whole ones are written with a place.
     return parts.scale || small_decimal::put_together(exact, parts.digits * 10, 1);
 }
+
+namespace {
 
 bool read_whole(std::int64_t stored, value& wanted) {
     const bool fits =

@@ -49,4 +49,7 @@ class sqlite_statement {
     outcome failed_;  // at the last step
 };
 
+// Whether the text that SQLite has for a number tells all of it; then it is this decimal.
+[[nodiscard]] bool is_in_text(double stored, shr_dec& exact);
+
 }  // namespace shr::db

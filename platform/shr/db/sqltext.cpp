@@ -109,6 +109,7 @@ sql_text::sql_text(std::u16string_view text, dialect spoken) : text_(text), spok
         token next = first_token(text, spoken);
         if (next.what != token::kind::comment) tokens_.push_back(next);
         has_several_ |= next.is(u';');
+        markers_ += next.what == token::kind::marker;
         text.remove_prefix(next.text.size());
     }
 }
@@ -163,10 +164,6 @@ std::optional<std::size_t> sql_text::behind_transaction() const {
     return has_ended ? std::optional(text_.size()) : std::nullopt;
 }
 
-std::size_t sql_text::marker_count() const {
-    return static_cast<std::size_t>(std::ranges::count(tokens_, token::kind::marker, &token::what));
-}
-
 std::u16string sql_text::for_driver(std::span<const value> parameters) const {
     std::u16string made;
     // Comments may be hints to a database that is not known.
@@ -197,6 +194,21 @@ std::u16string name_in_quotes(std::u16string_view name) {
     std::u16string made = u"\"";
     for (const char16_t unit : name) made.append(unit == u'"' ? 2 : 1, unit);
     return made + u'"';
+}
+
+std::u16string list_of(std::span<const std::u16string> names) {
+    std::u16string list;
+    for (const std::u16string& each : names) list.append(list.empty() ? u"" : u", ").append(each);
+    return list;
+}
+
+std::u16string plain_name(std::u16string_view table) {
+    std::u16string name(table);
+    const std::size_t quote = name.empty() ? name.npos : std::u16string_view(u"\"`]").find(name.back());
+    if (quote == name.npos) return name.substr(name.rfind(u'.') + 1);
+    const char16_t opening = quote == 2 ? u'[' : name.back();
+    name.pop_back();
+    return name.substr(name.rfind(opening) + 1);
 }
 
 void mend_halves(std::span<char16_t> text) {

@@ -1,6 +1,7 @@
 // Reads as much of an SQL text as the layer must know: where its words, quotes, comments and markers are.
 #pragma once
 
+#include <algorithm>
 #include <optional>
 
 #include "shr/db/odbc.h"
@@ -30,6 +31,7 @@ class sql_text {
     }
     bool begins_with(std::initializer_list<std::string_view> words) const;
     std::vector<std::span<const token>> statements() const;
+    bool may_have_several() const { return has_several_; }
     // Any of its statements.
     bool has_statement(std::initializer_list<std::string_view> first_words) const;
     bool is_for_update() const;
@@ -38,7 +40,7 @@ class sql_text {
     // Where the text goes on behind the first statement that ends a transaction, or where it ends. Nothing
     // without such a statement.
     std::optional<std::size_t> behind_transaction() const;
-    std::size_t marker_count() const;
+    std::size_t marker_count() const { return markers_; }
     // What the driver is given: no comments, which that of SQLite misreads, and for PostgreSQL the types of
     // parameters that it would guess wrongly.
     std::u16string for_driver(std::span<const value> parameters) const;
@@ -47,11 +49,19 @@ class sql_text {
     std::u16string_view text_;
     dialect spoken_;
     std::vector<token> tokens_;
+    std::size_t markers_ = 0;
     bool has_several_ = false;  // statements
 };
 
 // From the first token to the last, with all between.
 std::u16string_view text_of(std::span<const token> tokens);
+
+std::u16string list_of(std::span<const std::u16string> names);
+// Without quotes and schema, as the tables of SQLite are known.
+std::u16string plain_name(std::u16string_view table);
+
+// What == does, which looks at one unit after the other.
+inline bool is_same(std::u16string_view a, std::u16string_view b) { return std::ranges::equal(a, b); }
 
 // Puts U+FFFD for every half of a character. A driver may take the next unit for the other half, were it a
 // closing quote.

@@ -106,16 +106,6 @@ constexpr char16_t types_without_empty_text[] =
     u"and (t.typcategory in ('A', 'B', 'D', 'E', 'G', 'I', 'N', 'R', 'T') or coalesce(b.typname, t.typname) "
     u"in ('uuid', 'json', 'jsonb', 'jsonpath', 'macaddr', 'macaddr8', 'pg_lsn'))";
 
-// Without quotes and schema, as the tables of SQLite are known.
-std::u16string plain_name(std::u16string_view table) {
-    std::u16string name(table);
-    const std::size_t quote = name.empty() ? name.npos : std::u16string_view(u"\"`]").find(name.back());
-    if (quote == name.npos) return name.substr(name.rfind(u'.') + 1);
-    const char16_t opening = quote == 2 ? u'[' : name.back();
-    name.pop_back();
-    return name.substr(name.rfind(opening) + 1);
-}
-
 }  // namespace
 
 bool connection::has_autocommit() const { return link_->autocommit; }
@@ -206,12 +196,6 @@ bool connection::takes_empty_text(std::u16string_view table, std::u16string_view
     return !query.execute(types_without_empty_text, names) || !query.fetch(found);
 }
 
-static std::u16string list_of(std::span<const std::u16string> names) {
-    std::u16string list;
-    for (const std::u16string& each : names) list.append(list.empty() ? u"" : u", ").append(each);
-    return list;
-}
-
 // An insert or update that a rule does instead gives nothing back, and refuses to be asked.
 bool cursor::gives_nothing_back(std::u16string_view table) {
     value name;
@@ -239,7 +223,8 @@ outcome statement::insert(std::u16string_view sql, std::span<const value> parame
                           std::u16string_view table, std::span<const std::u16string> columns,
                           std::span<value> made) {
     outcome done = update(sql, parameters, table, columns, made);
-    if (!done || columns.empty() || cursor_->over->spoken != dialect::sqlite) return done;
+    // Where a conflict leaves it out, the last row is another one.
+    if (!done || !done.rows || columns.empty() || cursor_->over->spoken != dialect::sqlite) return done;
     // Views and some tables have no such number.
     if (!execute(u"select " + list_of(columns) + u" from " + std::u16string(table) +
                  u" where rowid = last_insert_rowid()"))

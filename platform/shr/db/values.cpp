@@ -5,6 +5,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "shr/smalldecimal.h"
 #include "win/utf8.h"
 
 namespace shr::db {
@@ -19,13 +20,23 @@ std::string digits_of(Number number) {
 
 std::string moment_text(const shr_datetime& moment, type wanted) {
     // A time alone has no date, and stands on the first day of 1900 where one is wanted.
-    char date[16], time[24];
-    std::snprintf(date, sizeof date, "%04d-%02d-%02d", moment.day ? moment.year + 1900 : 1900,
-                  moment.day ? moment.month + 1 : 1, moment.day ? moment.day : 1);
-    std::snprintf(time, sizeof time, moment.microsecond ? "%02d:%02d:%02d.%06u" : "%02d:%02d:%02d",
-                  moment.hour, moment.minute, moment.second, moment.microsecond);
-    if (wanted == type::datetime) return std::string(date) + ' ' + time;
-    return wanted == type::date ? date : time;
+    std::string text;
+    const auto append = [&text](std::size_t digits, auto number, const char* behind = "") {
+        const std::string written = std::to_string(number);
+        text.append(digits - std::min(digits, written.size()), '0').append(written).append(behind);
+    };
+    if (wanted != type::time) {
+        append(4, moment.day ? moment.year + 1900 : 1900, "-");
+        append(2, moment.day ? moment.month + 1 : 1, "-");
+        append(2, moment.day ? moment.day : 1, wanted == type::datetime ? " " : "");
+    }
+    if (wanted != type::date) {
+        append(2, moment.hour, ":");
+        append(2, moment.minute, ":");
+        append(2, moment.second, moment.microsecond ? "." : "");
+        if (moment.microsecond) append(6, moment.microsecond);
+    }
+    return text;
 }
 
 template <typename Number>
@@ -142,6 +153,10 @@ std::string plain_text(const value& given) {
 }
 
 bool fits_a_double(const shr_dec& number) {
+    // Up to 15 digits do.
+    small_decimal::parts parts;
+    if (small_decimal::take_apart(number, parts) && std::abs(parts.digits) < small_decimal::power_of_ten[15])
+        return true;
     char digits[32] = {};
     std::to_chars(digits, std::end(digits) - 1, shr_dec_to_double(&number), std::chars_format::general, 15);
     shr_dec back;

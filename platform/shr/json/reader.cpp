@@ -5,6 +5,7 @@
 #include <nlohmann/json.hpp>
 
 #include "shr/json.h"
+#include "shr/largepages.h"
 #include "win/error.h"
 #include "win/file.h"
 
@@ -115,9 +116,11 @@ std::u16string document::append(std::string_view text) {
     // What is kept of a text is never longer than the text. The parser would take a 0 for its end.
     if (text.size() > UINT32_MAX - texts) return u"too long";
     if (nodes_.empty()) {
-        constexpr std::size_t usual_item = 16;
-        nodes_.reserve(text.size() / usual_item);
+        constexpr std::size_t short_item = 8;  // room that nobody needs is never touched
+        nodes_.reserve(text.size() / short_item);
         texts_.reserve(text.size());
+        want_large_pages(nodes_.data(), nodes_.capacity() * sizeof(node));
+        want_large_pages(texts_.data(), texts_.capacity());
     }
     reader events(*this, text);
     const bool is_read = nlohmann::json::sax_parse(text.begin(), text.end(), &events);

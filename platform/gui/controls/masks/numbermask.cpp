@@ -282,7 +282,8 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
         line += each < u' ' ? u"  " : std::u16string(1, each);  // cells are no groups
     const std::u16string plain =
         shr::amount_as_plain(line, by_, above_.before + above_.behind + below_.before + below_.behind);
-    if (!shr_is_number(plain.c_str())) return replaced(text, from, to, line);
+    shr_dec number;  // 1e45 is none
+    if (!shr_dec_from_string(&number, plain.c_str())) return replaced(text, from, to, line);
     if (from || to < text.size() || above_.in_hundredths || !above_.most_places)
         return replaced(text, from, to, shr::number_as_shown(plain, by_));
     const std::u16string made = shown(plain);

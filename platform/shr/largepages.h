@@ -1,0 +1,22 @@
+// Pages of 2 MB for large blocks: on virtual machines new pages are dear, and a block has thousands of small
+// ones.
+#pragma once
+
+#include <sys/mman.h>
+
+#include <cstddef>
+#include <cstdint>
+
+namespace shr {
+
+inline constexpr std::size_t large_page = std::size_t{2} << 20;
+
+// Before the block is written. What doesn't fill such a page gets small ones.
+inline void want_large_pages(void* block, std::size_t size) {
+    const auto address = reinterpret_cast<std::uintptr_t>(block);
+    const std::uintptr_t start = (address + large_page - 1) / large_page * large_page;
+    if (start < address + size)
+        (void)madvise(reinterpret_cast<void*>(start), address + size - start, MADV_HUGEPAGE);
+}
+
+}  // namespace shr

@@ -1,0 +1,127 @@
+global type form from window
+    title = "Walking"
+    width = 2400, height = 2200
+    menuname = "m_form"
+end type
+
+event open
+    rows.SetTransObject(sqlca)
+    others.SetTransObject(sqlca)
+    rows.ShareData(others)
+end event
+
+public subroutine begin ()
+    long id
+    delete from goods;
+    for id = 1 to 6
+        insert into goods values (:id, :id, 'note', '2026-01-05', 'o');
+    end for
+    rows.Reset()
+    rows.SetFilter("")
+    rows.SetSort("id asc")
+    rows.Retrieve()
+end subroutine
+
+// The records that were there at the beginning.
+public function string stored ()
+    string result
+    long row, column
+    rows.SetFilter("")
+    rows.Filter()
+    rows.SetSort("id asc")
+    rows.Sort()
+    for row = 1 to rows.RowCount()
+        if rows.GetItemNumber(row, "id") > 0 then
+            for column = 1 to 5
+                result += rows.GetItemString(row, column) + " "
+            end for
+        end if
+    end for
+    return result
+end function
+
+type rows from gridlet within form
+    x = 40, y = 40, width = 1800, height = 900
+    gridletname = "rows"
+end type
+
+type order from singlelineedit within form
+    x = 40, y = 1000, width = 800, height = 90
+end type
+
+event change
+    long row
+    case this.text
+        when "begin"
+            parent.begin()
+        when "retrieve"
+            if rows.Update() < 1 then return
+            rows.Retrieve()
+        when "refresh"
+            if rows.Update() < 1 then return
+            row = rows.GetRow()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "others add"                          // another program, above all others
+            select min(id) into :row from goods;
+            if row > 0 then row = 0
+            row --
+            insert into goods (id) values (:row);
+            if rows.Update() < 1 then return
+            row = rows.GetRow()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "others delete"
+            delete from goods where id = 3;
+            if rows.Update() < 1 then return
+            rows.Retrieve()
+        when "by price"
+            rows.SetSort("price desc")
+            rows.Sort()
+        when "by note"
+            others.SetSort("note desc, id desc")
+            others.Sort()
+        when "few"
+            rows.SetFilter("id > 3")
+            rows.Filter()
+        when "others few"
+            others.SetFilter("id < 3")
+            others.Filter()
+        when "without 3"
+            rows.SetFilter("id <> 3")
+            rows.Filter()
+        when "all"
+            rows.SetFilter("")
+            rows.Filter()
+        when "insert"
+            rows.InsertRow(1)
+        when "delete 3"
+            row = rows.Find("id = 3", 1, rows.RowCount())
+            rows.DeleteRow(row)
+        when "first"
+            rows.SetRow(1)
+        when "note"
+            rows.SetColumn("note")
+        when "price"
+            log.text = rows.GetItemString(1, "price")
+        when "here"
+            row = rows.GetRow()
+            log.text = ""
+            if row > 0 then log.text = rows.GetItemString(row, "id") + " " + String(rows.GetColumn())
+        when "stored"
+            log.text = parent.stored()
+    end case
+end event
+
+type log from singlelineedit within form
+    x = 40, y = 1100, width = 2200, height = 90
+end type
+
+type others from gridlet within form
+    x = 40, y = 1200, width = 1800, height = 700
+    gridletname = "rows"
+end type
+
+type amount from singlelineedit within form
+    x = 1000, y = 1000, width = 400, height = 90
+end type

@@ -1,0 +1,289 @@
+// Somebody walks through the rows of a Gridlet and types, while timers refresh, sort and filter them. What he
+// types is for the item that his latest key or click led to.
+#include <cstring>
+#include <map>
+#include <random>
+
+#include "gui/user.h"
+#include "run.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+#include "windows/shortcuts.h"
+
+namespace {
+
+enum control_id { rows = 1000, order, told, others, amount };
+
+class walker {
+  public:
+    explicit walker(tests::user& user) : user_(user), window_(user.find(u"Walking")) {
+        user.takes_first = app::take_shortcut;
+    }
+
+    HWND window() const { return window_; }
+    HWND at(int id) const { return GetDlgItem(window_, id); }
+    bool is_here() const { return GetFocus() == at(rows) || IsChild(at(rows), GetFocus()); }
+    // As a timer would.
+    void happens(std::u16string_view what) {
+        SetWindowTextW(at(order), std::u16string(what).c_str());
+        SetWindowTextW(at(order), u"");
+        user_.wait();
+    }
+    std::u16string tell(std::u16string_view what) {
+        happens(what);
+        return tests::text_of(at(told));
+    }
+    // Into the third row, whose record is 3.
+    void begin(std::string_view keys = "Home Right") {
+        SetFocus(at(order));
+        happens(u"begin");
+        SetFocus(at(rows));
+        user_.press("Ctrl+Home Down Down");
+        user_.press(keys);
+    }
+    // The record whose price is 77 then; 0 for none.
+    int type_price() {
+        user_.type(u"77");
+        user_.press("Tab");
+        const std::u16string all = tell(u"stored");
+        const std::size_t found = all.find(u" 77.00 ");
+        return found == std::u16string::npos ? 0 : all[found - 1] - u'0';
+    }
+
+  private:
+    tests::user& user_;
+    HWND window_;
+};
+
+}  // namespace
+
+TEST(Walking, LeadsToTheRowWhoseItemIsTyped) {
+    constexpr struct {
+        const char16_t* what;
+        std::uint32_t looks;  // so many milliseconds
+        int record;
+    } cases[] = {{u"retrieve", 0, 3},
+                 {u"retrieve", 60'000, 3},
+                 {u"refresh", 60'000, 3},
+                 {u"others add", 60'000, 3},
+                 {u"by price", 60'000, 3},
+                 {u"without 3", 1000, 3},
+                 {u"without 3", 5000, 1},
+                 {u"others few", 1000, 3},
+                 {u"others delete", 1000, 0},
+                 {u"others delete", 5000, 1},
+                 {u"delete 3", 1000, 0},
+                 {u"delete 3", 5000, 4},
+                 {u"first", 0, 1}};
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const auto& [what, looks, record] : cases) {
+            at.begin();
+            at.happens(what);
+            win::set_tick_count(GetTickCount() + looks);
+            EXPECT_EQ(at.type_price(), record) << win::to_utf8(what) << " " << looks;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+TEST(Walking, FollowsHisOwnCommands) {
+    constexpr struct {
+        const char *steps, *command;
+        int record;
+    } cases[] = {{"Home Right", "F5", 3}, {"Home Right", "Ctrl+F", 1}, {"Ctrl+Home Home Right", "Ctrl+N", 0}};
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const auto& [steps, command, record] : cases) {
+            at.begin(steps);
+            user.press(command);
+            EXPECT_EQ(at.type_price(), record) << command;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+// A timer leads nobody away who goes on without a pause.
+TEST(Walking, GoesNowhereWithATimer) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const char16_t* const what : {u"first", u"note"})
+            for (const bool has_begun : {false, true}) {
+                at.begin();
+                gui::memory_screen::get()->pause = 500;
+                if (has_begun) user.type(u"7");
+                at.happens(what);
+                user.type(has_begun ? u"7" : u"77");
+                user.press("Tab");
+                gui::memory_screen::get()->pause = 0;
+                EXPECT_NE(at.tell(u"stored").find(u"3 77.00 note"), std::u16string::npos)
+                    << win::to_utf8(what) << has_begun;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+// Nor does one that saves, and is told that the new row lacks something else.
+TEST(Walking, GoesOnInARowThatCannotBeSavedYet) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        at.begin();
+        at.happens(u"insert");
+        user.press("Ctrl+Home Home Right");
+        for (const char16_t* const letter : {u"1", u"2", u".", u"5"}) {
+            user.type(letter);
+            at.happens(u"retrieve");
+        }
+        user.press("Tab");
+        EXPECT_EQ(at.tell(u"price"), u"12.50");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+// Who types into fields of that record saves them there.
+TEST(Walking, LeavesTheListAtItsRecord) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        at.begin();
+        SetFocus(at.at(amount));
+        at.happens(u"others add");
+        EXPECT_EQ(at.tell(u"here"), u"3 2");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+// The first click chooses the row alone.
+TEST(Walking, ChoosesFromAListForTheRowThatWasClicked) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (const char16_t* const what :
+             {u"retrieve", u"refresh", u"others add", u"by note", u"without 3"}) {
+            at.begin("Ctrl+Home");
+            user.click({at.at(rows), {310, 73}});
+            EXPECT_EQ(at.tell(u"here"), u"3 5");
+            at.happens(what);
+            user.press("F4 End Enter");
+            EXPECT_NE(at.tell(u"stored").find(u"3 3.00 note 2026-01-05 l"), std::u16string::npos)
+                << win::to_utf8(what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+namespace {
+
+struct text {
+    int column;
+    const char16_t *typed, *stored;
+};
+constexpr text texts[] = {{2, u"12.50", u"12.50"},
+                          {2, u"7", u"7.00"},
+                          {3, u"a long note", u"a long note"},
+                          {3, u"x", u"x"},
+                          {4, u"2027-03-05", u"2027-03-05"},
+                          {5, u"late", u"l"}};
+constexpr const char* steps[] = {"",   "",     "",     "",      "Tab",  "Shift+Tab", "Enter",
+                                 "Up", "Down", "Left", "Right", "Home", "End"};
+constexpr const char16_t* happenings[] = {u"retrieve", u"refresh",    u"others add", u"by price", u"by note",
+                                          u"few",      u"others few", u"without 3",  u"all",      u"insert"};
+
+// A step, and what happens behind it and behind each letter. The text is typed where it fits.
+struct move {
+    const char* step;  // "" for a click
+    draw::point place;
+    const text* typed;
+    std::vector<std::vector<const char16_t*>> happens;
+};
+
+std::vector<move> any_walk(std::mt19937& random) {
+    std::vector<move> made(20);
+    for (move& each : made) {
+        each = {steps[random() % std::size(steps)],
+                {static_cast<int>(random() % 360), static_cast<int>(random() % 160)},
+                &texts[random() % std::size(texts)],
+                {}};
+        each.happens.resize(std::u16string_view(each.typed->typed).size() + 1);
+        for (auto& some : each.happens)
+            for (auto count = random() % 3; count; --count)
+                some.push_back(happenings[random() % std::size(happenings)]);
+    }
+    return made;
+}
+
+struct result {
+    std::u16string stored, expected, told;
+};
+
+result take(walker& at, tests::user& user, const std::vector<move>& walk) {
+    std::map<std::pair<int, int>, std::u16string> model;
+    for (int id = 1; id <= 6; ++id) {
+        const std::u16string number(1, static_cast<char16_t>(u'0' + id));
+        const std::u16string items[] = {number, number + u".00", u"note", u"2026-01-05", u"o"};
+        for (int column = 1; column <= 5; ++column) model[{id, column}] = items[column - 1];
+    }
+    result found;
+    const auto happens = [&](const std::vector<const char16_t*>& all) {
+        for (const std::u16string_view each : all) {
+            found.told.append(u"[").append(each).append(u"] ");
+            at.happens(each);
+        }
+    };
+    at.begin();
+    for (const move& each : walk) {
+        found.told.append(each.step, each.step + std::strlen(each.step)).append(u" ");
+        if (!at.is_here()) SetFocus(at.at(rows));  // the last Tab has led out of it
+        const std::u16string before = *each.step ? u"" : at.tell(u"here");
+        if (*each.step)
+            user.press(each.step);
+        else
+            user.click({at.at(rows), each.place});
+        const std::u16string here = at.is_here() ? at.tell(u"here") : u"";
+        // New rows go with the next retrieval, and a second click sets the caret.
+        const bool can_type = here.size() == 3 && here != before;
+        if (can_type) happens(each.happens[0]);
+        if (!can_type || here[2] != u'0' + each.typed->column) {
+            if (!*each.step) user.press("Escape Escape");  // the click may have opened a list
+            continue;
+        }
+        found.told.append(u"(").append(here).append(u") ");
+        for (std::size_t i = 1; i < each.happens.size(); ++i) {
+            const std::u16string_view letter(&each.typed->typed[i - 1], 1);
+            found.told.append(letter).append(u" ");
+            user.type(letter);
+            happens(each.happens[i]);
+        }
+        user.press("Tab");
+        model[{here[0] - u'0', each.typed->column}] = each.typed->stored;
+    }
+    for (const auto& [item, stored] : model) found.expected += stored + u" ";
+    found.stored = at.tell(u"stored");
+    return found;
+}
+
+}  // namespace
+
+TEST(Walking, StoresWhatIsTypedOnTheWay) {
+    std::mt19937 random(1);
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (int turn = 0; turn < 100; ++turn) {
+            const result found = take(at, user, any_walk(random));
+            EXPECT_EQ(found.stored, found.expected) << win::to_utf8(found.told);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
