@@ -12,7 +12,11 @@ namespace sql {
 
 class pool;
 // About what a failed call has left open.
-enum class decision : std::uint8_t { open, kept, given_up };
+enum class decision : std::uint8_t {
+    open,
+    kept,  // or there is nothing left to decide
+    given_up
+};
 using shared_decision = std::shared_ptr<std::atomic<decision>>;
 
 struct running_events {

@@ -235,6 +235,8 @@ void sql::take_over(COB_THIS* session, left_works left) {
     // Without a script nobody goes on.
     if (session->nesting_depth == 0) return;
     running_events& events = events_of(session);
+    // An event that lasts may hear of many.
+    std::erase_if(events.told, [](const auto& each) { return each.second->its->load() == decision::kept; });
     for (auto& each : left) events.told.emplace_back(events.running(), std::move(each));
 }
 
@@ -248,7 +250,7 @@ void sql::cut_events_off(COB_THIS* session, std::size_t depth) {
         events.leave();
         if (own == events.running()) continue;
         decide(session, own, false);
-        events.halves.push_back({own, 0, std::make_shared<std::atomic<decision>>(decision::given_up)});
+        events.halves.push_back({own, own, std::make_shared<std::atomic<decision>>(decision::given_up)});
         events.numbers.insert(events.numbers.begin(), own);
     }
 }
@@ -269,7 +271,7 @@ void sql::settle_halves(COB_THIS* session, const shr::db::connection* used, bool
         if (i >= events.halves.size() || stays(events.halves[i])) continue;
         const running_events::half one = events.halves[i];
         events.halves.erase(events.halves.begin() + static_cast<std::ptrdiff_t>(i));
-        if (one.its->load() != decision::kept) take_back_or_lose(session, one.event);
+        if (one.its->exchange(decision::kept) != decision::kept) take_back_or_lose(session, one.event);
         std::erase(events.numbers, one.event);
     }
 }

@@ -98,7 +98,7 @@ void give_up_run(COB_THIS* session);
 // may be events before it, whose work is whole, or scripts that wait below it and go on. So every event has a
 // number, by which a connection tells their work apart (shr/db/parts.h). Each script that runs at an event's
 // own level is one (engine::event_nesting); what it waits for inside, such as a call of another program that
-// calls back, counts as its own.
+// calls back, counts as its own when it has ended well.
 //
 // What an event does while another waits lies behind the work of that. If the other fails then, both have to
 // go, and the next statement of the program tells it. So it is where the database has no savepoints.
