@@ -55,7 +55,8 @@ struct databases {
     std::vector<transaction> records;
     std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
     bool had_pool = false;            // and makes no other
-    bool is_given_up = false;         // by its run; other sessions read it as well
+    bool is_given_up = false;         // by its run or its client; other sessions read it as well
+    shr::db::outcome refused;         // see take_refusal
     std::shared_ptr<running_events> events = std::make_shared<running_events>();
 };
 

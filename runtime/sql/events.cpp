@@ -7,6 +7,7 @@
 #include "objmgr/calls.h"
 #include "objmgr/request.h"
 #include "objmgr/serverhost.h"
+#include "sql/outsidework.h"
 
 using taken = shr::db::connection::taken;
 
@@ -78,6 +79,7 @@ bool has_done(const shr::db::connection& in, std::uint64_t event) {
 }
 
 void join(COB_THIS* session, std::uint64_t event, std::uint64_t to) {
+    sql::join_outside_work(session, event, to);
     for_each_open(session, [=](rtdb_transaction& each) {
         each.connection->join_events(event, to);
         for (const auto& open : each.cursors)
@@ -139,6 +141,8 @@ sql::waiting_work::waiting_work(COB_THIS* session, meanwhile what)
 }
 sql::waiting_work::~waiting_work() { events_->leave(); }
 
+std::uint64_t sql::running_event(COB_THIS* session) { return events_of(session).running(); }
+
 void sql::end_event(COB_THIS* session) {
     const databases* const all = databases_of(session);
     if (!all) return;
@@ -152,8 +156,9 @@ void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
 }
 
 void sql::give_up_event(COB_THIS* session) {
-    const std::uint64_t running = events_of(session).running();
+    const std::uint64_t running = running_event(session);
     decide(session, running, false);
+    give_up_outside_work(session, running);
     if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
     for_each_open(session, [=](const rtdb_transaction& each) {
         if (has_done(*each.connection, running)) settle_halves(session, each.connection.get());

@@ -13,6 +13,7 @@
 #include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "pool.h"
+#include "sql/outsidework.h"
 #include "sqlstatus.h"
 #include "systemtypes/base.h"
 #include "systemtypes/database.h"
@@ -114,18 +115,17 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
 bool is_given_up(COB_THIS* session) {
     COB_THIS* const root = objmgr::root_of(session);
     if (root == session) return false;  // what is done behind the error is whole again
-    if (session->run->is_given_up) return true;
+    const databases* const own = databases_of(session);
+    if (session->run->is_given_up || (own && own->is_given_up)) return true;
     const objmgr::session_lock lock(root);
     const databases* const all = databases_of(root);
     return all && all->is_given_up;
 }
 
-// Whether an error ends what the transaction belongs to. Destructors run without it, but what these have
-// connected themselves ends as usual.
+// Whether an error ends what the transaction belongs to.
 bool is_half_done(const rtdb_transaction& record) {
-    COB_THIS* const session = record.session;
-    return sql::has_error(session) || session->run->ended_by_errors > record.ended_by_errors ||
-           (record.is_abandoned && session->gc_running) || is_given_up(session);
+    return sql::is_cut_off(record.session, record.ended_by_errors) ||
+           (record.is_abandoned && record.session->gc_running);
 }
 
 bool keeps_work(const rtdb_transaction& record, sql::ending why) {
@@ -167,6 +167,13 @@ outcome disconnect(rtdb_transaction& record, sql::ending why) {
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
     gridlets::tell_end(record.session, gridlets::ended::connection, *connection);
     return ended;
+}
+
+// What leads to itself has to be found first.
+void end_abandoned(COB_THIS* session) {
+    const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
+    if (std::ranges::any_of(databases_of(session)->records, is_abandoned))
+        ob_run_garbage_collection(session, 1);
 }
 
 // In the transaction of a host the connection goes on without its object, until that ends.
@@ -339,18 +346,47 @@ const object_backing& transactions() {
 
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const std::shared_ptr<shr::db::connection> connection = record.connection;
-    const bool keeps = keeps_work(record, why);
+    const bool keeps = keeps_work(record, why), has_begun = connection->has_begun();
     settle_halves(record.session, connection.get(), keeps);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
+    if (!ended && has_begun && why == ending::left_behind) databases_of(record.session)->refused = ended;
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
     return ended;
 }
 
+bool sql::is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors) {
+    return has_error(session) || session->run->ended_by_errors > ended_by_errors || is_given_up(session);
+}
+
 void sql::end_all(COB_THIS* session, ending why) {
+    if (why == ending::error) give_up_outside_work(session);
     if (why == ending::error && databases_of(session)) databases_of(session)->events->told.clear();
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed) (void)end(*each, why);  // what fails is given up by the server
+}
+
+outcome sql::take_refusal(COB_THIS* session) {
+    databases* const all = databases_of(session);
+    return all ? std::exchange(all->refused, {}) : outcome();
+}
+
+outcome sql::settle(COB_THIS* session) {
+    const databases* const all = databases_of(session);
+    if (!all) return {};
+    end_abandoned(session);
+    for (const transaction& each : connected_records(session))
+        if (!each->is_borrowed && each->connection->has_begun())
+            (void)end(*each, all->refused ? ending::left_behind : ending::error);
+    const outcome refused = take_refusal(session);
+    if (!refused) tell_lost_work(session, refused);
+    return refused;
+}
+
+void sql::give_up_session(COB_THIS* session) {
+    if (!session->call_stack_list) return end_all(session, ending::error);
+    const objmgr::session_lock lock(session);
+    session->attached->get<databases>().is_given_up = true;
 }
 
 void sql::give_up_run(COB_THIS* session) {
@@ -413,8 +449,7 @@ void sql::leave_common_transaction(COB_THIS* session) {
 void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
-    const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
-    if (std::ranges::any_of(all->records, is_abandoned)) ob_run_garbage_collection(session, 1);
+    end_abandoned(session);
     sql::give_up_halves(session);
     for (const sql::transaction& each : sql::connected_records(session))
         if (each->connection) {
