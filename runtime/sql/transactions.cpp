@@ -377,7 +377,7 @@ outcome sql::settle(COB_THIS* session) {
     end_abandoned(session);
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun())
-            (void)end(*each, all->refused ? ending::left_behind : ending::error);
+            (void)end(*each, all->refused ? ending::left_behind : ending::error);  // told below
     const outcome refused = take_refusal(session);
     if (!refused) tell_lost_work(session, refused);
     return refused;
