@@ -137,7 +137,7 @@ class typist {
         }
         for (deed& each : deeds_)
             if (std::exchange(each.goes_on, false)) each.happens(false);
-        click(*his_);
+        for (field& each : fields_) on_.click(each.window);  // where letters may still wait
         for (const field& each : fields_) {
             const std::string text = win::to_utf8(tests::text_of(each.window));
             EXPECT_TRUE(std::regex_match(text, std::regex(each.wanted)))

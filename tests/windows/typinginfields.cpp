@@ -399,6 +399,32 @@ TEST(TypingInFields, BeginsAtOnceInWhatSomebodyOpensHimself) {
     screen.pause = 0;
 }
 
+TEST(TypingInFields, BeginsWhereAClickOrAKeyHasLed) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        user.click(at.at(line));
+        at.happens(u"beside");
+        user.type(u"Ann");
+        user.press("Tab");
+        at.happens(u"appears");
+        user.type(u"One note");
+        user.press("Alt+S");
+        user.click(at.at(large));
+        at.happens(u"saving");
+        user.type(u"x");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"Ann");
+        EXPECT_EQ(tests::text_of(at.at(lines)), u"One note");
+        EXPECT_EQ(tests::text_of(at.at(large)), u"X");
+        for (const char16_t* const what : {u"beside closes", u"disappears", u"saved"}) at.happens(what);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
+}
+
 TEST(TypingInFields, GoesNowhereElseDuringALongScript) {
     tests::user user;
     std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;

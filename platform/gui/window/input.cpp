@@ -283,7 +283,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
          ++place) {
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (keep_typed(waiting) || return_before(*waiting)) return result::handled;
+        if (keep_typed(waiting) || return_before(what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);

@@ -23,10 +23,10 @@ namespace {
 
 // Where his hand has led him. One for all threads, as people have one keyboard.
 struct place {
-    HWND field = nullptr;      // which may have ended by now; null: whatever gets the focus next
-    std::uint32_t until = 0;   // what he presses before that belongs there
-    bool is_writing = false;   // his latest key: what asks a question then is no place to go on
-    std::uint32_t thread = 0;  // that has taken it
+    HWND field = nullptr;                  // which may have ended by now; null: whatever gets the focus next
+    std::uint32_t until = GetTickCount();  // what he presses before that belongs there
+    bool is_writing = false;               // his latest key: what asks a question then is no place to go on
+    std::uint32_t thread = 0;              // that has taken it
 };
 std::mutex lock;
 place latest;
@@ -127,10 +127,11 @@ bool insists(const input& what) {
 void work_on(HWND window) {
     const HWND top = top_of(window);
     if (top_part* const its_top = top_part_of(top)) its_top->displaced = nullptr;
-    // He has seen that they don't arrive, unless he answers what stands before their window.
+    // He has seen that they can't arrive, unless he answers what stands before their window.
     take_kept([top](const auto& each) {
         const HWND around = top_of(each->field);
-        return !around || around == top || IsWindowEnabled(around);
+        const bool can_arrive = can_have_focus(each->field) && takes_letters(each->field);
+        return !around || (!can_arrive && (around == top || IsWindowEnabled(around)));
     });
 }
 
@@ -247,21 +248,10 @@ void return_to_field(HWND top) {
         }
 }
 
-bool return_before(waiting_input& next) {
-    const input_kind kind = next.what.kind;
-    const HWND focus = mine().focus;
-    const bool is_key = kind == input_kind::key_down || kind == input_kind::text;
-    if (next.field || (is_key ? !takes_letters(focus) : kind != input_kind::button_down)) return false;
-    const auto& kept = mine().kept;
-    const auto found = std::ranges::find_if(kept, [&](const auto& each) {
-        return each->field && can_have_focus(each->field) && takes_letters(each->field) &&
-               !is_in_field(each->field, focus);
-    });
-    if (found == kept.end()) return false;
-    const std::size_t count = kept.size();
-    if (is_key) next.field = focus;
-    SetFocus((*found)->field);
-    return is_key || kept.size() != count;
+bool return_before(const input& press) {
+    const std::size_t count = mine().kept.size();
+    if (press.kind == input_kind::button_down) return_to_field(press.window);
+    return mine().kept.size() != count;
 }
 
 std::uint32_t typed_to() { return latest_place().thread; }
