@@ -23,6 +23,7 @@ class outside_work {
 
   private:
     friend void give_up_outside_work(COB_THIS* session, std::uint64_t event);
+    friend void join_outside_work(COB_THIS* session, std::uint64_t event, std::uint64_t to);
 
     friend struct outside_works;
     COB_THIS* session_;                    // null when it has ended
@@ -33,5 +34,7 @@ class outside_work {
 
 // For those who end an event or, without one, all work of the session.
 void give_up_outside_work(COB_THIS* session, std::uint64_t event = 0);
+// What the one has had done counts as the other's.
+void join_outside_work(COB_THIS* session, std::uint64_t event, std::uint64_t to);
 
 }  // namespace sql
