@@ -142,7 +142,7 @@ void note_key(const input& what) {
 }
 
 bool return_answered() {
-    if (unanswered.empty() || is_asking(mine().focus)) return false;
+    if (unanswered.empty() || is_asking(mine().focus) || is_on_its_way(mine().focus)) return false;
     win::this_thread().queue.return_input(std::exchange(unanswered, {}));
     return true;
 }
@@ -155,13 +155,16 @@ void leave_unanswered(HWND field, HWND to) {
 bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
     typing now = latest_typing();
-    if (what.key == VK_ESCAPE || !std::ranges::count(typed, what.kind)) return false;
-    if (is_asking(mine().focus)) {
+    const bool is_key = std::ranges::count(typed, what.kind);
+    // By a press he goes elsewhere, when all that he has typed is there.
+    const bool is_press = what.kind == input_kind::button_down || what.kind == input_kind::button_up;
+    if (what.key == VK_ESCAPE || !(is_key || (is_press && !unanswered.empty()))) return false;
+    if (waits_for_key(what) || (is_key && is_asking(mine().focus))) {
         win::this_thread().queue.drop_input(*waiting);
         unanswered.push_back(waiting);
         return true;
     }
-    if (!now.field) return false;
+    if (!is_key || !now.field) return false;
     if (has_keys(now.field, what) || !goes_on(now, what.time)) return false;
     const bool has_ended = !IsWindow(now.field);
     if (!has_ended && !is_mine(now.field)) {
