@@ -9,6 +9,7 @@
 #include "win/cause.h"
 #include "win/sync.h"
 #include "win/utf8.h"
+#include "windows/shortcuts.h"
 
 namespace {
 
@@ -46,7 +47,9 @@ constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u
 
 class typist {
   public:
-    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Fields")) {}
+    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Fields")) {
+        user.takes_first = app::take_shortcut;
+    }
 
     HWND window() const { return window_; }
     HWND at(int id) const {
@@ -190,6 +193,30 @@ TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
         user.press("Enter");
         EXPECT_EQ(at.events(), u"place=Bonn ");
         gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+// The menu has the shortcuts Del and N.
+TEST(TypingInFields, KeepsItsKeysFromTheMenu) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields) {
+            at.empty(each);
+            user.type(u"n");
+            user.press("Shift+N Home Delete");
+            EXPECT_EQ(at.events().find(u"new"), std::u16string::npos) << each.id;
+            EXPECT_EQ(at.events().find(u"delete"), std::u16string::npos) << each.id;
+        }
+        at.happens(u"locked");
+        for (const control_id each : {save, choice, line}) {
+            at.happens(u"begin");
+            at.go_to(at.at(each));
+            user.press("N Delete");
+            EXPECT_EQ(at.events(), u"new delete ") << each;
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

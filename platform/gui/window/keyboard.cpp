@@ -3,6 +3,7 @@
 
 #include "gui/control.h"
 #include "gui/controls/typeahead.h"
+#include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window/input.h"
@@ -76,6 +77,19 @@ void take_key(const input& what) {
     state.key = what.key;
     state.key_time = what.time;
     state.key_text = down ? what.text : std::u16string();
+}
+
+bool is_for_writing(const MSG& pressed) {
+    const thread_state& state = mine();
+    if (pressed.message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0 || GetKeyState(VK_MENU) < 0)
+        return false;
+    if (pressed.wParam == VK_DELETE || pressed.wParam == VK_INSERT || pressed.wParam == VK_BACK) return true;
+    return state.key == pressed.wParam && !state.key_text.empty() && state.key_text.front() >= u' ';
+}
+
+bool is_written(const MSG& pressed) {
+    auto* const field = is_for_writing(pressed) ? control_of<letter_taker>(pressed.hwnd) : nullptr;
+    return field && (pressed.wParam == VK_DELETE ? field->takes_delete() : field->takes_letters());
 }
 
 std::uint32_t time_of_letter() { return win::cause() ? mine().key_time : GetTickCount(); }

@@ -1,6 +1,7 @@
 global type form from window
     title = "Fields"
-    width = 3400, height = 2400
+    width = 3400, height = 2600
+    menuname = "m_fields"
     saving box
     noting beside
     appearing other
