@@ -35,7 +35,7 @@ class patience {
         const auto passed = clock::now() - begun_;
         // Many threads may wait at the same time.
         if (passed > longest + lost_)
-            lost_ = std::min<std::chrono::nanoseconds>(time_in_queues() - before_, passed * 4 / 5);
+            lost_ = std::clamp<std::chrono::nanoseconds>(time_in_queues() - before_, lost_, passed * 4 / 5);
         return passed > longest + lost_;
     }
 

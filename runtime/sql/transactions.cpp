@@ -13,6 +13,7 @@
 #include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "pool.h"
+#include "sql/outsidework.h"
 #include "sqlstatus.h"
 #include "systemtypes/base.h"
 #include "systemtypes/database.h"
@@ -42,7 +43,8 @@ struct databases {
     std::vector<sql::transaction> records;
     std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
     bool had_pool = false;            // and makes no other
-    bool is_given_up = false;         // by its run; other sessions read it as well
+    bool is_given_up = false;         // by its run or its client; other sessions read it as well
+    outcome refused;                  // see take_refusal
     std::shared_ptr<sql::running_events> events = std::make_shared<sql::running_events>();
 };
 
@@ -139,18 +141,17 @@ bool has_error(const COB_THIS* session) { return session->pending_exception || s
 bool is_given_up(COB_THIS* session) {
     COB_THIS* const root = objmgr::root_of(session);
     if (root == session) return false;  // what is done behind the error is whole again
-    if (session->run->is_given_up) return true;
+    const databases* const own = databases_of(session);
+    if (session->run->is_given_up || (own && own->is_given_up)) return true;
     const objmgr::session_lock lock(root);
     const databases* const all = databases_of(root);
     return all && all->is_given_up;
 }
 
-// Whether an error ends what the transaction belongs to. Destructors run without it, but what these have
-// connected themselves ends as usual.
+// Whether an error ends what the transaction belongs to.
 bool is_half_done(const rtdb_transaction& record) {
-    COB_THIS* const session = record.session;
-    return has_error(session) || session->run->ended_by_errors > record.ended_by_errors ||
-           (record.is_abandoned && session->gc_running) || is_given_up(session);
+    return sql::is_cut_off(record.session, record.ended_by_errors) ||
+           (record.is_abandoned && record.session->gc_running);
 }
 
 // What these events have done and opened. Where nothing is open, cursors stay. Gives the transactions in
@@ -208,6 +209,13 @@ outcome disconnect(rtdb_transaction& record, sql::ending why) {
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
     gridlets::tell_end(record.session, gridlets::ended::connection, *connection);
     return ended;
+}
+
+// What leads to itself has to be found first.
+void end_abandoned(COB_THIS* session) {
+    const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
+    if (std::ranges::any_of(databases_of(session)->records, is_abandoned))
+        ob_run_garbage_collection(session, 1);
 }
 
 // A statement would have told it to its object.
@@ -369,16 +377,45 @@ const object_backing& transactions() {
 
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const std::shared_ptr<shr::db::connection> connection = record.connection;
-    const bool keeps = keeps_work(record, why);
+    const bool keeps = keeps_work(record, why), has_begun = connection->has_begun();
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
+    if (!ended && has_begun && why == ending::left_behind) databases_of(record.session)->refused = ended;
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
     return ended;
 }
 
+bool sql::is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors) {
+    return has_error(session) || session->run->ended_by_errors > ended_by_errors || is_given_up(session);
+}
+
 void sql::end_all(COB_THIS* session, ending why) {
+    if (why == ending::error) give_up_outside_work(session);
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed) (void)end(*each, why);  // what fails is given up by the server
+}
+
+outcome sql::take_refusal(COB_THIS* session) {
+    databases* const all = databases_of(session);
+    return all ? std::exchange(all->refused, {}) : outcome();
+}
+
+outcome sql::settle(COB_THIS* session) {
+    const databases* const all = databases_of(session);
+    if (!all) return {};
+    end_abandoned(session);
+    for (const transaction& each : connected_records(session))
+        if (!each->is_borrowed && each->connection->has_begun())
+            (void)end(*each, all->refused ? ending::left_behind : ending::error);
+    const outcome refused = take_refusal(session);
+    if (!refused) tell_lost_work(session, refused);
+    return refused;
+}
+
+void sql::give_up_session(COB_THIS* session) {
+    if (!session->call_stack_list) return end_all(session, ending::error);
+    const objmgr::session_lock lock(session);
+    session->attached->get<databases>().is_given_up = true;
 }
 
 void sql::give_up_run(COB_THIS* session) {
@@ -403,6 +440,10 @@ sql::waiting_work::~waiting_work() {
     events_->waits_at = outer_;
 }
 
+std::uint64_t sql::running_event(COB_THIS* session) {
+    return session->attached->get<databases>().events->numbers.back();
+}
+
 void sql::end_event(COB_THIS* session) {
     if (const databases* const all = databases_of(session)) all->events->numbers.back() = ++all->events->last;
 }
@@ -413,6 +454,7 @@ void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
 }
 
 void sql::give_up_event(COB_THIS* session) {
+    give_up_outside_work(session, running_event(session));
     if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
     const databases* const all = databases_of(session);
     if (!all) return;
@@ -498,8 +540,7 @@ void sql::leave_common_transaction(COB_THIS* session) {
 void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
-    const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
-    if (std::ranges::any_of(all->records, is_abandoned)) ob_run_garbage_collection(session, 1);
+    end_abandoned(session);
     for (const sql::transaction& each : connected_records(session))
         if (each->connection) {
             const bool has_begun = each->connection->has_begun();

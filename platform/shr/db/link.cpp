@@ -128,6 +128,8 @@ outcome link::open(const settings& wanted) {
         readable.message += u": " + made.file;
         return readable;
     }
+    // SQLite keeps 2 MB of a file, and reads larger tables again for each round of changes.
+    if (spoken == dialect::sqlite) (void)run(u"pragma cache_size = -8192");  // without it only slower
     return {};
 }
 

@@ -91,6 +91,13 @@ enum class ending : std::uint8_t {
 shr::db::outcome end(rtdb_transaction& record, ending why);
 // All of a session, but what others have lent it. They stay connected, and nobody is told.
 void end_all(COB_THIS* session, ending why);
+// Before whoever has led to it is told that all is well: commits what the session has left open. Gives what
+// was refused first, which take_refusal then forgets; what comes behind that is taken back, too.
+[[nodiscard]] shr::db::outcome settle(COB_THIS* session);
+// The last time that work was lost since it had been left behind by an object or a session.
+shr::db::outcome take_refusal(COB_THIS* session);
+// Nobody goes on with what a lost client has begun. A script that still runs there may commit its own.
+void give_up_session(COB_THIS* session);
 // An error that nobody handles ends the program, and its other sessions.
 void give_up_run(COB_THIS* session);
 
@@ -114,6 +121,10 @@ class waiting_work {
     const std::shared_ptr<struct running_events> events_;
     const void* const outer_;
 };
+std::uint64_t running_event(COB_THIS* session);
+// Whether an error ends what was begun when the run had so many objects ended by errors. Destructors run
+// without it, but what these begin themselves ends as usual.
+bool is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors);
 // The next statement is that of another event.
 void end_event(COB_THIS* session);
 // A script has caught an error. Behind so many connects of the run it has begun what has failed: objects of
