@@ -271,7 +271,6 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
             SetFocus(at.at(rows));
             user.press("End");
             user.type(name);
-            user.click(at.at(line));  // which closes the list
             user.click(at.at(line));
             EXPECT_EQ(GetFocus(), at.at(line));
             EXPECT_TRUE(at.stored().ends_with(owner));
