@@ -133,6 +133,7 @@ class edit_control : public text_control<std::size_t> {
     bool modified_ = false, went_back_ = false;
     bool is_in_use_ = false;  // somebody types here, or comes back to it
     bool is_telling_ = false;
+    std::uint32_t came_by_ = 0;  // the act that has led somebody here
 
     std::size_t first_line_ = 0;
     int across_ = 0;  // pixels that are scrolled out at the left

@@ -5,6 +5,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/dates/calendar.h"
 #include "gui/controls/dates/datefields.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/keys.h"
@@ -20,7 +21,7 @@ using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF16;
 
-class masked_edit final : public edit_control {
+class masked_edit final : public edit_control, public field_with_button {
   public:
     using edit_control::edit_control;
 
@@ -28,6 +29,7 @@ class masked_edit final : public edit_control {
 
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
+    draw::rectangle drop_button() const override { return button(); }
     bool has_open_calendar() const { return calendar_; }
     // As if the user had done with it.
     std::u16string value() const { return mask_->value(mask_->finished(own_text(), this_year())); }
