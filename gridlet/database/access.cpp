@@ -39,8 +39,12 @@ void database_access::connection_ends(const shr::db::connection& ended) {
     if (in_use_ == &ended) in_use_ = nullptr;
 }
 
-bool database_access::has_unreset_ended() {
-    return std::erase_if(unreset_, [](const auto& each) { return *each != shr::db::fate::open; });
+bool database_access::has_lost_unreset() {
+    using enum shr::db::fate;
+    const bool is_lost =
+        std::ranges::any_of(unreset_, [](const auto& each) { return *each == lost || *each == rolled_back; });
+    std::erase_if(unreset_, [](const auto& each) { return *each != open; });
+    return is_lost;
 }
 
 std::int32_t database_access::notify(event happened, std::initializer_list<value> arguments) {

@@ -48,9 +48,8 @@ class database_access {
     // Writes changed documents, then deleted rows, changed and new ones: all of it, or nothing. With `resets`
     // they count as retrieved then.
     std::int32_t update(const definition& of, rows& written, opened_documents& documents, bool resets);
-    // Whether a transaction has ended or lost what was written without `resets`. Asked again, it tells of
-    // others.
-    bool has_unreset_ended();
+    // Whether a transaction has lost what was written without `resets`. Asked again, it tells of others.
+    bool has_lost_unreset();
     // The document of a column in one row; empty for none.
     std::int32_t read_document(const definition& of, rows& in, row_place which, const element& column,
                                std::string& found);
@@ -95,7 +94,8 @@ class database_access {
     std::int32_t fail(std::u16string why, std::int32_t code = -1) {
         return fail({shr::db::outcome::failure, code, 0, std::move(why)});
     }
-    std::int32_t fetch(rows& into, std::u16string_view sql, std::span<const value> parameters, bool replaces);
+    std::int32_t fetch(const definition& of, rows& into, std::u16string_view sql,
+                       std::span<const value> parameters, bool replaces);
 
     notifier notify_;
     listener hears_;

@@ -15,6 +15,14 @@ std::vector<value> empty_row(const rows& of) {
     return row;
 }
 
+std::vector<std::size_t> key_columns(const definition& of) {
+    const auto columns = columns_of(of);
+    std::vector<std::size_t> keys;
+    for (std::size_t i = 0; i < columns.size(); ++i)
+        if (columns[i]->is(property::key)) keys.push_back(i);
+    return keys;
+}
+
 constexpr char16_t other_columns[] = u"The select gives another number of columns than the Gridlet has";
 
 }  // namespace
@@ -59,7 +67,7 @@ std::int32_t database_access::retrieve(const definition& of, rows& into,
         if (shown == preview_answer::stop) return answer::refused;
         const bool replaces = start != 2;
         if (shown == preview_answer::run) {
-            if (fetch(into, sql, parameters, replaces) < 0) return answer::failed;
+            if (fetch(of, into, sql, parameters, replaces) < 0) return answer::failed;
         } else if (replaces) {
             into.clear();
         }
@@ -68,8 +76,8 @@ std::int32_t database_access::retrieve(const definition& of, rows& into,
 }
 
 // The rows that are there stay until all others have come: what was changed in them may not be written yet.
-std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::span<const value> parameters,
-                                    bool replaces) {
+std::int32_t database_access::fetch(const definition& of, rows& into, std::u16string_view sql,
+                                    std::span<const value> parameters, bool replaces) {
     std::vector<value> row = empty_row(into);
     const std::size_t first = replaces ? 0 : into.count(buffer::main);
     std::optional<rows> earlier;
@@ -82,6 +90,10 @@ std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::sp
         else
             into.discard(buffer::main, first, into.count(buffer::main) - first);
     };
+    const auto keep = [&] {
+        if (earlier) into.take_written(std::move(*earlier), key_columns(of));
+        return answer::done;
+    };
     // Gives how many items fit their columns.
     const auto add = [&] {
         const rows::row added = into.insert(buffer::main, into.count(buffer::main), status::unchanged);
@@ -91,8 +103,7 @@ std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::sp
     };
     if (!hears_(event::retrieverow)) {
         begin();
-        if (in_use_->read_rows(sql, parameters, row, [&] { return add() == row.size(); }))
-            return answer::done;
+        if (in_use_->read_rows(sql, parameters, row, [&] { return add() == row.size(); })) return keep();
         bring_back();
     }
     shr::db::statement query(*in_use_);
@@ -112,9 +123,9 @@ std::int32_t database_access::fetch(rows& into, std::u16string_view sql, std::sp
             bring_back();
             return is_given_up_ ? answer::failed : fail(u"The connection to the database has ended");
         }
-        if (is_cancelled_ || answer == 1) return answer::done;
+        if (is_cancelled_ || answer == 1) return keep();
     }
-    if (done.code == outcome::not_found) return answer::done;
+    if (done.code == outcome::not_found) return keep();
     bring_back();
     return fail(done, sql);
 }

@@ -27,11 +27,8 @@ updater::updater(database_access& over, const definition& of, rows& written)
     for (const element* each : columns_of(of))
         columns_.push_back({each->name, sql_name(*each), each->type.type, is_in_table(*each),
                             each->is(property::key), each->is(property::generated)});
-    for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (!columns_[i].is_in_table) continue;
-        table_columns_.push_back(i);
-        table_names_.push_back(columns_[i].sql_name);
-    }
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        if (columns_[i].is_in_table) table_columns_.push_back(i);
 }
 
 bool updater::write(opened_documents& documents) {
@@ -139,17 +136,16 @@ bool updater::is_nothing(std::size_t column, const value& item) {
 
 std::u16string updater::insertion_of(std::span<const std::size_t> columns) const {
     if (columns.empty()) return u"insert into " + of_.table + u" default values";
-    std::u16string names, markers;
+    std::u16string markers;
     bool has_generated = false;
     for (const std::size_t each : columns) {
         has_generated |= columns_[each].is_generated;
-        names += (names.empty() ? u"" : u", ") + columns_[each].sql_name;
         markers += markers.empty() ? u"?" : u", ?";
     }
     // Some columns of PostgreSQL take values from nobody who does not say so.
     const bool overrides = has_generated && over_.in_use_->product() == u"PostgreSQL";
-    return u"insert into " + of_.table + u" (" + names + (overrides ? u") overriding system value" : u")") +
-           u" values (" + markers + u")";
+    return u"insert into " + of_.table + u" (" + list_of(columns) +
+           (overrides ? u") overriding system value" : u")") + u" values (" + markers + u")";
 }
 
 bool updater::insert(rows::row row) {
@@ -179,43 +175,53 @@ bool updater::insert(rows::row row) {
 // Joined columns that have not been told from the table's own ones can be shown all the same.
 bool updater::has_all_columns() {
     if (has_all_columns_) return *has_all_columns_;
-    std::u16string names;
-    for (const std::u16string& each : table_names_) names += (names.empty() ? u"" : u", ") + each;
-    has_all_columns_ = bool(shr::db::statement(*over_.in_use_)
-                                .execute(u"select " + names + u" from " + of_.table + u" where 1 = 0"));
+    has_all_columns_ =
+        bool(shr::db::statement(*over_.in_use_)
+                 .execute(u"select " + list_of(table_columns_) + u" from " + of_.table + u" where 1 = 0"));
     return *has_all_columns_;
 }
 
-// Whether the table will have just these items, so that nobody has to read them. From its first new row on
-// nobody else changes the table.
-bool updater::is_exact(std::span<const value> items) {
-    if (!inserted_ || items.size() != table_columns_.size()) return false;
-    if (!exact_) exact_.emplace(*over_.in_use_, of_.table, table_names_);
-    return exact_->keep(items);
+// Whether table and row will have just these items of a new row. Once there is one, only a script could
+// change the table itself; it may also change the row meanwhile.
+bool updater::are_exact(std::span<const value> items) {
+    if (!inserted_ || over_.hears_(event::sql)) return false;
+    if (!exact_) exact_.emplace(*over_.in_use_, of_.table, names_of(table_columns_));
+    std::size_t next = 0;
+    for (std::size_t i = 0; i < table_columns_.size() && next < items.size(); ++i)
+        if (table_columns_[i] == inserted_columns_[next] && !exact_->keeps(i, items[next++])) return false;
+    return true;
 }
 
 bool updater::insert(rows::row row, const sql& made, bool reads_all) {
-    std::vector<std::size_t> keys;
-    std::vector<std::u16string> names;
+    const bool is_exact = reads_all && are_exact(made.parameters);
+    std::vector<std::size_t> read;
     for (const std::size_t each : table_columns_) {
-        const bool is_key = columns_[each].is_generated || columns_[each].is_key;
-        if (reads_all || !is_key || brings(row, each, rows_.get(row, each))) continue;
-        keys.push_back(each);
-        names.push_back(columns_[each].sql_name);
+        const bool is_brought = std::ranges::binary_search(inserted_columns_, each),
+                   is_key = columns_[each].is_generated || columns_[each].is_key;
+        if (is_brought ? reads_all && !is_exact : reads_all || is_key) read.push_back(each);
     }
-    const std::vector<std::size_t>& read = reads_all ? table_columns_ : keys;
-    const bool is_known = reads_all && is_exact(made.parameters);
-    std::vector<value> items = is_known ? std::vector<value>() : items_for(read);
-    const outcome done = is_known ? writing_.execute(made.text, made.parameters)
-                                  : writing_.insert(made.text, made.parameters, of_.table,
-                                                    reads_all ? table_names_ : names, items);
+    std::vector<value> items = items_for(read);
+    const outcome done = writing_.insert(made.text, made.parameters, of_.table, names_of(read), items);
     if (!done) return over_.fail(done, made.text) > 0;
-    if (is_known && done.rows) return true;
-    if (std::ranges::all_of(items, &value::is_null))
-        read_written(row, read, keys_of(row));
-    else
+    // A table may keep another row with this key.
+    if (is_exact ? done.rows : !std::ranges::all_of(items, &value::is_null))
         keep_made(row, read, items);
+    else
+        read_written(row, is_exact ? table_columns_ : read, keys_of(row));
     return true;
+}
+
+std::vector<std::u16string> updater::names_of(std::span<const std::size_t> columns) const {
+    std::vector<std::u16string> names;
+    for (const std::size_t each : columns) names.push_back(columns_[each].sql_name);
+    return names;
+}
+
+std::u16string updater::list_of(std::span<const std::size_t> columns) const {
+    std::u16string list;
+    for (const std::size_t each : columns)
+        list.append(list.empty() ? u"" : u", ").append(columns_[each].sql_name);
+    return list;
 }
 
 std::vector<value> updater::items_for(std::span<const std::size_t> columns) const {
@@ -242,10 +248,7 @@ std::vector<value> updater::keys_of(rows::row row) const {
 void updater::read_written(rows::row row, std::span<const std::size_t> columns, std::span<const value> keys) {
     // The database has made a key and does not tell it, or nobody knows which row it is.
     if (columns.empty() || keys.empty() || !std::ranges::none_of(keys, &value::is_null)) return;
-    sql made{u"select "};
-    for (const std::size_t each : columns)
-        made.text += (each == columns[0] ? u"" : u", ") + columns_[each].sql_name;
-    made.text += u" from " + of_.table;
+    sql made{u"select " + list_of(columns) + u" from " + of_.table};
     std::u16string_view word = u" where ";
     const std::vector<std::size_t> its_keys = key_columns();
     for (std::size_t i = 0; i < keys.size(); ++i) {
@@ -265,13 +268,13 @@ void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std
                              is_new && !brings(row, columns[i], rows_.get(row, columns[i]))});
 }
 
-// What was left to the database counts as set by nobody: should the row be written again, it makes others.
 void updater::take_made() {
     for (made_item& each : made_) {
         each.item.text = each.text;
-        (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
         if (each.was_left)
-            (void)rows_.set_status(each.row, each.column, status::unchanged);  // any item can be that
+            rows_.fill_made(each.row, each.column, each.item);
+        else
+            (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
     }
 }
 
@@ -309,11 +312,9 @@ std::optional<value> updater::number_in_table(rows::row row) {
 }
 
 void updater::read_keys(const value& number) {
-    std::u16string names;
-    for (const std::size_t each : key_columns())
-        names += (names.empty() ? u"" : u", ") + columns_[each].sql_name;
     std::vector<value> keys = items_for(key_columns());
-    if (reading_.execute(u"select " + names + u" from " + of_.table + u" where rowid = ?", {&number, 1}) &&
+    if (reading_.execute(u"select " + list_of(key_columns()) + u" from " + of_.table + u" where rowid = ?",
+                         {&number, 1}) &&
         reading_.fetch_exactly(keys))
         take_keys(keys);
 }
@@ -390,7 +391,7 @@ bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
     std::vector<std::u16string> names;
     std::vector<value> keys;
     if (tells_keys) {
-        for (const std::size_t each : key_columns()) names.push_back(columns_[each].sql_name);
+        names = names_of(key_columns());
         keys = items_for(key_columns());
     }
     const outcome done = tells_keys ? writing_.update(made.text, made.parameters, of_.table, names, keys)

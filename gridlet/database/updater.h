@@ -3,7 +3,8 @@
 // A change names the changed columns alone. Its condition has the key as it was retrieved and what these
 // columns then held, that of a deletion all columns; so nobody overwrites what he has not seen. When no row
 // is met, the database may only write a value otherwise than it was told: the row is read by its key and
-// compared here. What was written is read back, so that the next update knows what the table holds.
+// compared here. What was written is read back, so that the next update knows what the table holds, unless it
+// can't be anything else (`exactrows.h`).
 #pragma once
 
 #include <deque>
@@ -66,8 +67,10 @@ class updater {
     std::u16string insertion_of(std::span<const std::size_t> columns) const;
     bool insert(rows::row row);
     bool has_all_columns();
-    bool is_exact(std::span<const value> items);
+    bool are_exact(std::span<const value> items);
     bool insert(rows::row row, const sql& made, bool reads_all);
+    std::vector<std::u16string> names_of(std::span<const std::size_t> columns) const;
+    std::u16string list_of(std::span<const std::size_t> columns) const;
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
     std::vector<std::size_t> key_columns() const;
     std::vector<value> keys_of(rows::row row) const;
@@ -97,8 +100,7 @@ class updater {
     rows& rows_;
     const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
     std::vector<table_column> columns_;
-    std::vector<std::size_t> table_columns_;  // of these
-    std::vector<std::u16string> table_names_;
+    std::vector<std::size_t> table_columns_;     // of these
     std::vector<std::size_t> inserted_columns_;  // of the last new row, and its statement
     std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row

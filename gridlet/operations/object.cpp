@@ -86,7 +86,7 @@ number object::child_of(std::u16string_view column) {
     const gridlet::number made = children_.make(*of);
     const std::shared_ptr<object> child = find_gridlet(made);
     if (!child) return made;
-    child->database_.use_that_of(database_);
+    child->database_.use_that_of(source());
     child->country_ = country_;
     return made;
 }

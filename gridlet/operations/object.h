@@ -36,7 +36,7 @@ class object final : public contents {
     // What an update has written and the transaction has lost are changes again. New rows lose the keys that
     // the database had made for them.
     void work_ends(const shr::db::connection& over);
-    bool is_connected() const override { return database_.is_connected(); }
+    bool is_connected() const override { return source().is_connected(); }
     std::int32_t current_row() const override { return row_; }
     std::u16string document() const override;
     std::optional<graph> graph_of_summed(const element& drawn, const shr::country& seen_in) override;
@@ -124,6 +124,7 @@ class object final : public contents {
     void note_typed_records();
     void find_typed_records();
     std::uint32_t typed_row() const;  // the id of the one that somebody types in, or would; 0 for none
+    bool put_back(std::uint32_t record);
     bool is_typing() const;
     bool stays_at_work() const;
     void take_away(std::uint32_t record, std::int32_t row);  // the number that scripts know
@@ -136,6 +137,9 @@ class object final : public contents {
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     void tell_lost_work() const;
+    // The names that its columns offer come from there: its own database, or that of others who show the same
+    // rows.
+    const database_access& source() const;
     template <typename Read>
     std::int32_t import_rows(const Read& read);
     people_texts texts_of_people(int this_year);
@@ -188,6 +192,7 @@ class object final : public contents {
     std::int32_t row_ = 0, column_ = 0;  // the current ones
     std::uint32_t current_ = 0;          // the id of that row
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
+    bool returns_ = false;               // to a record; a script that is told may lead elsewhere
     bool is_asked_ = false;              // a script knows that number, until it ends
     struct {
         std::uint32_t record = 0;

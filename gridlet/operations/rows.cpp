@@ -149,16 +149,7 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
 void object::work_ends(const shr::db::connection& over) {
     rows().bring_back_lost_changes();
     for (opened_document& each : data_->documents) each.bring_back_lost();
-    if (crosstab_ || !database_.uses(over) || !database_.has_unreset_ended()) return;
-    for (const buffer in : {buffer::main, buffer::filtered})
-        for (std::size_t i = 0; i < stored_; ++i) {
-            if (!definition_.elements[columns_[i]].is(property::generated)) continue;
-            const value nothing{rows().columns()[i].type().type, true};
-            for (std::size_t each = 0; each < rows().count(in); ++each)
-                if (const rows::row row = rows().at(in, each);
-                    rows().status_of(row) >= status::new_ && rows().status_of(row, i) == status::unchanged)
-                    (void)rows().fill(row, i, nothing);  // which fits every column
-        }
+    if (!crosstab_ && database_.uses(over) && database_.has_lost_unreset()) rows().forget_made();
 }
 
 // Within the same rows they stay what they are.

@@ -11,6 +11,13 @@ std::vector<std::shared_ptr<object>> object::users() const {
     return found;
 }
 
+const database_access& object::source() const {
+    if (database_.is_connected()) return database_;
+    for (const auto& each : users())
+        if (each->database_.is_connected()) return each->database_;
+    return database_;
+}
+
 // The current row is a record: its number follows it.
 void object::follow_current_row() {
     const std::int32_t count = row_count();

@@ -14,21 +14,28 @@ void object::begin_typing() {
     edited_.begin();
 }
 
-// From where a filter has put it, too.
-void object::bring_back(std::uint32_t record) {
-    if (!is_taken_away(record) || !is_movable()) return;
+// From where a filter has put it, too. False when it has gone for good.
+bool object::put_back(std::uint32_t record) {
     const std::int32_t column = std::exchange(taken_away_, {}).column;
-    if (!edited_.is_kept(record)) return;
+    if (!edited_.is_kept(record)) return false;
     rows().show_again(rows().find(record));
     current_ = record;
-    const bool is_other_column = column != column_ && find_column({column});
-    if (is_other_column) column_ = column;
+    if (find_column({column})) column_ = column;
     edited_.leave_others(record, column_);
     keep_current_row();
-    tell_row(answer::done);
-    if (!is_other_column || has_ended()) return;
+    return true;
+}
+
+void object::bring_back(std::uint32_t record) {
+    const std::int32_t column = column_;
+    if (!is_taken_away(record) || !is_movable() || !put_back(record)) return;
+    const bool is_other_column = column_ != column, is_within = std::exchange(returns_, true);
     const std::u16string name = get_column_name();
-    notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
+    tell_row(answer::done);
+    if (is_other_column) notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
+    returns_ = is_within;
+    // Who retrieves the rows whenever another one is current has been told of this one.
+    if (!has_ended() && is_taken_away(record) && is_movable() && put_back(record)) told_row_ = record;
 }
 
 void object::bring_back_shown(bool is_at_work) {
@@ -88,7 +95,7 @@ bool object::is_typing() const {
 // Nobody is led away from his work by a timer.
 bool object::stays_at_work() const {
     bool stays = false;
-    with_view([&](view_control& view) { stays = !win::cause() && view.is_at_work(); });
+    with_view([&](view_control& view) { stays = !returns_ && !win::cause() && view.is_at_work(); });
     return stays;
 }
 

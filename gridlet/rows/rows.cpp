@@ -2,12 +2,6 @@
 
 namespace gridlet {
 
-namespace {
-
-bool is_new(status each) { return each >= status::new_; }
-
-}  // namespace
-
 rows::rows(std::span<const column_type> types) : columns_(types.begin(), types.end()) {}
 
 rows::row rows::find(std::uint32_t id) const {
@@ -37,6 +31,8 @@ rows::row rows::take_place() {
 void rows::release(row each) {
     forget_change(each);
     for (column& items : columns_) items.set_null(each);
+    for (std::vector<bool>& made : made_)
+        if (each < made.size()) made[each] = false;
     ids_[each] = 0;
     free_.push_back(each);
 }
@@ -100,6 +96,7 @@ void rows::clear() {
     buffers_ = {};
     changes_.clear();
     written_.clear();
+    made_.clear();
 }
 
 rows rows::set_aside() {
@@ -219,77 +216,6 @@ bool rows::set_status(row each, std::size_t column, status wanted) {
     found->second.marked[column] = false;
     if (found->second.retrieved != none) columns_[column].copy(each, found->second.retrieved);
     return true;
-}
-
-void rows::reset_update(std::shared_ptr<const written_work> work) {
-    forget_settled_changes();
-    if (work) keep_changes(std::move(work));
-    while (!changes_.empty()) forget_change(changes_.begin()->first);
-    discard(buffer::deleted, 0, count(buffer::deleted));
-    std::ranges::replace_if(
-        statuses_, [](status each) { return each != status::new_; }, status::unchanged);
-}
-
-void rows::keep_changes(std::shared_ptr<const written_work> work) {
-    written_changes made{std::move(work), {}, {}};
-    for (row each = 0; each < ids_.size(); ++each) {
-        if (statuses_[each] == status::unchanged || statuses_[each] == status::new_ || !ids_[each]) continue;
-        const auto found = changes_.find(each);
-        const bool is_listed = found != changes_.end();
-        made.rows.push_back(
-            {ids_[each], statuses_[each], is_listed, is_listed ? std::move(found->second) : change{}});
-        if (is_listed) changes_.erase(found);
-    }
-    for (const row each : list(buffer::deleted))
-        made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
-    order_of(buffer::deleted).remove(0, made.deleted.size());
-    if (!made.rows.empty() || !made.deleted.empty()) written_.push_back(std::move(made));
-}
-
-void rows::forget_settled_changes() {
-    std::erase_if(written_, [this](const written_changes& each) {
-        if (!each.work->is_settled()) return false;
-        for (const written_row& one : each.rows)
-            if (one.its.retrieved != none) release(one.its.retrieved);
-        for (const auto& [id, place] : each.deleted) release(place);
-        return true;
-    });
-}
-
-// The latest first: what is older was there before it.
-void rows::bring_back_lost_changes() {
-    forget_settled_changes();
-    while (!written_.empty() && written_.back().work->is_lost()) {
-        written_changes lost = std::move(written_.back());
-        written_.pop_back();
-        ++version_;
-        for (const auto& [id, place] : lost.deleted) {
-            ids_[place] = id;
-            order_of(buffer::deleted).insert(count(buffer::deleted), place);
-        }
-        for (written_row& each : lost.rows) bring_back(each);
-    }
-}
-
-// What has been changed since then stays changed.
-void rows::bring_back(written_row& lost) {
-    const row now = find(lost.id);
-    if (now == none) {
-        if (lost.its.retrieved != none) release(lost.its.retrieved);
-        return;
-    }
-    const std::span<const row> deleted = list(buffer::deleted);
-    if (const auto found = std::ranges::find(deleted, now); is_new(lost.was) && found != deleted.end())
-        return discard(buffer::deleted, static_cast<std::size_t>(found - deleted.begin()));
-    if (const auto later = changes_.find(now); later != changes_.end() && lost.is_listed)
-        for (std::size_t i = 0; i < columns_.size(); ++i)
-            if (later->second.marked[i]) lost.its.marked[i] = true;
-    forget_change(now);
-    statuses_[now] = lost.was;
-    if (!lost.is_listed) return;
-    for (std::size_t i = 0; i < columns_.size() && lost.its.retrieved != none; ++i)
-        if (!lost.its.marked[i]) columns_[i].copy(lost.its.retrieved, now);
-    changes_.emplace(now, std::move(lost.its));
 }
 
 }  // namespace gridlet

@@ -9,6 +9,7 @@
 
 #include <array>
 #include <unordered_map>
+#include <unordered_set>
 
 #include "column.h"
 #include "order.h"
@@ -97,6 +98,12 @@ class rows {
         return columns_[column].set(each, given);
     }
 
+    // What the database has made for a new row. It counts as set by nobody: should the row be written again,
+    // the database makes another one.
+    void fill_made(row each, std::size_t column, const value& given);
+    // New rows have been lost in the database.
+    void forget_made();
+
     status status_of(row each) const { return statuses_[each]; }
     status status_of(row each, std::size_t column) const;
     void set_status(row each, status wanted);
@@ -106,6 +113,8 @@ class rows {
     // no update has written them. They are changes again when that work is lost.
     void reset_update(std::shared_ptr<const written_work> work = nullptr);
     void bring_back_lost_changes();
+    // These have been retrieved in the place of earlier ones, perhaps in the same transaction.
+    void take_written(rows earlier, std::span<const std::size_t> keys);
 
   private:
     struct change {
@@ -129,7 +138,15 @@ class rows {
     void keep_changes(std::shared_ptr<const written_work> work);
     void forget_settled_changes();
     void bring_back(written_row& lost);
+    bool is_made(row each, std::size_t column) const {
+        return column < made_.size() && each < made_[column].size() && made_[column][each];
+    }
+    void mark_made(row each, std::size_t column);
+    void find_written(const rows& earlier, std::span<const std::size_t> keys);
+    row copy_place(const rows& from, row copied);
+    void forget_made(row each);
 
+    static bool is_new(status each) { return each >= status::new_; }
     order& order_of(buffer in) { return buffers_[static_cast<std::size_t>(in)]; }
     const order& order_of(buffer in) const { return buffers_[static_cast<std::size_t>(in)]; }
     std::uint32_t place_of(row each) const { return each < places_.size() ? places_[each] : 0; }
@@ -151,6 +168,7 @@ class rows {
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
     std::vector<written_changes> written_;  // in transactions that were open then
+    std::vector<std::vector<bool>> made_;   // by the database, by columns and rows; not for all of them
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
     mutable int readers_ = 0;

@@ -134,6 +134,7 @@ struct input {
     std::uint16_t key = 0;  // VK_ number
     std::uint16_t scan_code = 0;
     bool repeated = false;
+    bool is_chosen = false;  // `activated` by somebody's hand: the program has not asked for it
     // What the key gives, with control the control character; or what the input method gives. Empty for dead
     // keys.
     std::u16string text;

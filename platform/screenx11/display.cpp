@@ -413,6 +413,26 @@ void display::crossing(const xcb_enter_notify_event_t& event) {
                         reinterpret_cast<const xcb_key_press_event_t&>(event)));
 }
 
+void display::move_focus(xcb_window_t to) {
+    if (to == (next_focus_.empty() ? focused_ : next_focus_.back())) return;
+    next_focus_.push_back(to);
+    asked_at_ = ticks_now();
+}
+
+// Somebody has gone to a window himself when nothing is asked for. Until all of that is done, window managers
+// may pass by others.
+bool display::is_chosen(xcb_window_t window) {
+    constexpr std::uint32_t patience = 2000;  // machines can be busy
+    if (next_focus_.empty() || ticks_now() - asked_at_ > patience) {
+        next_focus_.clear();
+        return true;
+    }
+    auto found = std::ranges::find(next_focus_, window);
+    if (found == next_focus_.end()) found = std::ranges::find(next_focus_, xcb_window_t{XCB_WINDOW_NONE});
+    if (found != next_focus_.end()) next_focus_.erase(next_focus_.begin(), found + 1);
+    return false;
+}
+
 void display::focus(const xcb_focus_in_event_t& event) {
     const toplevel* const window = find(event.event);
     // Grabs, as for the keys of the desktop, take the focus for a moment only.
@@ -431,6 +451,7 @@ void display::focus(const xcb_focus_in_event_t& event) {
     gui::input made{gets ? gui::input_kind::activated : gui::input_kind::deactivated};
     made.window = window->window();
     made.time = ticks_now();
+    made.is_chosen = gets && is_chosen(event.event);
     sink_.take(std::move(made));
 }
 

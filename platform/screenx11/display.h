@@ -66,6 +66,8 @@ class display {
     void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
     bool has_focus(const toplevel& window) const { return focused_ == window.number(); }
+    // The program moves it there, or away to whatever the window manager likes.
+    void move_focus(xcb_window_t to);
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
     void add(toplevel&);
@@ -87,6 +89,7 @@ class display {
     void motion(const xcb_motion_notify_event_t&);
     void crossing(const xcb_enter_notify_event_t&);
     void focus(const xcb_focus_in_event_t&);
+    bool is_chosen(xcb_window_t);
     gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
     gui::input key_of(gui::input_kind, const xcb_key_press_event_t&);
     std::uint32_t ticks(xcb_timestamp_t);
@@ -108,7 +111,8 @@ class display {
     std::vector<toplevel*> grabs_;  // latest last
     std::bitset<256> down_;         // keys
     xcb_window_t focused_ = XCB_WINDOW_NONE;
-    std::uint32_t unfocused_at_ = 0;
+    std::vector<xcb_window_t> next_focus_;  // asked for, and not yet there
+    std::uint32_t asked_at_ = 0, unfocused_at_ = 0;
     bool lock_on_ = false;  // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;

@@ -13,6 +13,10 @@ namespace {
 // all: machines can be busy.
 constexpr std::chrono::milliseconds short_patience(250), long_patience(2000);
 
+// A script may hide a window, or make it an icon, and show it again at once. Until that has passed nothing is
+// done, or the keys of that moment would go to another program.
+constexpr std::chrono::milliseconds moment_hidden(50);
+
 constexpr std::uint32_t events =
     XCB_EVENT_MASK_KEY_PRESS | XCB_EVENT_MASK_KEY_RELEASE | XCB_EVENT_MASK_BUTTON_PRESS |
     XCB_EVENT_MASK_BUTTON_RELEASE | XCB_EVENT_MASK_POINTER_MOTION | XCB_EVENT_MASK_ENTER_WINDOW |
@@ -60,6 +64,7 @@ void toplevel::open() {
 }
 
 void toplevel::close() {
+    hide();
     display_.grab_for(*this, false);
     display_.input_method.forget(number_);
     display_.remove(*this);
@@ -108,6 +113,7 @@ void toplevel::hide() {
     display_.grab_for(*this, false);
     // The window manager thinks before it gives the focus to another window. Whoever types goes on meanwhile.
     const toplevel* const owner = display_.has_focus(*this) ? display_.find(request_.owner) : nullptr;
+    if (display_.has_focus(*this)) display_.move_focus(XCB_WINDOW_NONE);
     if (owner && owner->shown_)
         xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, owner->number_, XCB_CURRENT_TIME);
     xcb_unmap_window(connection_, number_);
@@ -127,6 +133,7 @@ void toplevel::change_from(gui::surface_state before) {
     const bool was_large = before == gui::surface_state::maximised,
                large = state_ == gui::surface_state::maximised;
     if (state_ == gui::surface_state::iconic) {
+        if (display_.has_focus(*this)) display_.move_focus(XCB_WINDOW_NONE);
         connection_.tell_manager(number_, connection_.atoms().wm_change_state, {3, 0, 0, 0, 0});
         return;
     }
@@ -151,6 +158,15 @@ void toplevel::introduce(bool activate) {
 }
 
 void toplevel::show(gui::surface_state state, bool activate) {
+    const unsigned wish = ++wishes_;
+    const bool is_seen = state != gui::surface_state::hidden && state != gui::surface_state::iconic;
+    if (is_seen || !mapped_ || popup()) return change(state, activate);
+    display_.jobs.later(moment_hidden, [self = shared_from_this(), wish, state, activate] {
+        if (self->mapped_ && self->wishes_ == wish) self->change(state, activate);
+    });
+}
+
+void toplevel::change(gui::surface_state state, bool activate) {
     const gui::surface_state before = std::exchange(state_, state);
     state_patience_ = loop::clock::now() + long_patience;
     place_patience_ = loop::clock::now() + short_patience;
@@ -174,6 +190,7 @@ void toplevel::show(gui::surface_state state, bool activate) {
 
 void toplevel::activate() {
     if (popup()) return;
+    display_.move_focus(number_);
     if (display_.managed()) {
         connection_.tell_manager(number_, connection_.atoms().active_window,
                                  {1, display_.user_time(), XCB_WINDOW_NONE, 0, 0});

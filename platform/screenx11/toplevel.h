@@ -71,6 +71,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     void write_state();
     void change_state(bool add, xcb_atom_t first, xcb_atom_t second = XCB_ATOM_NONE);
     void introduce(bool activate);
+    void change(gui::surface_state state, bool activate);
     void hide();
     void change_from(gui::surface_state before);
     void configure();
@@ -112,6 +113,7 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
     bool shown_ = false;                                     // the display shows it
     bool place_moved_ = false, state_moved_ = false, move_begun_ = false;
     bool modal_ = false, topmost_ = false, activate_ = false;
+    unsigned wishes_ = 0;  // how it shall be shown
     draw::size least_;
     xcb_cursor_t own_pointer_ = XCB_CURSOR_NONE;
 

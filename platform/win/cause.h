@@ -1,7 +1,8 @@
 // What people do, and what comes of it.
 //
-// Each key that a thread takes has a number, and what runs because of it knows that number, also when it was
-// posted. So it can be told whether somebody has asked for a window himself, or a timer has opened it.
+// Each key and each press that a thread takes has a number, and what runs because of it knows that number,
+// also when it was posted. So it can be told whether somebody has asked for a window himself, or a timer has
+// opened it.
 #pragma once
 
 #include <cstdint>
@@ -10,10 +11,10 @@ struct MSG;
 
 namespace win {
 
-std::uint32_t count_key();                 // the number of one more
+std::uint32_t count_act();                 // the number of one more
 std::uint32_t cause();                     // of what runs now; 0: nobody's hand
 std::uint32_t cause_of(const MSG& taken);  // just now
-bool is_by_hand();  // nobody has pressed a key since the one that has brought this about
+bool is_by_hand();                         // nobody has done anything since what has brought this about
 
 // For what runs in its scope.
 class brought_about {

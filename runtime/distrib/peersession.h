@@ -6,6 +6,7 @@
 #include "distrib/distantsession.h"
 #include "distrib/servers.h"
 #include "objmgr/crossing.h"
+#include "sql/outsidework.h"
 #include "values/value.h"
 
 namespace distrib {
@@ -30,7 +31,8 @@ class OV_INTERFACE peer_session final : public distant_session {
     void end_wait();
     // Says that this end leaves; later, when it waits for replies. All proxies go.
     failure leave();
-    // Without an answer: its object goes, which can't wait.
+    // Without an answer: its object goes, which can't wait. If an error ends it, the server finds it lost,
+    // and takes back what is not committed.
     void leave_at_once();
     // The other end is gone already.
     void abandon(const failure& why);
@@ -51,13 +53,18 @@ class OV_INTERFACE peer_session final : public distant_session {
 
   private:
     message farewell();
+    void drop();
+    ob_status release(const message_pointer& sent);
+    void send_releases();
     void close_talk();
 
     const std::shared_ptr<conversation> talk_;
     std::weak_ptr<failure_handler> handler_;
     std::uint32_t id_ = 0;
     std::uint32_t waits_ = 0;
-    bool is_open_ = true, leaves_later_ = false;
+    bool is_open_ = true, leaves_later_ = false, is_cut_off_ = false;
+    sql::outside_work work_;
+    std::vector<message_pointer> releases_;  // that wait
     objmgr::proxy_set proxies_;
 };
 

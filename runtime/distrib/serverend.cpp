@@ -110,21 +110,28 @@ failure server_end::run_web_request(std::uint32_t sequence, message_reader& body
         let_go();
         return {};
     }
-    return begin_session([this, request](COB_THIS* session) {
-        std::uint16_t granted = 1, ignored;
-        const failure error = fire(session, system_type::application::slot::connectionbegin, granted);
-        if (error || !granted) {
-            request->refuse(error ? u"Runtime error calling ConnectionBegin for method '%1' in object '%2'"
-                                  : u"Connect disallowed in ConnectionBegin() event. (trying to call method "
-                                    u"'%1' in object '%2')");
-            request->refuse(u"Could not create remote Orvant object '%2'");
-        } else {
-            link().trust();
-            if (request->run(session))
-                static_cast<void>(fire(session, system_type::application::slot::connectionend, ignored));
-        }
+    serves_gateway_ = true;
+    failure error = begin_session([this, request](COB_THIS* session) {
+        serve_gateway(session, *request);
         let_go();
     });
+    if (error) serves_gateway_ = false;
+    return error;
+}
+
+void server_end::serve_gateway(COB_THIS* session, web_request& request) {
+    std::uint16_t granted = 1, ignored;
+    const failure error = fire(session, system_type::application::slot::connectionbegin, granted);
+    if (error || !granted) {
+        request.refuse(error ? u"Runtime error calling ConnectionBegin for method '%1' in object '%2'"
+                             : u"Connect disallowed in ConnectionBegin() event. (trying to call method "
+                               u"'%1' in object '%2')");
+        return request.refuse(u"Could not create remote Orvant object '%2'");
+    }
+    link().trust();
+    if (!request.run(session)) return;
+    static_cast<void>(fire(session, system_type::application::slot::connectionend, ignored));
+    request.finish(sql::settle(session));
 }
 
 failure server_end::fire(COB_THIS* session, std::uint16_t event, std::uint16_t& result) {
@@ -264,7 +271,8 @@ void server_end::end_after_loss() { end_later(reason::client_is_lost); }
 
 // A client that waits for the end may still be called by the event.
 void server_end::end_later(reason why, std::uint32_t sequence, const std::optional<std::u16string>& call_id) {
-    if (is_ending_.exchange(true)) return;
+    // A request of a gateway is whole, and ends by itself.
+    if (serves_gateway_ || is_ending_.exchange(true)) return;
     const slots::counted<OB_REQUEST> work(slots::make<session_work>(
         why == reason::client_leaves ? session_work::awaited : session_work::for_client,
         [self = share(), this, why, sequence](COB_THIS* session) { end(session, why, sequence); }));
@@ -276,10 +284,16 @@ void server_end::end_later(reason why, std::uint32_t sequence, const std::option
 void server_end::end(COB_THIS* session, reason why, std::uint32_t sequence) {
     failure error;
     std::uint16_t ignored;
-    // Nobody goes on with what a lost client has begun.
-    if (why != reason::client_leaves) sql::end_all(session, sql::ending::error);
+    if (why == reason::client_leaves)
+        static_cast<void>(sql::take_refusal(session));  // of earlier calls
+    else
+        sql::give_up_session(session);
     if (privilege_ != privilege::none)
         error = fire(session, system_type::application::slot::connectionend, ignored);
+    if (why == reason::client_leaves)
+        if (const shr::db::outcome kept = sql::settle(session); !kept && !error)
+            error = fail(failures::work_refused,
+                         {u"The server has lost what was not committed: " + kept.message});
     link().trace().message(
         trace_connection, error::server_leaves_client,
         {link().number(), texts_.user, texts_.connect_string, 0u, error.outcome(), error.bits()});

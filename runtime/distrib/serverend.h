@@ -13,6 +13,8 @@
 
 namespace distrib {
 
+class web_request;
+
 enum class privilege : std::uint8_t { none, connect, administrator };
 
 class server_end final : public conversation {
@@ -32,6 +34,7 @@ class server_end final : public conversation {
     failure begin_session(std::function<void(COB_THIS* session)> work);
     failure create_session(std::uint32_t sequence, message_reader& body);
     failure run_web_request(std::uint32_t sequence, message_reader& body);
+    void serve_gateway(COB_THIS* session, web_request& request);
     failure create_instance(const message_pointer& request, message_reader& body);
     failure tell_connections(std::uint32_t sequence, message_reader& body);
     failure stop_connection(std::uint32_t sequence, message_reader& body);
@@ -56,6 +59,7 @@ class server_end final : public conversation {
     std::atomic<privilege> privilege_{privilege::none};
     std::atomic<bool> is_ending_{false};
     std::atomic<bool> has_begun_{false};
+    std::atomic<bool> serves_gateway_{false};
 
     std::mutex info_lock_;
     client_info info_;

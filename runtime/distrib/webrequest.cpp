@@ -13,6 +13,7 @@
 #include "shr/textview.h"
 #include "sql/transactions.h"
 #include "valueforms.h"
+#include "values/numbers.h"
 
 namespace distrib {
 
@@ -26,6 +27,8 @@ message begin_reply(web_reply kind, std::uint32_t sequence, bool more = false) {
     return made;
 }
 
+constexpr std::u16string_view failed_call = u"Runtime error calling method '%1' in object '%2'";
+
 // Most numbers arrive as decimals, and single characters as texts: the call converts them.
 std::uint16_t type_on_the_way(std::uint16_t type) {
     if (type == type_any || type == type_char) return type_string;
@@ -33,7 +36,15 @@ std::uint16_t type_on_the_way(std::uint16_t type) {
     return ot_type_attr(type) == 1 && type != type_double ? std::uint16_t{type_decimal} : type;
 }
 
-bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
+// The call would cut off what a variable of the type has no room for.
+bool has_room(std::uint16_t type, const shr_dec& number) {
+    return numbers::visit(type, [&](auto known) {
+        const shr_dec kept = numbers::convert<shr_dec>(numbers::convert<numbers::number<known>>(number));
+        return shr_dec_compare(&kept, &number) == 0;
+    });
+}
+
+bool parse(COB_THIS* session, std::uint16_t declared, const std::u16string& text, value_record& value) {
     switch (value.type) {
         case type_string: value.set_pointer(ob_dup_string(session, text.c_str())); return true;
         case type_boolean:
@@ -42,12 +53,13 @@ bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
         case type_double: {
             const double number = shr_text_to_double(text.c_str());
             if (!shr_is_number(text.c_str()) || !std::isfinite(number)) return false;
+            if (declared == type_real && !std::isfinite(static_cast<float>(number))) return false;
             value.set_pointer(ob_dup_double(session, &number));
             return true;
         }
         case type_decimal: {
             shr_dec number;
-            if (!shr_dec_from_string(&number, text.c_str())) return false;
+            if (!shr_dec_from_string(&number, text.c_str()) || !has_room(declared, number)) return false;
             value.set_pointer(ob_dup_dec(session, &number));
             return true;
         }
@@ -71,9 +83,10 @@ bool parse(COB_THIS* session, const std::u16string& text, value_record& value) {
 }
 
 // Null for what is no value of the type.
-value_record value_of(COB_THIS* session, std::uint16_t type, const std::u16string& text) {
+value_record value_of(COB_THIS* session, std::uint16_t declared, const std::u16string& text) {
+    const std::uint16_t type = type_on_the_way(declared);
     value_record value{0, objmgr::flags_of_received(session, class_handle(no_index, type)), type};
-    if (text.empty() || !parse(session, text, value)) {
+    if (text.empty() || !parse(session, declared, text, value)) {
         value.bits = 0;
         value.flags |= value_flag::null;
     }
@@ -118,7 +131,7 @@ failure web_request::read(message_reader& body) {
     return body.failed() ? fail(failures::message_cut) : failure();
 }
 
-void web_request::refuse(std::u16string_view why, const failure& reason) {
+void web_request::refuse(std::u16string_view why, std::u16string_view reason) {
     std::u16string text;
     for (std::size_t i = 0; i < why.size(); ++i) {
         if (why[i] == u'%' && i + 1 < why.size())
@@ -126,7 +139,7 @@ void web_request::refuse(std::u16string_view why, const failure& reason) {
         else
             text += why[i];
     }
-    if (!reason.text.empty()) text.append(u": ").append(reason.text);
+    if (!reason.empty()) text.append(u": ").append(reason);
     from_.link().trace().message(trace_web, error::web_error_sent, {text});
     message reply = begin_reply(web_reply::error, sequence_);
     reply.write_text(text);
@@ -143,7 +156,8 @@ value_record web_request::argument(COB_THIS* session, const ob_group* group,
     static const std::vector<std::u16string> none;
     if (!values) values = &none;
     const std::uint16_t type = type_on_the_way(parameter.type);
-    if (!parameter.is_array()) return value_of(session, type, values->empty() ? u"" : values->front());
+    if (!parameter.is_array())
+        return value_of(session, parameter.type, values->empty() ? u"" : values->front());
 
     value_record list{0, value_word::array, type};
     const std::uint16_t item_flags = objmgr::flags_of_received(session, class_handle(no_index, type));
@@ -151,7 +165,7 @@ value_record web_request::argument(COB_THIS* session, const ob_group* group,
         objmgr::make_received_array(session, &list, class_handle(no_index, type), item_flags, {},
                                     static_cast<std::uint32_t>(values->size()));
     for (std::uint32_t i = 0; array && i < values->size(); ++i)
-        *array_item(array, i) = value_of(session, type, (*values)[i]);
+        *array_item(array, i) = value_of(session, parameter.type, (*values)[i]);
     return list;
 }
 
@@ -173,7 +187,8 @@ bool web_request::run_once(COB_THIS* session, const value_record& holder, const 
     sql::end_call(session, ran != routine_ran);
     const failure error = take_script_error(session);
     if (!error && ran == routine_ran) return true;
-    refuse(u"Runtime error calling method '%1' in object '%2'", error);
+    sql::end_all(session, sql::ending::error);  // what has led to the parts before counts no more
+    refuse(failed_call, error.text);
     return false;
 }
 
@@ -195,15 +210,33 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
             reply.write_blob(more ? std::string_view(reinterpret_cast<const char*>(blob->data), blob->length)
                                   : std::string_view());
         rtReturnValFree(session);
-        // Nobody waits for more when the gateway has gone.
-        if (from_.send(std::make_shared<const message>(std::move(reply)))) return true;
-        from_.link().trace().message(trace_web, gives_text ? error::web_text_sent : error::web_blob_sent,
-                                     {more ? u"TRUE" : u"FALSE"});
-        // One that reads slowly does not get all parts kept in memory, and the connection ends behind the
-        // last.
-        if (!from_.link().wait_until_taken(more ? length / 4 : 0)) return true;
+        if (!more) {
+            last_reply_ = std::make_shared<const message>(std::move(reply));
+            last_trace_ = gives_text ? error::web_text_sent : error::web_blob_sent;
+            return true;
+        }
+        // One that reads slowly does not get all parts kept in memory. Nobody waits for more when the gateway
+        // has gone.
+        if (!send(std::make_shared<const message>(std::move(reply)), error::web_blob_sent, u"TRUE") ||
+            !from_.link().wait_until_taken(length / 4)) {
+            sql::end_all(session, sql::ending::error);
+            return true;
+        }
     }
     return true;
+}
+
+bool web_request::send(message_pointer reply, std::uint16_t traced, std::u16string_view more) {
+    if (from_.send(std::move(reply))) return false;
+    from_.link().trace().message(trace_web, traced, {more});
+    return true;
+}
+
+void web_request::finish(const shr::db::outcome& kept) {
+    if (!kept)
+        refuse(failed_call, kept.message);
+    else if (last_reply_ && send(std::exchange(last_reply_, nullptr), last_trace_, u"FALSE"))
+        static_cast<void>(from_.link().wait_until_taken(0));  // the connection ends behind it
 }
 
 bool web_request::run(COB_THIS* session) {
@@ -211,7 +244,7 @@ bool web_request::run(COB_THIS* session) {
     value_record holder;
     OB_OBJECT* const object = make_for_others(session, class_name_, holder);
     if (!object) {
-        refuse(u"Could not create remote Orvant object '%2'", take_script_error(session));
+        refuse(u"Could not create remote Orvant object '%2'", take_script_error(session).text);
         return false;
     }
     method called{};

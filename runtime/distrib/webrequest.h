@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "conversation.h"
+#include "shr/database.h"
 #include "values/value.h"
 
 struct ob_prototype_argument;
@@ -40,11 +41,13 @@ class web_request {
     web_request(conversation& from, std::uint32_t sequence) : from_(from), sequence_(sequence) {}
 
     [[nodiscard]] failure read(message_reader& body);
-    // False when something went wrong, which has been told.
+    // False when something went wrong, which has been told. The last answer waits for finish().
     bool run(COB_THIS* session);
+    // Success is told when what the request has led to counts.
+    void finish(const shr::db::outcome& kept);
     // %1 in the text is the name of the function, %2 that of the class. What a script has said stands behind
     // it.
-    void refuse(std::u16string_view why, const failure& reason = {});
+    void refuse(std::u16string_view why, std::u16string_view reason = {});
 
   private:
     struct method {
@@ -55,12 +58,16 @@ class web_request {
     // The holder is empty when a script has destroyed the object.
     bool call(COB_THIS* session, const value_record& holder, const method& called);
     bool run_once(COB_THIS* session, const value_record& holder, const method& called);
+    // False when the gateway has gone.
+    bool send(message_pointer reply, std::uint16_t traced, std::u16string_view more);
     value_record argument(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter);
 
     conversation& from_;
     const std::uint32_t sequence_;
     std::u16string class_name_, method_name_;
     web_arguments user_, gateway_;
+    message_pointer last_reply_;
+    std::uint16_t last_trace_ = 0;
 };
 
 }  // namespace distrib

@@ -299,7 +299,7 @@ TEST_P(GridletDatabase, KnowsWhatTheDatabaseHasMadeOfRows) {
 // Texts, numbers and dates of all kinds, in columns that keep them, change them, or take no null.
 TEST_P(GridletDatabase, HoldsNewRowsAsTheTableDoes) {
     if (GetParam()) GTEST_SKIP() << "its columns take nothing else";
-    constexpr std::u16string_view types[] = {u"string",     u"long",   u"longlong", u"decimal",
+    constexpr std::u16string_view kinds[] = {u"string",     u"long",   u"longlong", u"decimal",
                                              u"decimal{2}", u"double", u"real",     u"boolean",
                                              u"date",       u"time",   u"datetime"},
                                   declared[] = {u"integer", u"varchar(3)", u"numeric(12,2)", u"double",
@@ -320,48 +320,87 @@ TEST_P(GridletDatabase, HoldsNewRowsAsTheTableDoes) {
     std::u16string columns =
                        u"(id integer primary key, word text not null on conflict replace default 'none'",
                    definition = u"long id key\nstring word\n";
-    for (std::size_t type = 0; type < std::size(types); ++type)
-        for (std::size_t kind = 0; kind < std::size(declared); ++kind) {
-            const std::u16string name = u"c" + shr::digits(type) + u"_" + shr::digits(kind);
-            columns += u", " + name + u' ' + std::u16string(declared[kind]);
-            definition += std::u16string(types[type]) + u' ' + name + u'\n';
+    for (std::size_t kind = 0; kind < std::size(kinds); ++kind)
+        for (std::size_t i = 0; i < std::size(declared); ++i) {
+            const std::u16string name = u"c" + shr::digits(kind) + u"_" + shr::digits(i);
+            columns += u", " + name + u' ' + std::u16string(declared[i]);
+            definition += std::u16string(kinds[kind]) + u' ' + name + u'\n';
         }
-    for (const std::u16string_view trigger :
-         {u"",
-          u"create trigger makes after insert on made begin update made set c0_1 = new.id + 7 where id = "
-          u"new.id; end",
-          u"create temp trigger makes after insert on made begin update made set c0_1 = 'mine'; end"}) {
+    const struct {
+        std::u16string_view trigger, other_column;
+    } cases[] = {
+        {u"", u""},
+        {u"", u"string again source 'c0_1'\n"},
+        {u"create trigger makes after insert on made begin "
+         u"update made set c0_1 = new.id + 7 where id = new.id; end",
+         u""},
+        {u"create temp trigger makes after insert on made begin update made set c0_1 = 'mine'; end", u""}};
+    for (const auto& [trigger, other_column] : cases) {
         run(u"drop table if exists made");
         run(u"create table made " + columns + u")");
         ASSERT_TRUE(trigger.empty() || shr::db::statement(db).execute(trigger));
-        opened it(db, u"update made\n" + definition);
-        for (const std::u16string_view text : given) {
-            const auto row =
-                it.given.rows.insert(buffer::main, it.given.rows.count(buffer::main), status::new_);
-            for (std::size_t i = 0; i < it.given.rows.columns().size(); ++i) {
+        opened it(db, u"update made\n" + definition + std::u16string(other_column));
+        gridlet::rows& rows = it.given.rows;
+        for (const std::u16string_view given_text : given)
+            for (std::size_t i = 1; i < rows.columns().size(); ++i) {
                 value item;
-                const bool is_one =
-                    i && gridlet::read_item(text, it.given.rows.columns()[i].type().type, item);
-                if (!is_one || !it.given.rows.set(row, i, item))
-                    (void)it.given.rows.set(row, i, {item.type, true});
+                if (!gridlet::read_item(given_text, rows.columns()[i].type().type, item)) continue;
+                const auto row = rows.insert(buffer::main, rows.count(buffer::main), status::new_);
+                ASSERT_TRUE(rows.set(row, 1, i % 2 ? text(u"word") : value{type::text, true}));
+                (void)rows.set(row, i, item);
             }
-        }
+        const auto twice = rows.insert(buffer::main, rows.count(buffer::main), status::new_);
+        (void)rows.set(twice, 3, text(u"one"));
+        (void)rows.set(twice, rows.columns().size() - 1, text(u"two"));  // if it is the same in the table
         ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
-        const auto items_of = [&it](std::size_t place) {
+        const auto items_of = [&rows](std::size_t place) {
             std::u16string all;
-            for (std::size_t i = 0; i < it.given.rows.columns().size(); ++i)
-                all += gridlet::comparable_text(it.given.rows.get(it.given.rows.at(buffer::main, place), i)) +
-                       u'|';
-            return narrow(all);
+            for (std::size_t i = 0; i < rows.columns().size(); ++i)
+                if (const value item = rows.get(rows.at(buffer::main, place), i); !item.is_null)
+                    all += u' ' + gridlet::comparable_text(item);
+            return all;
         };
-        for (std::size_t i = 0; i < std::size(given); ++i) {
-            const std::string held = items_of(i);
-            ASSERT_EQ(it.access.reselect(it.given.definition, it.given.rows,
-                                         {static_cast<std::int32_t>(i + 1), buffer::main}),
-                      1);
-            EXPECT_EQ(held, items_of(i)) << narrow(given[i]) << narrow(trigger);
+        for (std::size_t i = 0; i < rows.count(buffer::main); ++i) {
+            const std::u16string held = items_of(i);
+            const gridlet::row_place place{static_cast<std::int32_t>(i + 1), buffer::main};
+            ASSERT_EQ(it.access.reselect(it.given.definition, rows, place), 1);
+            EXPECT_EQ(held, items_of(i)) << narrow(other_column) << narrow(trigger);
         }
     }
+}
+
+// Also when a script sets an item that is just being written.
+TEST_P(GridletDatabase, HoldsNewRowsAsTheyWereWritten) {
+    opened it(db);
+    for (std::size_t i = 0; i < 3; ++i) {
+        it.given.rows.insert(buffer::main, i, status::new_);
+        for (std::size_t column = 0; column < it.given.rows.columns().size(); ++column)
+            it.set(i, column, {it.given.rows.columns()[column].type().type, true});
+        it.set(i, 0, number(static_cast<std::int64_t>(i) + 10));
+        it.set(i, 1, text(u"Kim"));
+    }
+    it.on_event = [&](event happened, std::span<const value> given) {
+        if (happened == event::sql) it.set(static_cast<std::size_t>(given[4].integer) - 1, 1, text(u"Lee"));
+        return 0;
+    };
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    for (std::size_t i = 0; i < 3; ++i) EXPECT_EQ(it.row(i), std::to_string(i + 10) + "|Kim||||||");
+}
+
+// Not what the row before has.
+TEST_P(GridletDatabase, HoldsTheRowThatTheTableKeepsInAConflict) {
+    if (GetParam()) GTEST_SKIP() << "its tables refuse such rows";
+    run(u"create table codes (code text primary key on conflict ignore, name text)");
+    opened it(db, u"update codes\nstring code key\nstring name\n");
+    constexpr std::u16string_view given[][2] = {
+        {u"a", u"one"}, {u"b", u"two"}, {u"a", u"three"}, {u"c", u"four"}};
+    for (std::size_t i = 0; i < std::size(given); ++i) {
+        it.given.rows.insert(buffer::main, i, status::new_);
+        for (const std::size_t column : {0, 1}) it.set(i, column, text(given[i][column]));
+    }
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(2), "a|one");
+    EXPECT_EQ(it.row(3), "c|four");
 }
 
 TEST_P(GridletDatabase, TakesNothingOfOtherRowsWithoutAKey) {

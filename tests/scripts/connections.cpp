@@ -10,6 +10,7 @@
 #include "../freeport.h"
 #include "objmgr/processmanager.h"
 #include "script.h"
+#include "shr/watchedprogram.h"
 #include "win/socket.h"
 #include "win/utf8.h"
 
@@ -262,6 +263,47 @@ TEST_P(ByHandThreads, GatewaysGetPages) {
               error("Could not create remote Orvant object 'systemfunctions'"));
 }
 
+// Success is told when the work counts, however soon the gateway leaves.
+TEST_P(ByHandThreads, GatewaysAreToldWhatCounts) {
+    const server shop;
+    const auto ask = [](std::string_view method, std::string_view customer = "") {
+        client gateway;
+        gateway.send(request(
+            127, 4,
+            text("orders") + text(method) + number(1) + text("customer") + text(customer) + number(0)));
+        std::string answer = gateway.receive();
+        while (answer.starts_with('\7')) answer = gateway.receive();
+        return answer.substr(std::min<std::size_t>(5, answer.size()));
+    };
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(ask("sell", "1"), "\xF0" + text("sold 0"));
+    EXPECT_EQ(ask("sell", "2").substr(0, 1), "\xF2");
+    EXPECT_EQ(ask("sell_in_parts").substr(0, 1), "\xF2");
+    EXPECT_EQ(ask("sold"), "\xF0" + text("3"));
+}
+
+// Numbers arrive as they are, or as null.
+TEST_P(ByHandThreads, GatewaysGetNoOtherNumbers) {
+    const server shop;
+    const std::pair<std::string_view, std::string_view> cases[] = {
+        {"1", "1 1 1 1 1 true 1 1 1 "},
+        {"2.0", "2 2 2 2 2 true 2 2 2.0 "},
+        {"2.5", "- - - - - true 2.5 2.5 2.5 "},
+        {"0", "0 0 0 0 0 false 0 0 0 "},
+        {"-1", "-1 - -1 - -1 true -1 -1 -1 "},
+        {"256", "256 256 256 - 256 true 256 256 256 "},
+        {"40000", "- 40000 40000 - 40000 true 40000 40000 40000 "},
+        {"3000000005", "- - - - 3000000005 true 3000000000 3000000005 3000000005 "},
+        {"1e20", "- - - - - true 100000000000000000000 100000000000000000000 1e20 "},
+        {"1e300", "- - - - - true - 1e+300 1e300 "},
+        {"true", "- - - - - - - - true "},
+        {"", "- - - - - - - - - "}};
+    for (const auto& [given, wanted] : cases) {
+        std::string body = text("orders") + text("kinds") + number(9);
+        for (const char name : std::string_view("iulbgfrds")) body += text({&name, 1}) + text(given);
+        EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5), "\xF0" + text(wanted)) << given;
+    }
+}
+
 // What it has not taken yet is not made, and what was made waits for it.
 TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
     const server shop;
@@ -383,6 +425,60 @@ TEST_P(ByHandThreads, WorkOfLostClientsIsTakenBack) {
     EXPECT_EQ(books(bert), one_more);
     bert.ask(request(2, 10, text("")));
     EXPECT_EQ(books(last), "\2" + number(2) + number(0));
+}
+
+// Their last call may still run, and lets others in.
+TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
+    const server shop;
+    const auto threads = [] { return std::distance(fs::directory_iterator("/proc/self/task"), {}); };
+    const auto before = threads();
+    client anna;
+    anna.ask(session_of("anna"));
+    anna.send(call(3, make(anna), "book_slowly"));
+    // The books are there, and locked.
+    for (int i = 0; i < 2000 && !fs::exists(shop.run.folder() / "books.db-journal"); i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    anna.vanish();
+    for (int i = 0; i < 2000 && threads() > before; i++)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    client bert;
+    bert.ask(session_of("bert"));
+    EXPECT_EQ(bert.ask(call(3, make(bert), "book")).substr(17), "\2" + number(1) + number(0));
+}
+
+// Whoever fails leaves nothing half, unless somebody goes on with it.
+TEST_P(ByHandThreads, ProgramsThatFailBuyNothing) {
+    const server shop;
+    const temporary_folder folder;
+    const std::string orvant = fs::read_symlink("/proc/self/exe").parent_path() / "orvant";
+    const auto write = [&](const char* name, std::string_view system_error) {
+        script_program::replacements texts = replaced();
+        texts["@SYSTEMERROR@"] = system_error;
+        std::string source = read_file(fs::path(test_data()) / "connections/buyer/buyer.sra");
+        for (const auto& [from, to] : texts) source.replace(source.find(from), from.size(), to);
+        create_directory(folder.path() / name);
+        write_file(folder.path() / name / "buyer.sra", source);
+        return (folder.path() / name).string();
+    };
+    const std::string plain = write("plain", ""),
+                      telling = write("telling", "event systemerror\n    books.dynamic user()\nend event");
+    const struct {
+        const std::string& program;
+        const char* way;
+        std::uint32_t bought;
+    } cases[] = {{plain, "fails", 0}, {telling, "fails", 0}, {plain, "leaves", 1}, {telling, "stays", 2}};
+    std::uint32_t all = 0;
+    for (const auto& [program, way, bought] : cases) {
+        const auto run =
+            shr::watched_program::start({{orvant, program, way}, {}, "", {STDOUT_FILENO, STDERR_FILENO}});
+        ASSERT_TRUE(run);
+        run->wait();
+        all += bought;
+        client next;
+        next.ask(session_of("next"));
+        EXPECT_EQ(next.ask(call(3, make(next), "book")).substr(17), "\2" + number(all + 1) + number(0))
+            << way << run->read_rest(STDERR_FILENO);
+    }
 }
 
 TEST_P(ByHandThreads, ServersMayVanish) {

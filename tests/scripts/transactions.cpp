@@ -136,7 +136,10 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
                  {plain, "beside", 1, "A script was broken off", "1"},
                  {listening, "caught", 0, "", "0"},
                  {listening, "posted", 0, "", "0"},
-                 {listening, "timer", 0, "", "0"}};
+                 {listening, "timer", 0, "", "0"},
+                 {listening, "half", 0, "", "0"},
+                 {listening, "half_caught", 0, "", "1"},
+                 {listening, "half_cut", 0, "", "0"}};
     for (const auto& [program, way, exit_code, told, kept] : cases) {
         const temporary_folder folder;
         const std::filesystem::path former = std::filesystem::current_path();
@@ -285,18 +288,21 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
     std::minstd_rand random(5);
     shr::db::connection db;
     ASSERT_TRUE(db.open(login));
-    for (int round = 0; round < 60 && !testing::Test::HasFailure(); ++round) {
+    for (int round = 0; round < 30 && !testing::Test::HasFailure(); ++round) {
         for (const std::u16string& sql : std::initializer_list<std::u16string>{
                  u"drop table if exists known", u"drop table if exists numbered",
-                 u"create table known (id integer primary key, mark integer)",
-                 std::u16string(u"create table numbered (id ") + key + u" primary key, mark integer)"})
+                 u"create table known (id integer primary key, mark integer, tag integer)",
+                 std::u16string(u"create table numbered (id ") + key +
+                     u" primary key, mark integer, tag integer)"})
             ASSERT_TRUE(shr::db::statement(db).execute(sql));
-        std::string steps;
-        for (int i = 0; i < 20; ++i)
-            steps += random() % 8 ? std::string(1, "nngmduuucx    "[random() % 14])
-                                  : std::array{"(nu)", "(gux)", "(mu)", "(duc)"}[random() % 4];
-        const script_program program("transactions/saving",
-                                     {{"@CONNECTION@", connection_lines(login)}, {"@STEPS@", steps}});
+        std::string steps = "nnn";
+        for (int i = 0; i < 30; ++i)
+            steps += random() % 6 ? std::string(1, "nnmduuuuucxxwwbkpvfaas       "[random() % 29])
+                                  : std::array{"(nu)",   "(nux)", "(mu)", "(duc)", "(wux)",
+                                               "(kdux)", "(uax)", "(Ux)", "(s)"}[random() % 9];
+        const script_program program("transactions/saving", {{"@CONNECTION@", connection_lines(login)},
+                                                             {"@STEPS@", steps},
+                                                             {"@GENERATED@", round % 2 ? "" : " generated"}});
         script_run run(program);
         ASSERT_EQ(run.call("begin"), "long 1");
         ob_run_dispatch_loop(run.session(), 1, 1);
@@ -314,7 +320,7 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
 TEST(Transactions, SaveWhatPeopleSeeInGridlets) {
     const temporary_folder folder;
     save_by_gridlets({(folder.path() / "saved.db").u16string()}, u"integer");
-    save_by_gridlets(postgres_server::shared().new_database(), u"serial");
+    save_by_gridlets(postgres_server::shared().new_quick_database(), u"serial");
 }
 
 }  // namespace

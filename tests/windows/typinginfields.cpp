@@ -63,7 +63,7 @@ class typist {
     }
     // By hand, wherever it is.
     void go_to(HWND control) const {
-        const win::brought_about key(win::count_key());
+        const win::brought_about key(win::count_act());
         SetFocus(control);
     }
     void empty(const field& which) {
@@ -126,11 +126,6 @@ constexpr disturbance disturbances[] = {
     {u"off", u"on"},       {u"window off", u"window on"}, {u"locked", u"unlocked"},
     {u"gone", u"back"}};
 
-// A ribbon's field ends when its item is hidden.
-bool can_happen(const field& into, const disturbance& which) {
-    return into.id < place || which.begins != std::u16string_view(u"gone");
-}
-
 // Several things at once, drawn at random.
 TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     tests::user user;
@@ -160,7 +155,6 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
                     }
                     const std::size_t one = which - std::size(happenings);
                     const disturbance& between = disturbances[one];
-                    if (!can_happen(into, between)) continue;
                     happens(std::exchange(goes_on[one], !goes_on[one]) ? between.ends : between.begins);
                 }
             }
@@ -265,8 +259,7 @@ TEST(TypingInFields, GoesOnInHisOwnWhileSomethingTakesItAway) {
                 EXPECT_EQ(at.finish(each), undisturbed) << said(each, first, between.begins);
             };
             for (std::size_t first = 1; first < typed.size(); first += 2) {
-                for (const disturbance& between : disturbances)
-                    if (can_happen(each, between)) expect_undisturbed(between, first);
+                for (const disturbance& between : disturbances) expect_undisturbed(between, first);
                 expect_undisturbed({u"elsewhere", u""}, first);
                 EXPECT_EQ(tests::text_of(at.at(large)), u"");
             }
@@ -316,6 +309,31 @@ TEST(TypingInFields, EndsWithAPause) {
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
     screen.pause = 0;
+}
+
+// He answers it, and writes no lines.
+TEST(TypingInFields, GivesTheThirdEnterToAQuestion) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        at.empty({lines, u""});
+        user.type(u"One");
+        user.then([&] {
+            user.type(u" note");
+            user.press("Enter Enter");
+            EXPECT_TRUE(user.sees(u"Delete all?"));
+            user.press("Enter");
+        });
+        at.happens(u"question");
+        user.wait();
+        EXPECT_EQ(tests::text_of(at.at(lines)), u"One note");
+        EXPECT_TRUE(at.events().ends_with(u"question:1 "));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
 }
 
 TEST(TypingInFields, WaitsWhileAQuestionWithAFieldOrAMenuIsOpen) {
@@ -379,6 +397,32 @@ TEST(TypingInFields, BeginsAtOnceInWhatSomebodyOpensHimself) {
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
     screen.pause = 0;
+}
+
+TEST(TypingInFields, BeginsWhereAClickOrAKeyHasLed) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        user.click(at.at(line));
+        at.happens(u"beside");
+        user.type(u"Ann");
+        user.press("Tab");
+        at.happens(u"appears");
+        user.type(u"One note");
+        user.press("Alt+S");
+        user.click(at.at(large));
+        at.happens(u"saving");
+        user.type(u"x");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"Ann");
+        EXPECT_EQ(tests::text_of(at.at(lines)), u"One note");
+        EXPECT_EQ(tests::text_of(at.at(large)), u"X");
+        for (const char16_t* const what : {u"beside closes", u"disappears", u"saved"}) at.happens(what);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
 }
 
 TEST(TypingInFields, GoesNowhereElseDuringALongScript) {

@@ -129,6 +129,31 @@ TEST(Walking, GoesNowhereWithATimer) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// It is told of that row once more, and may retrieve them once more.
+TEST(Walking, GoesOnWhereEachStepRetrievesTheRows) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        at.begin();
+        at.happens(u"reloads");
+        user.press("Down");
+        EXPECT_EQ(at.type_price(), 4);
+        at.happens(u"retrieve");
+        EXPECT_EQ(at.tell(u"here"), u"4 3");
+        at.happens(u"reloads");
+
+        at.happens(u"leads");
+        gui::memory_screen::get()->pause = 500;
+        user.press("Right Left");
+        EXPECT_EQ(at.tell(u"here"), u"4 3");
+        at.happens(u"first");
+        EXPECT_EQ(at.tell(u"here"), u"4 3");
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // Nor does one that saves, and is told that the new row lacks something else.
 TEST(Walking, GoesOnInARowThatCannotBeSavedYet) {
     tests::user user;
@@ -196,8 +221,9 @@ constexpr text texts[] = {{2, u"12.50", u"12.50"},
                           {5, u"late", u"l"}};
 constexpr const char* steps[] = {"",   "",     "",     "",      "Tab",  "Shift+Tab", "Enter",
                                  "Up", "Down", "Left", "Right", "Home", "End"};
-constexpr const char16_t* happenings[] = {u"retrieve", u"refresh",    u"others add", u"by price", u"by note",
-                                          u"few",      u"others few", u"without 3",  u"all",      u"insert"};
+constexpr const char16_t* happenings[] = {u"retrieve", u"refresh", u"others add", u"by price",
+                                          u"by note",  u"few",     u"others few", u"without 3",
+                                          u"all",      u"insert",  u"first",      u"note"};
 
 // A step, and what happens behind it and behind each letter. The text is typed where it fits.
 struct move {
@@ -279,11 +305,43 @@ TEST(Walking, StoresWhatIsTypedOnTheWay) {
     tests::user user;
     user.then([&] {
         walker at(user);
+        gui::memory_screen::get()->pause = 500;  // no timer leads him away then
         for (int turn = 0; turn < 100; ++turn) {
             const result found = take(at, user, any_walk(random));
             EXPECT_EQ(found.stored, found.expected) << win::to_utf8(found.told);
         }
+        gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
+// The list of orders shows others for a moment, and so do their lines.
+TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
+    enum : int { lines = 1000, orders, order, told };
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Details");
+        const auto happens = [&](const char16_t* what) {
+            SetWindowTextW(GetDlgItem(window, order), what);
+            SetWindowTextW(GetDlgItem(window, order), u"");
+            user.wait();
+        };
+        SetFocus(GetDlgItem(window, orders));
+        user.press("Down Down");  // to order 3
+        SetFocus(GetDlgItem(window, lines));
+        user.press("Down End");
+        for (const char16_t* const letter : {u"1", u"2", u".", u"5"}) {
+            happens(u"add");
+            user.type(letter);
+        }
+        happens(u"add");
+        user.press("Tab");
+        happens(u"tell");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, told)),
+                  u"[{\"orders\":3,\"place\":1,\"price\":1.00},{\"orders\":3,\"place\":2,\"price\":12.50},"
+                  u"{\"orders\":3,\"place\":3,\"price\":3.00}]");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/details"), 0);
 }

@@ -330,6 +330,40 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
     DestroyWindow(window);
 }
 
+// Also without a pause, when a window manager tells it.
+TEST(X11Program, LettersGoWhereATitleWasClicked) {
+    server();
+    ASSERT_TRUE(gui::has_screen());
+    struct pair {
+        HWND window, field;
+        std::string click(draw::point inside) const {
+            POINT place{inside.x, inside.y};
+            ClientToScreen(window, &place);
+            return "xdotool mousemove " + std::to_string(place.x) + " " + std::to_string(place.y) +
+                   " click 1 ";
+        }
+        std::u16string text() const {
+            char16_t text[8]{};
+            GetWindowTextW(field, text, 8);
+            return text;
+        }
+    };
+    static pair pairs[2];
+    for (int i = 0; i < 2; ++i) {
+        const HWND window = make(i ? u"Second" : u"First", form, WS_CAPTION | WS_SYSMENU,
+                                 {100 + i * 400, 150, 400 + i * 400, 350}, nullptr);
+        pairs[i] = {window, CreateWindowExW(0, u"edit", u"", WS_CHILD | WS_VISIBLE, 20, 20, 150, 24, window,
+                                            nullptr, nullptr, nullptr)};
+        SetFocus(pairs[i].field);
+    }
+    meanwhile(find_window("First") + " && " + find_window("Second") + " && " + pairs[0].click({50, 30}) +
+                  "sleep 0.3 key a key b && " + pairs[1].click({50, -8}) + "sleep 0.1 key c key d",
+              [](void*) { return pairs[0].text().size() + pairs[1].text().size() == 4; });
+    EXPECT_EQ(pairs[0].text(), u"ab");
+    EXPECT_EQ(pairs[1].text(), u"cd");
+    for (const pair& each : pairs) DestroyWindow(each.window);
+}
+
 TEST(X11Program, AnotherScaleOfTheDesktopCountsAtOnce) {
     x_server& screen = server();
     ASSERT_TRUE(gui::has_screen());

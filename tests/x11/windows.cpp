@@ -175,9 +175,9 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     desk.next(input_kind::deactivated, one);
     desk.next(input_kind::activated, two);
     click(200, 200);
-    desk.next(input_kind::activated, one);
+    EXPECT_TRUE(desk.next(input_kind::activated, one).is_chosen);
     second->activate();
-    desk.next(input_kind::activated, two);
+    EXPECT_FALSE(desk.next(input_kind::activated, two).is_chosen);
     run("xdotool key x");
     EXPECT_EQ(desk.next(input_kind::key_down, two).text, u"x");
 
@@ -190,6 +190,23 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     EXPECT_TRUE(desk.shows(400, 500, red));
     wait_a_moment();
     EXPECT_FALSE(desk.came(input_kind::activated, three));
+}
+
+// Or the keys of that moment would be lost.
+TEST(X11Windows, KeepTheFocusWhenTheyAreHiddenForAMoment) {
+    desktop desk;
+    const auto window = desk.show(one, {100, 100, 400, 400});
+    desk.forget_inputs();
+    for (const surface_state state : {surface_state::hidden, surface_state::iconic}) {
+        window->show(state, false);
+        window->show(surface_state::normal, true);
+        wait_a_moment();
+        EXPECT_FALSE(desk.came(input_kind::deactivated, one));
+        EXPECT_FALSE(desk.came(input_kind::state, one));
+    }
+    EXPECT_TRUE(desk.shows(200, 200, blue));
+    window->show(surface_state::hidden, false);
+    desk.next(input_kind::deactivated, one);
 }
 
 TEST(X11Windows, ModalWindowStaysAboveItsOwner) {

@@ -40,7 +40,7 @@ std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     if (!IsWindow(owner)) return nullptr;
     std::shared_ptr<open_menus> made(new open_menus(owner));
     made->below_ = std::exchange(mine().taker, made);
-    lead_away();
+    follow_menu();
     mine().menu_key = 0;
     return made;
 }

@@ -15,6 +15,7 @@
 #include "gui/ribbon/view.h"
 #include "gui/theme/theme.h"
 #include "gui/tips.h"
+#include "win/cause.h"
 #include "win/utf8.h"
 
 namespace gui::ribbon {
@@ -69,6 +70,12 @@ std::shared_ptr<const draw::picture_list> pictures_of(const bar& of, std::u16str
         names.remove_prefix(std::min(names.size(), comma + 1));
     }
     return made;
+}
+
+// A script has hidden it, or what holds it.
+bool is_hidden(const items& all, int handle) {
+    const item* const found = all.find(handle);
+    return found && (!found->visible || is_hidden(all, all.parent_of(handle)));
 }
 
 }  // namespace
@@ -169,6 +176,30 @@ void fields::fill(field& which, const item& now) {
     which.is_typed = keeps_typed;
 }
 
+void fields::end(std::vector<field>&& rest) {
+    std::vector<HWND> hidden, ended;
+    for (field& each : rest) {
+        const item* const now = bar_->items.find(each.shown.handle);
+        const bool comes_back = now && now->kind == each.shown.kind &&
+                                now->allow_edit == each.shown.allow_edit &&
+                                is_hidden(bar_->items, now->handle);
+        (comes_back ? hidden : ended).push_back(each.window);
+        field& which = comes_back ? fields_.emplace_back(std::move(each)) : each;
+        const told its = std::exchange(which.is_typed, false) ? take_typed(which) : told();
+        if (!its.event.empty())
+            post_call(bar_->window(), [bar = bar_, its] { bar->call(its.event, its.numbers); });
+    }
+    const unsigned turn = arranged_;
+    for (HWND window : ended) {
+        leave(window);
+        DestroyWindow(window);
+    }
+    for (HWND window : hidden) {
+        if (turn == arranged_) leave(window);
+        if (turn == arranged_) ShowWindow(window, SW_HIDE);
+    }
+}
+
 // Where the focus leaves a field scripts run, which may arrange all anew or end the bar.
 void fields::arrange(const std::vector<cell>& cells) {
     struct step {
@@ -200,15 +231,7 @@ void fields::arrange(const std::vector<cell>& cells) {
         steps.push_back({fields_.back().window, place,
                          bar_->items.is_enabled(now.handle) && IsWindowEnabled(bar_->window())});
     }
-    for (const field& each : before) {
-        const told its = each.is_typed ? take_typed(each) : told();
-        if (!its.event.empty())
-            post_call(bar_->window(), [bar = bar_, its] { bar->call(its.event, its.numbers); });
-    }
-    for (const field& each : before) {
-        leave(each.window);
-        DestroyWindow(each.window);
-    }
+    end(std::move(before));
     for (const auto& [window, place, enabled] : steps) {
         if (turn != arranged_) return;
         SetWindowPos(window, nullptr, place.left, place.top, place.width(), place.height(),
@@ -220,6 +243,7 @@ void fields::arrange(const std::vector<cell>& cells) {
 
 // The keys go back to where they went before.
 void fields::leave(HWND window) const {
+    const win::brought_about nobody(0);  // has chosen where they go
     auto* const shown = control_of<bar_window>(bar_->window());
     if (shown && lies_in(window, GetFocus())) shown->give_back_focus();
 }

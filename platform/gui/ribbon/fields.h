@@ -17,7 +17,8 @@ class fields {
   public:
     fields(HWND page, std::shared_ptr<bar> of) : page_(page), bar_(std::move(of)) {}
 
-    // Makes, places and fills what the cells want, and ends the rest. Places are as children count them.
+    // Makes, places and fills what the cells want, and ends the rest, but for those that a script has hidden:
+    // people may still type there. Places are as children count them.
     void arrange(const std::vector<cell>& cells);
     HWND window_of(int handle) const;
     int item_of(HWND window) const;  // also of what lies in its field; 0: none
@@ -38,6 +39,7 @@ class fields {
     };
 
     field make(const item& which) const;
+    void end(std::vector<field>&& rest);
     void take_look(HWND window) const;
     void fill(field& which, const item& now);
     void fill_list(field& which, const item& now);

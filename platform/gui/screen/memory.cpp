@@ -102,7 +102,7 @@ class memory_surface final : public surface {
         const bool opens = what.state == surface_state::hidden && state != surface_state::hidden;
         what.state = state;
         if (opens) on_.to_top(this);
-        if (state == surface_state::hidden && on_.focused_ == what.window) on_.focused_ = nullptr;
+        if (!visible() && on_.focused_ == what.window) on_.focus_next();
         if (state != surface_state::hidden && activate) on_.give_focus(this);
     }
 
@@ -227,18 +227,29 @@ void memory_screen::send(input_kind kind, HWND window, input what) {
     sink_.take(std::move(what));
 }
 
-void memory_screen::give_focus(memory_surface* next) {
+void memory_screen::give_focus(memory_surface* next, bool is_chosen) {
     if (next && next->what.kind == surface_kind::popup) return;
     const HWND window = next ? next->what.window : nullptr;
     const HWND old = std::exchange(focused_, window);
     if (old == window) return;
     if (old) send(input_kind::deactivated, old);
-    if (window) send(input_kind::activated, window);
+    input what;
+    what.is_chosen = is_chosen;
+    if (window) send(input_kind::activated, window, what);
+}
+
+// As window managers do when the window with the focus goes.
+void memory_screen::focus_next() {
+    focused_ = nullptr;
+    const auto next = std::ranges::find_if(surfaces_, [](const memory_surface* each) {
+        return each->visible() && each->what.kind != surface_kind::popup;
+    });
+    if (next != surfaces_.end()) give_focus(*next);
 }
 
 void memory_screen::focus(HWND window) {
     std::scoped_lock guard(lock_);
-    give_focus(window ? find(window) : nullptr);
+    give_focus(window ? find(window) : nullptr, true);
 }
 
 HWND memory_screen::focused() {

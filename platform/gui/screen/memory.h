@@ -108,7 +108,8 @@ class memory_screen final : public screen {
     void move_to(draw::point on_screen);
     memory_surface* at(draw::point on_screen);
     memory_surface* find(HWND window);
-    void give_focus(memory_surface* next);
+    void give_focus(memory_surface* next, bool is_chosen = false);
+    void focus_next();
     void send(input_kind kind, HWND window, input what = {});
     void send_key(input_kind kind, std::uint16_t key, bool repeated);
     void drag_over(HWND window);

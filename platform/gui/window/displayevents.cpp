@@ -5,6 +5,7 @@
 #include "gui/keys.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -93,11 +94,12 @@ void take_state(const input& what) {
         its_part->normal = with_frame(what.place, before);
 }
 
-// Whom the display leads to another window has most likely gone there himself, and sees it.
-void go_to_window(HWND window) {
-    const bool is_other = mine().active != window;
-    activate(window, reason::display);
-    if (is_other) see_window();
+void go_to_window(const input& what) {
+    const win::brought_about hand(what.is_chosen ? go_to(what.window, what.time) : 0);
+    if (facts_of(what.window).has(WS_DISABLED))
+        raise_modal_over(what.window);
+    else if (top_part_of(what.window))
+        activate(what.window, reason::display);
 }
 
 std::vector<HWND> own_top_windows() {
@@ -126,7 +128,6 @@ void tell_end(bool ends) {
 void take_event(const waiting_input& event) {
     const input& what = event.what;
     thread_state& state = mine();
-    const bool disabled = facts_of(what.window).has(WS_DISABLED);
     top_part* const top = top_part_of(what.window);
     switch (what.kind) {
         case input_kind::pointer_left: return leave_pointer();
@@ -135,21 +136,16 @@ void take_event(const waiting_input& event) {
                 if (state.focus) PostMessageW(state.focus, WM_CHAR, unit, 1);
             return;
         case input_kind::composing: return tell_control_composing(state.focus, what.text);
-        case input_kind::activated:
-            if (disabled)
-                raise_modal_over(what.window);
-            else if (top)
-                go_to_window(what.window);
-            return;
+        case input_kind::activated: return go_to_window(what);
         case input_kind::deactivated:
-            if (state.active == what.window) go_to_window(nullptr);
+            if (state.active == what.window) activate(nullptr, reason::display);
             return;
         case input_kind::placed:
         case input_kind::rescaled: return take_place(what);
         case input_kind::state: return take_state(what);
         case input_kind::close:
             stop_typing();
-            if (disabled)
+            if (facts_of(what.window).has(WS_DISABLED))
                 raise_modal_over(what.window);
             else
                 PostMessageW(what.window, WM_SYSCOMMAND, SC_CLOSE, 0);

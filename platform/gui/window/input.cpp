@@ -152,9 +152,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     }
     if (what.kind == input_kind::button_down) {
         state.menu_key = 0;
-        stop_typing();
-        work_on(to.window);
-        leave_unanswered(state.focus, to.window);
+        const win::brought_about hand(note_press(to.window, what.time));
         if (!captured) {
             tell_parents(message, what.on_screen);
             if (!IsWindow(to.window) || !activate_by_press(message, to)) return false;
@@ -219,7 +217,8 @@ bool waiting_input::join(const raw_input& next) {
     const bool replaces =
         moves || (same && (later.kind == input_kind::placed || later.kind == input_kind::exposed ||
                            later.kind == input_kind::dragged_over));
-    if (!replaces && !(about_activity(later) && about_activity(what))) return false;
+    const bool is_over = about_activity(later) && about_activity(what) && !what.is_chosen;
+    if (!replaces && !is_over) return false;
     // What is being drawn needs all of its points. The way grows in place: a busy thread may miss many moves.
     std::vector<pen_point> way;
     if (moves && later.modifiers & MK_LBUTTON) {
@@ -279,16 +278,18 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
     }
     if (return_answered()) return result::handled;
     win::message_queue& queue = win::this_thread().queue;
-    for (std::size_t place = 0; const auto waiting = queue.input(place, filter.until); ++place) {
-        const input& what = static_cast<const waiting_input&>(*waiting).what;
+    for (std::size_t place = 0;
+         const auto waiting = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
+         ++place) {
+        const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (keep_typed(waiting, what)) return result::handled;
+        if (keep_typed(waiting) || return_before(what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
-            note_key(what);
+            note_key(*waiting);
             const win::brought_about nobody(0);  // of this thread
-            take_event(static_cast<const waiting_input&>(*waiting));
+            take_event(*waiting);
             return result::handled;
         }
         if (const auto taker = mine().taker; taker && !taker->lets_pass(what)) {
@@ -311,7 +312,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         queue.drop_input(*waiting);
         mine().told_reader = false;
         if (what.kind != input_kind::pointer_moved && what.kind != looks_again) end_tip();
-        note_key(what);
+        note_key(*waiting);
         if (!pointer) take_key(what);
         if (pointer && !take_pointer(what, to, message)) return result::handled;
         return result::message;

@@ -25,6 +25,7 @@ struct waiting_input final : win::raw_input {
 
     input what;
     std::shared_ptr<session_poll> poll;  // of session_end
+    HWND field = nullptr;                // of a key that has waited for it
 };
 
 // From the screen's thread.
@@ -46,17 +47,19 @@ void take_key(const input& what);
 bool translate(const MSG& message);
 
 // typing.cpp
-void work_on(HWND window);         // by hand: a focus that was displaced before is forgotten
-void note_key(const input& what);  // as the window with the focus gets it
+void note_key(const waiting_input& key);  // as the window with the focus gets it
+// Somebody presses a button there, or chooses that window. The number of this act, for what comes of it.
+std::uint32_t note_press(HWND on, std::uint32_t time);
+std::uint32_t go_to(HWND window, std::uint32_t time);
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
-bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what);
+bool keep_typed(const std::shared_ptr<waiting_input>& key);
 bool return_answered();                      // keys that have waited for a field's program
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
+bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
-void lead_away();                            // something opens that takes the keys without the focus
+void follow_menu();                          // it opens, and takes the keys without the focus
 void stop_typing();                          // he does something else
-void see_window();                           // that has opened
 void end_field(HWND window);                 // it is being destroyed
 std::uint32_t typed_to();                    // the thread that has taken the latest key
 

@@ -30,6 +30,7 @@
 namespace gui {
 
 struct accessible;
+struct waiting_input;
 
 class drop_target;
 
@@ -154,12 +155,6 @@ class input_taker {
     virtual void leave() { close(); }
 };
 
-// What somebody has typed on while his field could not take it.
-struct kept_keys {
-    HWND field;
-    std::vector<std::shared_ptr<win::raw_input>> keys;
-};
-
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
@@ -176,7 +171,9 @@ struct thread_state final : win::thread_part {
     std::uintptr_t key = 0;
     std::u16string key_text;
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
-    std::vector<kept_keys> kept;
+    std::vector<std::shared_ptr<waiting_input>> kept;  // keys whose field could not take them
+    // Keys that came while a field asks its program, which may call `Yield`: for whatever has the focus then.
+    std::vector<std::shared_ptr<waiting_input>> unanswered;
     letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;

@@ -1,11 +1,13 @@
 // Where somebody types, and what he types on while something stands in the way.
 //
-// He looks at the paper, or at the field, and not at what a program does meanwhile. So whatever he types
-// without a pause belongs to his field: it gets the focus back, or the keys wait until it can take them. He
-// himself goes on to another one by a click, or by what his latest key brings about (win/cause.h).
+// He looks at the paper, or at the field, and not at what a program does meanwhile. His own hand leads him to
+// a field: a press, a window that he chooses, a key, and what comes of these (win/cause.h). Whatever he types
+// after that without a pause belongs there: the field gets the focus back, or the keys wait until it can take
+// them.
 #include "gui/typing.h"
 
 #include <algorithm>
+#include <functional>
 #include <mutex>
 
 #include "gui/control.h"
@@ -19,22 +21,21 @@ namespace gui {
 
 namespace {
 
-// One for all threads, as people have one keyboard.
-struct typing {
-    HWND field = nullptr;                   // which may have ended by now
-    std::uint32_t thread = 0;               // that has taken the latest key
-    bool may_command = false;               // that key, such as Ctrl+N
-    std::uint32_t last = 0;                 // when it was pressed
-    std::optional<std::uint32_t> led_away;  // when something else than he took the focus from there
+// Where his hand has led him. One for all threads, as people have one keyboard.
+struct place {
+    HWND field = nullptr;                  // which may have ended by now; null: whatever gets the focus next
+    std::uint32_t until = GetTickCount();  // what he presses before that belongs there
+    bool is_writing = false;               // his latest key: what asks a question then is no place to go on
+    std::uint32_t thread = 0;              // that has taken it
 };
 std::mutex lock;
-typing latest;
+place latest;
 
-typing latest_typing() {
+place latest_place() {
     std::scoped_lock guard(lock);
     return latest;
 }
-void note(const typing& now) {
+void note(const place& now) {
     std::scoped_lock guard(lock);
     latest = now;
 }
@@ -73,31 +74,21 @@ bool has_keys(HWND field, const input& what) {
     return is_in_field(field, focus) && takes_letters(focus) && !is_in_menu(field, what);
 }
 
-// The time between two keys, or below 0 when the second one has waited.
-std::int32_t time_between(std::uint32_t first, std::uint32_t second) {
-    return static_cast<std::int32_t>(second - first);
-}
-
-std::int32_t typing_pause() {
+// Between two keys that somebody presses without one. 0: he always looks before he types.
+std::uint32_t typing_pause() {
     const screen* const shown_on = the_screen();
-    return shown_on ? static_cast<std::int32_t>(shown_on->typing_pause()) : 0;
+    return shown_on ? shown_on->typing_pause() : 0;
 }
 
-// Nobody reads faster than he types. So a slow one has the time of a pause to see what has opened, too, and
-// what was pressed before that is no answer to it.
-bool goes_on(const typing& now, std::uint32_t time) {
-    constexpr int slowest = 4;  // pauses between two letters
-    const std::int32_t pause = typing_pause();
-    if (!now.field || !pause) return false;
-    if (time_between(now.last, time) < pause) return true;
-    if (!now.led_away) return false;
-    const bool has_typed = time_between(now.last, *now.led_away) < slowest * pause;
-    return time_between(*now.led_away, time) < (has_typed ? pause : 0);
+bool is_before(std::uint32_t time, std::uint32_t other) {
+    return static_cast<std::int32_t>(time - other) < 0;
 }
 
-// What is typed while a field asks its program, which may call `Yield`. It is for whatever has the focus
-// then.
-thread_local std::vector<std::shared_ptr<win::raw_input>> unanswered;
+std::uint32_t later(std::uint32_t one, std::uint32_t other) { return is_before(one, other) ? other : one; }
+
+bool belongs_there(const place& now, std::uint32_t time) {
+    return now.field && typing_pause() && is_before(time, now.until);
+}
 
 bool is_asking(HWND focus) {
     for (HWND each = focus; each; each = GetAncestor(each, GA_PARENT))
@@ -105,173 +96,221 @@ bool is_asking(HWND focus) {
     return false;
 }
 
-void keep(HWND field, const std::shared_ptr<win::raw_input>& key) {
+void keep(const std::shared_ptr<waiting_input>& key, HWND field) {
+    key->field = field;
+    mine().kept.push_back(key);
+}
+
+// Takes those out of what is kept.
+template <class Wanted>
+std::vector<std::shared_ptr<win::raw_input>> take_kept(Wanted is_wanted) {
     auto& kept = mine().kept;
-    auto found = std::ranges::find(kept, field, &kept_keys::field);
-    if (found == kept.end()) found = kept.insert(found, {field, {}});
-    found->keys.push_back(key);
+    const auto rest = std::ranges::stable_partition(kept, std::not_fn(is_wanted));
+    std::vector<std::shared_ptr<win::raw_input>> taken(rest.begin(), rest.end());
+    kept.erase(rest.begin(), rest.end());
+    return taken;
+}
+
+// Who presses Enter again and again writes nothing: he answers what he sees, and has done so before.
+bool insists(const input& what) {
+    constexpr std::size_t twice = 4;  // pressed and let go
+    auto& kept = mine().kept;
+    const auto is_enter = [](const input& one) { return one.key == VK_RETURN && !one.repeated; };
+    if (what.kind != input_kind::key_down || !is_enter(what) || kept.size() < twice) return false;
+    const auto first = kept.end() - twice;
+    if (!std::all_of(first, kept.end(), [&](const auto& each) { return is_enter(each->what); })) return false;
+    kept.erase(first, kept.end());
+    return true;
+}
+
+// By hand: what was displaced before is forgotten.
+void work_on(HWND window) {
+    const HWND top = top_of(window);
+    if (top_part* const its_top = top_part_of(top)) its_top->displaced = nullptr;
+    // He has seen that they can't arrive, unless he answers what stands before their window.
+    take_kept([top](const auto& each) {
+        const HWND around = top_of(each->field);
+        const bool can_arrive = can_have_focus(each->field) && takes_letters(each->field);
+        return !around || (!can_arrive && (around == top || IsWindowEnabled(around)));
+    });
 }
 
 }  // namespace
 
-void note_key(const input& what) {
+void note_key(const waiting_input& key) {
+    const input& what = key.what;
     constexpr input_kind works[] = {input_kind::key_down, input_kind::text, input_kind::button_down};
     if (std::ranges::count(works, what.kind)) end_left_search();
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
     const HWND focus = mine().focus;
-    work_on(focus);
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const auto* const text = control_of<written_text>(focus);
     const bool breaks_line = what.key == VK_RETURN && text && text->several_lines();
     // In a Gridlet it leads to the next row, where he types on.
     const bool goes_down = what.key == VK_RETURN && control_of<typed_field>(GetParent(focus));
-    const bool writes = breaks_line || goes_down || what.key == VK_BACK || what.key == VK_DELETE ||
-                        (!what.text.empty() && what.text.front() >= u' ' && alt == control);
     // The next key answers what these open, also when that takes a while.
-    const bool acts = (alt && !control) || what.key == VK_RETURN || what.key == VK_ESCAPE ||
+    const bool acts = (alt && !control) || (what.key == VK_RETURN && !breaks_line && !goes_down) ||
+                      what.key == VK_ESCAPE || what.key == VK_APPS ||
                       (what.key >= VK_F1 && what.key <= VK_F24);
-    win::count_key();
-    typing now = latest_typing();
+    win::count_act();
+    place now = latest_place();
+    now.is_writing = !acts && !breaks_line && (alt || !control);
     now.thread = win::this_thread_id();
-    if (writes)
-        now.field = takes_letters(focus) ? focus : nullptr;
-    else if (acts || !is_in_field(now.field, focus))
-        now.field = nullptr;
-    now.may_command = breaks_line || (control && !alt);
-    now.last = what.time;
-    now.led_away.reset();
+    if (!key.field) {  // else he may be elsewhere by now
+        now.field = !acts && takes_letters(focus) ? focus : nullptr;
+        now.until = later(now.until, what.time + typing_pause());
+        work_on(focus);
+    }
     note(now);
 }
 
+std::uint32_t go_to(HWND window, std::uint32_t time) {
+    const HWND focus = mine().focus;
+    place now = latest_place();
+    now.field = takes_letters(focus) && window_around(window) == window_around(focus) ? focus : nullptr;
+    now.until = time + typing_pause();
+    now.is_writing = false;
+    note(now);
+    return win::count_act();
+}
+
+std::uint32_t note_press(HWND on, std::uint32_t time) {
+    work_on(on);
+    leave_unanswered(mine().focus, on);
+    return go_to(on, time);
+}
+
 bool return_answered() {
+    auto& unanswered = mine().unanswered;
     if (unanswered.empty() || is_asking(mine().focus)) return false;
-    win::this_thread().queue.return_input(std::exchange(unanswered, {}));
+    win::this_thread().queue.return_input({unanswered.begin(), unanswered.end()});
+    unanswered.clear();
     return true;
 }
 
 void leave_unanswered(HWND field, HWND to) {
+    auto& unanswered = mine().unanswered;
     if (unanswered.empty() || lies_in(to, field) || lies_in(field, to)) return;
-    for (const auto& each : std::exchange(unanswered, {})) keep(field, each);
+    for (const auto& each : std::exchange(unanswered, {})) keep(each, field);
 }
 
-bool keep_typed(const std::shared_ptr<win::raw_input>& waiting, const input& what) {
+bool keep_typed(const std::shared_ptr<waiting_input>& key) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
-    typing now = latest_typing();
+    const input& what = key->what;
     if (what.key == VK_ESCAPE || !std::ranges::count(typed, what.kind)) return false;
+    win::message_queue& queue = win::this_thread().queue;
     if (is_asking(mine().focus)) {
-        win::this_thread().queue.drop_input(*waiting);
-        unanswered.push_back(waiting);
+        queue.drop_input(*key);
+        mine().unanswered.push_back(key);
         return true;
     }
-    if (!now.field) return false;
-    if (has_keys(now.field, what) || !goes_on(now, what.time)) return false;
-    const bool has_ended = !IsWindow(now.field);
-    if (!has_ended && !is_mine(now.field)) {
-        win::this_thread().queue.drop_input(*waiting);
+    place now = latest_place();
+    const bool has_waited = IsWindow(key->field);
+    const HWND field = has_waited ? key->field : now.field;
+    if (has_keys(field, what) || !(has_waited || belongs_there(now, what.time))) return false;
+    const bool has_ended = !IsWindow(field);
+    if (!has_ended && !is_mine(field)) {
+        queue.drop_input(*key);
         input there = what;
-        there.window = top_of(now.field);
+        there.window = top_of(field);
         add_input(std::move(there));
         return true;
     }
-    if (!has_ended && !is_in_menu(now.field, what) && can_have_focus(now.field) && takes_letters(now.field)) {
+    if (!has_ended && !is_in_menu(field, what) && can_have_focus(field) && takes_letters(field)) {
         if (what.kind == input_kind::key_up) return false;
-        SetFocus(now.field);
-        if (!has_keys(now.field, what)) stop_typing();  // a script wants him elsewhere
+        SetFocus(field);
+        if (has_keys(field, what)) return true;
+        key->field = nullptr;  // a script wants him elsewhere
+        stop_typing();
         return true;
     }
-    if (what.kind != input_kind::key_up) {
-        now.last = what.time;
+    if (insists(what)) return false;
+    if (what.kind != input_kind::key_up && !has_waited) {
+        now.until = what.time + typing_pause();
         note(now);
     }
-    win::this_thread().queue.drop_input(*waiting);
-    if (!has_ended) keep(now.field, waiting);
+    queue.drop_input(*key);
+    keep(key, has_ended ? nullptr : field);
     return true;
 }
 
 void return_typed() {
-    auto& kept = mine().kept;
     const HWND focus = mine().focus;
-    const auto found =
-        std::ranges::find_if(kept, [&](const kept_keys& each) { return is_in_field(each.field, focus); });
-    if (found == kept.end() || !takes_letters(focus)) return;
-    const kept_keys returned = std::move(*found);
-    kept.erase(found);
-    typing now = latest_typing();
-    now.field = focus;  // the next question may come before they are taken
-    note(now);
-    win::this_thread().queue.return_input(returned.keys);
+    if (!takes_letters(focus)) return;
+    const auto returned = take_kept([&](const auto& each) { return is_in_field(each->field, focus); });
+    win::this_thread().queue.return_input(returned);
 }
 
 void return_to_field(HWND top) {
-    for (const kept_keys& each : mine().kept)
-        if (top_of(each.field) == top && can_have_focus(each.field) &&
-            !is_in_field(each.field, mine().focus)) {
-            SetFocus(each.field);
+    for (const auto& each : mine().kept)
+        if (const HWND field = each->field;
+            top_of(field) == top && can_have_focus(field) && !is_in_field(field, mine().focus)) {
+            SetFocus(field);
             return;
         }
 }
 
-std::uint32_t typed_to() { return latest_typing().thread; }
+bool return_before(const input& press) {
+    const std::size_t count = mine().kept.size();
+    if (press.kind == input_kind::button_down) return_to_field(press.window);
+    return mine().kept.size() != count;
+}
+
+std::uint32_t typed_to() { return latest_place().thread; }
 
 void stop_typing() {
-    typing now = latest_typing();
+    place now = latest_place();
     now.field = nullptr;
     note(now);
 }
 
-void see_window() {
-    typing now = latest_typing();
-    now.led_away.reset();
+// Nobody reads faster than he types. So a slow one has the time of a pause to see what has opened, too, and
+// what was pressed before that is no answer to it.
+static void lead_away() {
+    constexpr std::uint32_t slowest = 4;  // pauses between two letters
+    place now = latest_place();
+    const std::uint32_t time = GetTickCount(), pause = typing_pause();
+    const bool has_typed = is_before(time, now.until + (slowest - 1) * pause);
+    now.until = time + (has_typed ? pause : 1);
     note(now);
 }
 
-void lead_away() {
-    typing now = latest_typing();
-    if (!now.field || now.led_away) return;
-    now.led_away = GetTickCount();
-    note(now);
-}
+void follow_menu() { win::is_by_hand() && !latest_place().is_writing ? stop_typing() : lead_away(); }
 
 void follow_focus(HWND before) {
     const HWND focus = mine().focus;
-    if (!win::is_by_hand()) leave_unanswered(before, focus);
-    typing now = latest_typing();
-    const bool is_passed_on = !focus || focus == window_around(focus);
-    if (now.field && !is_passed_on && !is_in_field(now.field, focus) && win::is_by_hand()) {
+    const bool is_by_hand = win::is_by_hand();
+    if (!is_by_hand) leave_unanswered(before, focus);
+    place now = latest_place();
+    if (!is_in_field(now.field, focus)) {
+        const bool is_passed_on = !focus || focus == window_around(focus);
         // A question that comes with his letter is not answered by the next one.
-        const bool is_question = !now.may_command && window_around(focus) != window_around(now.field);
-        if (takes_letters(focus) || !is_question) {
-            now.field = takes_letters(focus) ? focus : nullptr;
+        const bool is_question = now.is_writing && window_around(focus) != window_around(now.field);
+        if (takes_letters(focus) && (is_by_hand || !now.field)) {
+            now.field = focus;
+            if (is_by_hand) now.until = GetTickCount() + typing_pause();
             note(now);
+        } else if (is_by_hand && !is_passed_on && !is_question) {
+            stop_typing();
+        } else if (is_in_field(now.field, before)) {
+            lead_away();
         }
     }
-    if (is_in_field(now.field, before) && !is_in_field(now.field, focus)) lead_away();
     return_typed();
 }
 
 void end_field(HWND window) {
     const HWND around = GetAncestor(window, GA_PARENT);
     const bool is_editor = around && control_of<typed_field>(around);
-    for (kept_keys& each : mine().kept)
-        if (each.field == window) each.field = is_editor ? around : nullptr;
-    std::erase_if(mine().kept, [](const kept_keys& each) { return !each.field; });
-    typing now = latest_typing();
+    for (const auto& each : mine().kept)
+        if (each->field == window) each->field = is_editor ? around : nullptr;
+    place now = latest_place();
     if (now.field != window) return;
     if (is_editor)
         now.field = around;
     else if (win::is_by_hand())
         now.field = nullptr;
     note(now);
-}
-
-void work_on(HWND window) {
-    const HWND top = top_of(window);
-    if (top_part* const its_top = top_part_of(top)) its_top->displaced = nullptr;
-    // He has seen that they don't arrive, unless he answers what stands before their window.
-    std::erase_if(mine().kept, [top](const kept_keys& each) {
-        const HWND around = top_of(each.field);
-        return around == top || IsWindowEnabled(around);
-    });
 }
 
 void take_typed() {
@@ -281,7 +320,7 @@ void take_typed() {
 }
 
 void choose_focus(HWND window) {
-    if (win::is_by_hand() || !goes_on(latest_typing(), GetTickCount())) work_on(window);
+    if (win::is_by_hand() || !belongs_there(latest_place(), GetTickCount())) work_on(window);
     SetFocus(window);
     follow_focus(window);  // which may have had it
 }
@@ -291,8 +330,8 @@ bool has_gone_on(HWND from) {
     const top_part* const top = top_part_of(top_of(from));
     if (top && lies_in(from, top->displaced)) return false;
     // He types on there when he has only been led away.
-    if (const typing types = latest_typing();
-        types.led_away && lies_in(from, types.field) && goes_on(types, GetTickCount()))
+    const place his = latest_place();
+    if (lies_in(from, his.field) && !is_in_field(his.field, now) && belongs_there(his, GetTickCount()))
         return false;
     // A window that gets the focus itself gives it back.
     return now && now != around && !lies_in(from, now) && window_around(now) == around;

@@ -80,6 +80,7 @@ outcome whole_work::roll_back(link& over, bool loses_others) {
     return done ? back : done;
 }
 
+// A commit keeps what scripts have written, as long as nothing unfinished lies before it.
 outcome link::break_works_off(bool commits) {
     if (works.empty()) return {};
     whole_work& outermost = *works.front();

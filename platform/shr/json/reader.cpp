@@ -116,7 +116,7 @@ std::u16string document::append(std::string_view text) {
     // What is kept of a text is never longer than the text. The parser would take a 0 for its end.
     if (text.size() > UINT32_MAX - texts) return u"too long";
     if (nodes_.empty()) {
-        constexpr std::size_t short_item = 8;  // room that nobody needs is never touched
+        constexpr std::size_t short_item = 12;  // room that nobody needs is never touched
         nodes_.reserve(text.size() / short_item);
         texts_.reserve(text.size());
         want_large_pages(nodes_.data(), nodes_.capacity() * sizeof(node));

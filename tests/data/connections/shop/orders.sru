@@ -2,6 +2,8 @@ global type orders from nonvisualobject
     long calls
     connection left_by
     slip first
+    orders first_customer
+    transaction own_books
 end type
 
 public function long count ()
@@ -69,9 +71,79 @@ public function long book ()
     shop_books.connecttext = "books.db"
     connect using shop_books;
     execute immediate "create table if not exists books (id integer)" using shop_books;
+    commit using shop_books;  // two that had read first would wait for each other
     insert into books values (1) using shop_books;
     select count(*) into :rows from books using shop_books;
     return rows
+end function
+
+// The client has gone before the second one.
+public subroutine book_slowly ()
+    book()
+    while not FileExists("ended")
+        Yield()
+    end while
+    book_another()
+end subroutine
+
+public subroutine book_another ()
+    insert into books values (2) using shop_books;
+end subroutine
+
+// By a connection that ends with the object.
+public subroutine book_alone ()
+    own_books = create transaction
+    own_books.connecttext = "books.db"
+    connect using own_books;
+    insert into books values (4) using own_books;
+end subroutine
+
+public subroutine tear_up ()
+    delete from books using shop_books;
+end subroutine
+
+// One more, which nobody commits, for a customer who is looked for when somebody does.
+public function string sell (long customer)
+    shop_lingers = true
+    open_sales()
+    insert into sales values (:customer) using shop_books;
+    return "sold " + String(shop_books.sqlstatus)
+end function
+
+// The first part has done all of its work when the second one fails.
+public function blob sell_in_parts ()
+    open_sales()
+    insert into sales values (1) using shop_books;
+    if count() > 1 then wait_for(first_customer)
+    return Blob("part")
+end function
+
+public function string sold ()
+    long rows
+    open_sales()
+    select count(*) into :rows from sales using shop_books;
+    return String(rows)
+end function
+
+private subroutine open_sales ()
+    if IsValid(shop_books) then return
+    shop_books = create transaction
+    shop_books.connecttext = "sales.db"
+    connect using shop_books;
+    execute immediate "create table if not exists customers (id integer primary key)" using shop_books;
+    execute immediate "create table if not exists sales (customer integer references customers deferrable initially deferred)" using shop_books;
+    execute immediate "insert or ignore into customers values (1)" using shop_books;
+end subroutine
+
+public function string kinds (int i, uint u, long l, byte b, longlong g, boolean f, real r, double d, string s)
+    any all[]
+    string told
+    int k
+    all = {i, u, l, b, g, f, r, d, s}
+    for k = 1 to UpperBound(all)
+        if IsNull(all[k]) then told += "- " else told += String(all[k]) + " "
+    end for
+    return told
 end function
 
 private function long secret ()

@@ -94,6 +94,51 @@ public subroutine test_each_client_has_its_session ()
     late.first.number // => 5
 end subroutine
 
+// Takes its own connection along.
+public subroutine fail_in_the_middle (boolean is_alone)
+    orders o, nobody
+    connection anna = connect("anna", "")
+    anna.createinstance(o)
+    if is_alone then o.book_alone() else o.book()
+    nobody.count()
+end subroutine
+
+// Nobody goes on with what somebody has begun who has failed. The next one waits until it has ended.
+public subroutine test_failed_clients_leave_no_half ()
+    connection bert
+    orders o
+    int i
+    for i = 1 to 2
+        try
+            fail_in_the_middle(i = 2)
+        catch (nullobjecterror e)
+        end try
+        bert = connect("bert", "")
+        bert.createinstance(o)
+        o.book() // => 1
+        destroy bert
+        bert = connect("bert", "")
+        bert.createinstance(o)
+        o.book() // => 2
+        o.tear_up()
+        bert.disconnectserver() // => 0
+    end for
+end subroutine
+
+// Its last commit is that of the server.
+public subroutine test_refused_work_is_told ()
+    connection anna = connect("anna", "")
+    orders o
+    anna.createinstance(o)
+    o.sell(2) // => sold 0
+    anna.disconnectserver() // => 50
+    Pos(anna.drivererrorstrget(), "FOREIGN KEY") > 0 // => true
+    anna.connecttoserver() // => 0
+    anna.createinstance(o)
+    o.sold() // => 0
+    anna.disconnectserver() // => 0
+end subroutine
+
 public subroutine test_what_is_not_passed_is_named ()
     connection anna = connect("anna", "")
     orders o

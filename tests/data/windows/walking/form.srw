@@ -2,6 +2,7 @@ global type form from window
     title = "Walking"
     width = 2400, height = 2200
     menuname = "m_form"
+    boolean reloads, leads
 end type
 
 event open
@@ -44,6 +45,17 @@ type rows from gridlet within form
     x = 40, y = 40, width = 1800, height = 900
     gridletname = "rows"
 end type
+
+event rowchange
+    if not parent.reloads then return
+    parent.reloads = false
+    if Update() = 1 then Retrieve()
+    parent.reloads = true
+end event
+
+event itemfocuschanged
+    if parent.leads and GetColumnName() = "price" then SetColumn("note")
+end event
 
 type order from singlelineedit within form
     x = 40, y = 1000, width = 800, height = 90
@@ -97,11 +109,15 @@ event change
             rows.InsertRow(1)
         when "delete 3"
             row = rows.Find("id = 3", 1, rows.RowCount())
-            rows.DeleteRow(row)
+            if row > 0 then rows.DeleteRow(row)
         when "first"
             rows.SetRow(1)
         when "note"
             rows.SetColumn("note")
+        when "reloads"
+            reloads = not reloads
+        when "leads"
+            leads = not leads
         when "price"
             log.text = rows.GetItemString(1, "price")
         when "here"

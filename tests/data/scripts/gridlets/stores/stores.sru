@@ -170,7 +170,7 @@ public subroutine test_an_error_of_a_function_is_that_of_its_item ()
 end subroutine
 
 public subroutine test_texts_have_the_names_that_a_column_offers ()
-    string mistakes, written
+    string mistakes
     begin()
     datastore bills = create datastore
     bills.Create("long owner child 'owners'~nboolean paid", mistakes)  // => integer 1
@@ -178,12 +178,22 @@ public subroutine test_texts_have_the_names_that_a_column_offers ()
     bills.ImportString(savecsv, "2,TRUE~n1,false~n")    // => long 2
     bills.GetItemNumber(1, "paid")                      // => double 1
     bills.GetItemDecimal(1, "paid")                     // => decimal 1
-    bills.SaveAsFormattedText("bills.txt", 2, ",", "", ";")  // => integer 1
-    int file = FileOpen("bills.txt")
+    seen_in(bills)                                      // => Ben,1;Ada,0;
+    datastore others = create datastore                 // without a transaction of their own
+    others.Create("long owner child 'owners'~nboolean paid", mistakes)  // => integer 1
+    bills.ShareData(others)                             // => integer 1
+    seen_in(others)                                     // => Ben,1;Ada,0;
+    others.Update()                                     // => integer -1
+end subroutine
+
+private function string seen_in (datastore shown)
+    string written
+    shown.SaveAsFormattedText("shown.txt", 2, ",", "", ";")  // => integer 1
+    int file = FileOpen("shown.txt")
     FileRead(file, written)
     FileClose(file)
-    written                                             // => Ben,1;Ada,0;
-end subroutine
+    return written
+end function
 
 public subroutine test_a_missing_definition_is_named ()
     string told

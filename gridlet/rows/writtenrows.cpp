@@ -1,0 +1,161 @@
+// What updates have written in transactions that are still open.
+#include "itemtext.h"
+#include "rows.h"
+
+namespace gridlet {
+
+namespace {
+
+std::u16string key_in_table(const rows& of, rows::row each, std::span<const std::size_t> keys) {
+    std::u16string made;
+    for (const std::size_t key : keys) (made += comparable_text(of.retrieved(each, key))) += u'\0';
+    return made;
+}
+
+}  // namespace
+
+void rows::reset_update(std::shared_ptr<const written_work> work) {
+    forget_settled_changes();
+    if (work) keep_changes(std::move(work));
+    while (!changes_.empty()) forget_change(changes_.begin()->first);
+    discard(buffer::deleted, 0, count(buffer::deleted));
+    std::ranges::replace_if(
+        statuses_, [](status each) { return each != status::new_; }, status::unchanged);
+}
+
+void rows::keep_changes(std::shared_ptr<const written_work> work) {
+    written_changes made{std::move(work), {}, {}};
+    for (row each = 0; each < ids_.size(); ++each) {
+        if (statuses_[each] == status::unchanged || statuses_[each] == status::new_ || !ids_[each]) continue;
+        const auto found = changes_.find(each);
+        const bool is_listed = found != changes_.end();
+        made.rows.push_back(
+            {ids_[each], statuses_[each], is_listed, is_listed ? std::move(found->second) : change{}});
+        if (is_listed) changes_.erase(found);
+    }
+    for (const row each : list(buffer::deleted))
+        made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
+    order_of(buffer::deleted).remove(0, made.deleted.size());
+    if (!made.rows.empty() || !made.deleted.empty()) written_.push_back(std::move(made));
+}
+
+void rows::forget_settled_changes() {
+    std::erase_if(written_, [this](const written_changes& each) {
+        if (!each.work->is_settled()) return false;
+        for (const written_row& one : each.rows)
+            if (one.its.retrieved != none) release(one.its.retrieved);
+        for (const auto& [id, place] : each.deleted) release(place);
+        return true;
+    });
+}
+
+// The latest first: what is older was there before it.
+void rows::bring_back_lost_changes() {
+    forget_settled_changes();
+    while (!written_.empty() && written_.back().work->is_lost()) {
+        written_changes lost = std::move(written_.back());
+        written_.pop_back();
+        ++version_;
+        for (const auto& [id, place] : lost.deleted) {
+            ids_[place] = id;
+            order_of(buffer::deleted).insert(count(buffer::deleted), place);
+        }
+        for (written_row& each : lost.rows) bring_back(each);
+    }
+}
+
+// What has been changed since then stays changed.
+void rows::bring_back(written_row& lost) {
+    const row now = find(lost.id);
+    if (now == none) {
+        if (lost.its.retrieved != none) release(lost.its.retrieved);
+        return;
+    }
+    const std::span<const row> deleted = list(buffer::deleted);
+    if (const auto found = std::ranges::find(deleted, now); is_new(lost.was) && found != deleted.end())
+        return discard(buffer::deleted, static_cast<std::size_t>(found - deleted.begin()));
+    if (const auto later = changes_.find(now); later != changes_.end() && lost.is_listed)
+        for (std::size_t i = 0; i < columns_.size(); ++i)
+            if (later->second.marked[i]) lost.its.marked[i] = true;
+    forget_change(now);
+    statuses_[now] = lost.was;
+    if (!lost.is_listed) return;
+    for (std::size_t i = 0; i < columns_.size() && lost.its.retrieved != none; ++i)
+        if (!lost.its.marked[i]) columns_[i].copy(lost.its.retrieved, now);
+    changes_.emplace(now, std::move(lost.its));
+    if (is_new(lost.was)) forget_made(now);
+}
+
+void rows::fill_made(row each, std::size_t column, const value& given) {
+    (void)fill(each, column, given);                    // it was read as the column's type
+    (void)set_status(each, column, status::unchanged);  // any item can be that
+    mark_made(each, column);
+}
+
+void rows::mark_made(row each, std::size_t column) {
+    made_.resize(columns_.size());
+    if (made_[column].size() <= each) made_[column].resize(ids_.size());
+    made_[column][each] = true;
+}
+
+void rows::forget_made() {
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (const row each : list(in))
+            if (is_new(statuses_[each])) forget_made(each);
+}
+
+void rows::forget_made(row each) {
+    ++version_;
+    for (std::size_t i = 0; i < columns_.size(); ++i) {
+        if (!is_made(each, i)) continue;
+        made_[i][each] = false;
+        if (status_of(each, i) == status::unchanged) columns_[i].set_null(each);
+    }
+}
+
+// By its key a row is the one that was written before it was retrieved again.
+void rows::find_written(const rows& earlier, std::span<const std::size_t> keys) {
+    std::unordered_map<std::u16string, row> written;
+    for (const written_changes& work : earlier.written_)
+        for (const written_row& each : work.rows)
+            if (const row found = earlier.find(each.id); found != none)
+                written.emplace(key_in_table(earlier, found, keys), found);
+    for (const row each : list(buffer::main)) {
+        const auto found = written.find(key_in_table(*this, each, keys));
+        if (found == written.end()) continue;
+        keep_id(each, earlier.id_of(found->second));
+        for (std::size_t i = 0; i < columns_.size(); ++i)
+            if (earlier.is_made(found->second, i)) mark_made(each, i);
+    }
+}
+
+rows::row rows::copy_place(const rows& from, row copied) {
+    if (copied == none) return none;
+    const row made = take_place();
+    statuses_[made] = status::unchanged;
+    for (std::size_t i = 0; i < columns_.size(); ++i)
+        (void)columns_[i].set(made, from.get(copied, i));  // of the same type
+    return made;
+}
+
+// Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
+void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
+    earlier.forget_settled_changes();
+    if (earlier.written_.empty() || keys.empty()) return;
+    find_written(earlier, keys);
+    std::unordered_set<std::uint32_t> deleted;
+    for (written_changes& work : earlier.written_)
+        for (auto& [id, place] : work.deleted) {
+            place = copy_place(earlier, place);
+            deleted.insert(id);
+        }
+    for (written_changes& work : earlier.written_) {
+        std::erase_if(work.rows, [&](const written_row& each) {
+            return find(each.id) == none && !deleted.contains(each.id);
+        });
+        for (written_row& each : work.rows) each.its.retrieved = copy_place(earlier, each.its.retrieved);
+    }
+    written_ = std::move(earlier.written_);
+}
+
+}  // namespace gridlet
