@@ -133,7 +133,7 @@ void masked_edit::erase_from_caret(std::size_t to, by) {
     };
     while (!has_gone() && (forth ? last < text.size() : first > 0))
         made = mask_->replaced(text, forth ? first : --first, forth ? ++last : last, {});
-    change(made.text, made.caret);
+    if (has_gone()) change(made.text, made.caret);
 }
 
 // Behind the last place, where the End key leads, nothing could be typed.
