@@ -44,7 +44,9 @@ class eraser {
         std::u16string typed;
         for (std::size_t at = before.find_first_of(all_digits, first); typed.size() < count; ++at)
             if (shr::is_digit(after[at])) typed += after[at];
-        if (!is_number) EXPECT_EQ(digits_in(text_of(edit_)), digits_in(before) - count) << way;
+        if (!is_number) {
+            EXPECT_EQ(digits_in(text_of(edit_)), digits_in(before) - count) << way;
+        }
         user_.type(typed);
         EXPECT_EQ(text_of(edit_), after) << testing::PrintToString(before) << way << " at " << first;
     }
