@@ -163,8 +163,8 @@ TEST(Typing, StandsWhereSomethingWasErased) {
     } rows[]{{{3, u"1234.50"}, "Home Delete Delete", u"78", u"7834.50"},
              {{3, u"1000.50"}, "Home Delete", u"2", u"2000.50"},
              {{4, u"14:35"}, "Home Delete Delete", u"16", u"16:35"},
-             {{5, u"05/03/2027"}, "Home Delete Delete", u"15", u"15/03/2027"},
-             {{6, u"05/03/2027 14:35"}, "Home Right Delete", u"6", u"06/03/2027 14:35"},
+             {{5, u"2027-03-05"}, "End Left Left Delete Delete", u"15", u"2027-03-15"},
+             {{6, u"2027-03-05 14:35"}, "Home Right Right Right Delete", u"8", u"2028-03-05 14:35"},
              {{8, u"XY1234"}, "End Left Left Delete Delete", u"78", u"XY1278"}};
     tests::user user;
     user.then([&] {
