@@ -155,6 +155,37 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+TEST(Typing, StandsWhereSomethingWasErased) {
+    constexpr struct {
+        column begun;
+        const char* keys;
+        const char16_t *rest, *whole;
+    } rows[]{{{3, u"1234.50"}, "Home Delete Delete", u"78", u"7834.50"},
+             {{3, u"1000.50"}, "Home Delete", u"2", u"2000.50"},
+             {{4, u"14:35"}, "Home Delete Delete", u"16", u"16:35"},
+             {{5, u"2027-03-05"}, "End Left Left Delete Delete", u"15", u"2027-03-15"},
+             {{6, u"2027-03-05 14:35"}, "Home Right Right Right Delete", u"8", u"2028-03-05 14:35"},
+             {{8, u"XY1234"}, "End Left Left Delete Delete", u"78", u"XY1278"}};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const auto& [begun, keys, rest, whole] : rows) {
+            at.begin(begun);
+            user.type(whole);
+            user.press("Enter");
+            const std::u16string meant = at.stored();
+            at.begin(begun);
+            user.type(begun.typed);
+            user.press(keys);
+            user.type(rest);
+            user.press("Enter");
+            EXPECT_EQ(at.stored(), meant) << keys;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, GoesOnToTheItemThatWasNext) {
     tests::user user;
     user.then([&] {

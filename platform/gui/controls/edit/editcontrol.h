@@ -39,7 +39,6 @@ class edit_control : public text_control<std::size_t> {
     }
     const std::u16string& own_text() const { return text_; }
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
-    bool erases_forth() const { return caret_ < anchor_; }
     std::size_t limit() const { return limit_; }
     // Tells when the text has changed.
     void change(const std::u16string& text, std::size_t caret);
