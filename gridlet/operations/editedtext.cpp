@@ -71,6 +71,13 @@ void edited_text::row_leaves() {
     edited_.reset();
 }
 
+void edited_text::note_saved() {
+    const rows::row row = of_.shown_rows().find(taken_.row);
+    const auto place = of_.stored_place({taken_.column});
+    if (row != rows::none && place && of_.shown_rows().status_of(row, *place) != status::changed)
+        taken_.goes_on = false;
+}
+
 void edited_text::go_on(std::uint32_t row) {
     if (edited_ || taken_.row != row || !taken_.goes_on) return;
     const std::optional<std::u16string> now = text_in(row, {taken_.column});

@@ -27,6 +27,8 @@ class edited_text {
     void begin() { taken_ = {}; }
     void go_on(std::uint32_t row);
     void row_leaves();  // and may come anew
+    // What has been saved is no change any more: who retrieves its row sees what others have stored since.
+    void note_saved();
     void command_follows() { taken_.goes_on = false; }
     bool is_accepting() const { return is_accepting_ && edited_; }
     // Whether the rows that somebody has worked on may be written. What they began with was never asked for:

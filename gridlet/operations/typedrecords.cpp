@@ -108,6 +108,7 @@ void object::find_typed_records() {
 }
 
 void object::note_typed_record() {
+    edited_.note_saved();
     const std::uint32_t id = typed_row();
     const rows::row row = rows().find(id);
     // One retrieval may leave out what the next one brings again.

@@ -707,3 +707,36 @@ TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
+
+// What has been saved is no change any more, even where the caret still stands in it.
+TEST(Typing, ShowsWhatOthersHaveStoredSinceItWasSaved) {
+    constexpr struct {
+        column begun;
+        const char* keys;
+        std::u16string_view stored, goes_on;
+    } cases[]{{{7, u"Mine"}, "End", u"\"note\":\"Theirs\"", u"\"note\":\"Their1\""},
+              {{1, u"3"}, "End", u"\"price\":5.00", u"\"price\":5.01"},
+              {{1, u""}, "F2 Delete", u"\"price\":5.00", u"\"price\":5.01"},
+              {{1, u""}, "Delete", u"\"price\":5.00", u"\"price\":1.00"}};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const auto& [begun, keys, stored, goes_on] : cases)
+            for (const char16_t* const what : {u"refresh", u"reselect", u"loads twice", u"unsaved"}) {
+                at.begin(begun);
+                user.type(begun.typed);
+                user.press(keys);
+                at.happens(u"refresh");
+                at.happens(u"others store");
+                at.happens(what);
+                at.happens(u"refresh");
+                EXPECT_NE(at.stored().find(stored), std::u16string::npos) << keys << win::to_utf8(what);
+                user.press("Backspace");
+                user.type(u"1");
+                user.press("Enter");
+                EXPECT_NE(at.stored().find(goes_on), std::u16string::npos) << keys << win::to_utf8(what);
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}

@@ -120,6 +120,8 @@ event change
             rows.AcceptText()
         when "save"
             rows.Update()
+        when "others store"                        // another program
+            update goods set price = 5, note = 'Theirs' where id = 2;
         when "refresh"                             // as a timer does it
             rows.Update()
             row = rows.GetRow()
