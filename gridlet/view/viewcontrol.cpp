@@ -4,6 +4,7 @@
 #include "gui/controls/button/button.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/scrolling.h"
+#include "gui/dialogs.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
 #include "items/childfield.h"
@@ -524,6 +525,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (editor_ && reinterpret_cast<HWND>(second) == editor_.window())
                 return answer_editor(static_cast<std::uint16_t>(first >> 16)), 0;
             if (letter_ && reinterpret_cast<HWND>(second) == letter_.window()) return place_editor(), 0;
+            if (first == IDOK && !second) return go_on_by_enter(), 0;
             break;
         case BM_CLICK: press_cell(static_cast<std::int32_t>(first)); return 0;
         case WM_GETOBJECT:

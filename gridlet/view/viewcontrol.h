@@ -109,6 +109,9 @@ class view_control : public gui::control,
     std::int32_t left_of_bands();  // in the window
     // Those of a row, in reading order.
     std::vector<element_place> items();
+    std::pair<std::int32_t, std::int32_t> current_item() {  // the id of its row, and its column
+        return {of_->get_row_id(of_->current_row(), 0), of_->get_column()};
+    }
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
@@ -141,6 +144,7 @@ class view_control : public gui::control,
     bool press_key_on_item(std::uintptr_t key, bool control);
     bool leave_by_tab(bool backwards);
     void leave_by_enter();
+    void go_on_by_enter();                                    // from an item that nobody has typed in
     std::pair<std::int32_t, std::int32_t> next_line(int by);  // row and column; row 0: there is none
     bool move_line(int by, bool tells);
     bool move_item(int by);
@@ -202,6 +206,8 @@ class view_control : public gui::control,
     bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
     std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
+
+    std::pair<std::int32_t, std::int32_t> entered_;  // where Enter was pressed
 
     held_part held_;
     draw::point clicked_;

@@ -17,6 +17,11 @@ bool is_for_lines(std::uintptr_t key) {
     return std::ranges::count(keys, key);
 }
 
+// What the window may act on while a list is open.
+bool is_command(std::uintptr_t key, bool control) {
+    return (control && key >= 'A' && key <= 'Z') || (key >= VK_F1 && key <= VK_F24 && key != VK_F4);
+}
+
 bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
 
 }  // namespace
@@ -84,6 +89,12 @@ void view_control::leave_by_enter() {
         go_to(row, column);
     else if (!id)
         move_line(1, false);
+}
+
+// Unless a script of the window has led him elsewhere. Rows that are only looked at leave the key to it.
+void view_control::go_on_by_enter() {
+    const auto can_be = [this](const element_place& each) { return can_edit(each); };
+    if (has_focus() && current_item() == entered_ && std::ranges::any_of(items(), can_be)) leave_by_enter();
 }
 
 bool view_control::move_item(int by) {
@@ -198,7 +209,10 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (lost_row_ && !is_to_lead_on(key) && changes) return 1;
     if (is_to_lead_on(key) && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
-    if (edits && editor_.is_open() && key != VK_TAB) return key_of_editor;
+    if (edits && editor_.is_open() && key != VK_TAB) {
+        if (is_command(key, control)) close_list();
+        return key_of_editor;
+    }
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
@@ -209,8 +223,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             return end_edit(), 1;
         case VK_RETURN:
             if (notify(event::processenter, {}) || is_lost()) return key_of_script;
-            if (edits) leave_by_enter();
-            return edits;
+            if (edits) return leave_by_enter(), 1;
+            entered_ = current_item();
+            return 0;  // a button of the window may take it
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1, true), 1;
         case VK_PRIOR:

@@ -4,6 +4,7 @@
 #include "controls/taborder.h"
 #include "ctlmethods/ctlmethods.h"
 #include "gridlets/gridlets.h"
+#include "gui/dialogs.h"
 #include "gui/keys.h"
 #include "host.h"
 #include "reading.h"
@@ -36,6 +37,8 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
         controls::focus_by_key(controls::next_in_tab_order(*control, GetKeyState(VK_SHIFT) < 0));
         return gridlet::key_taken;
     }
+    // As in any dialog, an Enter that presses no button.
+    if (control && key == VK_RETURN) CallWindowProcW(control->replaced, control->window, WM_COMMAND, IDOK, 0);
     if (control && key == VK_ESCAPE) app::fire(control->window, 0, 0, ovm_gtescape);
     return 0;
 }

@@ -53,7 +53,7 @@ constexpr const char16_t* happenings[] = {
     u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
     u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column",  u"focus",
     u"icon",         u"large",       u"away",           u"defines",      u"looks around",  u"draws",
-    u"moves",        u"shares",      u"marks"};
+    u"moves",        u"shares",      u"marks",          u"key"};
 
 class typist {
   public:
@@ -70,6 +70,7 @@ class typist {
     // As a timer or another program would.
     void happens(std::u16string_view what) {
         if (what == u"menu") return user_.press("Ctrl+S");
+        if (what == u"key") return user_.press("F7");
         if (what == u"begin") happens(u"clear");  // and so ends what was typed
         if (what.ends_with(u"message")) user_.then([this] { user_.press("Enter"); });
         SetWindowTextW(at(order), std::u16string(what).c_str());
@@ -736,6 +737,24 @@ TEST(Typing, ShowsWhatOthersHaveStoredSinceItWasSaved) {
                 user.press("Enter");
                 EXPECT_NE(at.stored().find(goes_on), std::u16string::npos) << keys << win::to_utf8(what);
             }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// A menu's shortcut and a key of the window are commands alike.
+TEST(Typing, TakesWhatWasFoundInAListBeforeTheWindowHearsAKey) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const auto& [into, result] :
+             {std::pair{columns[10], u"\"state\":\"o\""}, std::pair{columns[11], u"\"owner\":19"}}) {
+            at.begin(into);
+            user.type(into.typed);
+            user.press("F7");
+            EXPECT_NE(tests::text_of(at.at(log_text)).find(result), std::u16string::npos)
+                << win::to_utf8(tests::text_of(at.at(log_text)));
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);

@@ -107,6 +107,35 @@ TEST(Walking, FollowsHisOwnCommands) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// Whether or not something was typed.
+TEST(Walking, GoesDownByEnterFromEachKindOfItem) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        const auto here_after = [&](const char* keys) {
+            at.begin("Home");
+            user.press(keys);
+            return at.tell(u"here");
+        };
+        constexpr std::pair<const char*, std::u16string_view> cases[] = {
+            {"Enter", u"4 1"},          {"Right Enter", u"4 2"},      {"Right Enter Enter", u"5 2"},
+            {"Right F2 Enter", u"4 2"}, {"End Left Enter", u"4 4"},   {"End Enter", u"4 5"},
+            {"End F4 Enter", u"3 5"},   {"End F4 End Enter", u"3 5"}, {"End F4 End Enter Enter", u"4 5"},
+            {"Ctrl+End Enter", u"6 1"}};
+        for (const auto& [keys, here] : cases) EXPECT_EQ(here_after(keys), here) << keys;
+
+        at.happens(u"steps");  // by a script of the window
+        EXPECT_EQ(here_after("Enter"), u"4 1");
+        at.happens(u"steps");
+        at.happens(u"button");
+        user.press("Enter");
+        EXPECT_EQ(tests::text_of(at.at(told)), u"done");
+        EXPECT_EQ(here_after("Enter"), u"3 1");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // A timer leads nobody away who goes on without a pause.
 TEST(Walking, GoesNowhereWithATimer) {
     tests::user user;

@@ -9,6 +9,10 @@ end type
 
 event keydown
     if key = keyf8 then keys += "F8 "
+    if key = keyf7 then
+        rows.Update()
+        log.text = stored()
+    end if
 end event
 
 event open

@@ -2,8 +2,12 @@ global type form from window
     title = "Walking"
     width = 2400, height = 2200
     menuname = "m_form"
-    boolean reloads, leads
+    boolean reloads, leads, steps
 end type
+
+event keydown
+    if steps and key = keyenter then rows.SetRow(rows.GetRow() + 1)
+end event
 
 event open
     rows.SetTransObject(sqlca)
@@ -116,6 +120,10 @@ event change
             rows.SetColumn("note")
         when "reloads"
             reloads = not reloads
+        when "steps"
+            steps = not steps
+        when "button"
+            done.visible = not done.visible
         when "leads"
             leads = not leads
         when "price"
@@ -141,3 +149,12 @@ end type
 type amount from singlelineedit within form
     x = 1000, y = 1000, width = 400, height = 90
 end type
+
+type done from commandbutton within form
+    x = 1500, y = 1000, width = 400, height = 90
+    text = "Done", default = true, visible = false
+end type
+
+event clicked
+    log.text = "done"
+end event
