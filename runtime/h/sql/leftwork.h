@@ -29,7 +29,8 @@ std::uint64_t calling_event(COB_THIS* session);
 class served_call {
   public:
     served_call(COB_THIS* session, std::uint64_t caller);
-    // What was done well counts as the work of a script that waits below, or has gone on with a half.
+    // What was done well counts as the work of a script that waits below, or goes on with what the caller has
+    // left here before.
     ~served_call();
     served_call(const served_call&) = delete;
     served_call& operator=(const served_call&) = delete;
