@@ -11,11 +11,13 @@
 namespace sql {
 
 class pool;
-// About what a failed call has left open.
+// About what a call has left open.
 enum class decision : std::uint8_t {
-    open,
-    kept,  // or there is nothing left to decide
-    given_up
+    open,      // it has failed, and others don't build on its half
+    whole,     // it went well, or whoever has caught its error did
+    kept,      // or there is nothing left to decide
+    given_up,  // goes, even if others lose their work
+    withdrawn  // was whole: goes, unless others have worked since
 };
 using shared_decision = std::shared_ptr<std::atomic<decision>>;
 
@@ -28,16 +30,17 @@ struct running_events {
         const void* waits_at = nullptr;  // the routine of the innermost that waits for others
         std::uint64_t caller = 0;        // for whom the running event works; 0: for itself
         bool is_called_back = false;     // by another program, while a script waits for it
+        bool has_worked = false;         // or somebody within it: statements have been run
     };
     std::vector<level> levels{{}};
 
-    // Failed calls whose callers may still go on with what they have done here.
-    struct half {
+    // Calls about whose work their callers still decide, the latest last.
+    struct left {
         std::uint64_t event, caller;
         shared_decision its;
         bool goes_on = false;
     };
-    std::vector<half> halves;
+    std::vector<left> lefts;
     // Those of other sessions, by the event here that has been told.
     std::vector<std::pair<std::uint64_t, std::shared_ptr<left_work>>> told;
 
@@ -45,8 +48,10 @@ struct running_events {
     std::uint64_t running() const { return numbers.back(); }
     void enter(level next, std::uint64_t number);
     void leave();
-    half* half_of(std::uint64_t caller);  // null for none
+    void forget(std::uint64_t number);
+    left* latest_of(std::uint64_t caller);  // null for none
     left_works take_told(std::uint64_t event);
+    void give_up_told();
 };
 
 struct databases {
@@ -66,9 +71,9 @@ std::vector<transaction> connected_records(const COB_THIS* session);
 bool has_error(const COB_THIS* session);
 // A statement would have told it to its object.
 void tell_lost_work(COB_THIS* session, const shr::db::outcome& refused);
-// Takes back what has been given up. Before another caller uses a connection, what is still open there goes
-// as well, if nothing else has to go with it; before he commits, in any case.
-void settle_halves(COB_THIS* session, const shr::db::connection* used, bool commits = false);
+// Takes back what has been given up. Before another caller uses a connection, what failed calls have left
+// there goes as well, if nothing else has to go with it; before he commits, in any case.
+void settle_left(COB_THIS* session, const shr::db::connection* used, bool commits = false);
 // The session ends, and nobody can go on with them.
 void give_up_halves(COB_THIS* session);
 

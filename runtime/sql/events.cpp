@@ -1,10 +1,12 @@
 // Whose work transactions hold, and what of it goes when an event or a call fails.
 #include <algorithm>
+#include <ranges>
 
 #include "databases.h"
 #include "engine/runstate.h"
 #include "gridlets/gridlets.h"
 #include "objmgr/calls.h"
+#include "objmgr/processmanager.h"
 #include "objmgr/request.h"
 #include "objmgr/serverhost.h"
 #include "sql/outsidework.h"
@@ -12,13 +14,22 @@
 using taken = shr::db::connection::taken;
 
 struct sql::left_work {
-    explicit left_work(OB_ILOCAL_SESSION* its_session) : session(its_session) {}
+    left_work(OB_ILOCAL_SESSION* its_session, decision first)
+        : its(std::make_shared<std::atomic<decision>>(first)), place_(its_session) {
+        if (first == decision::open) awaited_ = slots::counted<OB_ILOCAL_SESSION>(its_session);
+    }
     ~left_work();
     left_work(const left_work&) = delete;
     left_work& operator=(const left_work&) = delete;
 
-    slots::counted<OB_ILOCAL_SESSION> session;  // which does not end before it is decided
-    const shared_decision its = std::make_shared<std::atomic<decision>>(decision::open);
+    void become_whole();
+    void give_up();
+
+    const shared_decision its;
+
+  private:
+    OB_ILOCAL_SESSION* const place_;             // may have ended
+    slots::counted<OB_ILOCAL_SESSION> awaited_;  // does not end before a half is decided
 };
 
 namespace {
@@ -28,7 +39,7 @@ class settling final : public OB_LOCAL_REQUEST {
   public:
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
     ob_status execute(COB_THIS* session) override {
-        sql::settle_halves(session, nullptr);
+        sql::settle_left(session, nullptr);
         return status::ok;
     }
     std::uint32_t isSynchronous() override { return 0; }
@@ -43,19 +54,31 @@ void for_each_open(COB_THIS* session, const Act& act) {
         if (!each->is_borrowed && each->connection->has_begun()) act(*each);
 }
 
+taken take_back_in(rtdb_transaction& transaction, std::span<const std::uint64_t> events) {
+    std::erase_if(transaction.cursors,
+                  [=](auto& open) { return std::ranges::find(events, open->event) != events.end(); });
+    const taken went = transaction.connection->take_back(events);
+    if (went != taken::nothing)
+        gridlets::tell_end(transaction.session, gridlets::ended::work, *transaction.connection);
+    return went;
+}
+
 // What these events have done and opened. Where nothing is open, cursors stay. Gives the transactions in
 // which others have lost work, too.
 std::vector<sql::transaction> take_back(COB_THIS* session, std::span<const std::uint64_t> events) {
     std::vector<sql::transaction> shared;
     for_each_open(session, [&](rtdb_transaction& each) {
-        std::erase_if(each.cursors,
-                      [=](auto& open) { return std::ranges::find(events, open->event) != events.end(); });
-        const taken went = each.connection->take_back(events);
-        if (went == taken::nothing) return;
-        gridlets::tell_end(session, gridlets::ended::work, *each.connection);
-        if (went == taken::more) shared.push_back(each.shared_from_this());
+        if (take_back_in(each, events) == taken::more) shared.push_back(each.shared_from_this());
     });
     return shared;
+}
+
+// Where others have worked since, their commit decides.
+void take_back_alone(COB_THIS* session, std::uint64_t event) {
+    for_each_open(session, [=](rtdb_transaction& each) {
+        if (each.connection->would_take_back({&event, 1}) == taken::its_work)
+            (void)take_back_in(each, {&event, 1});
+    });
 }
 
 void take_back_or_lose(COB_THIS* session, std::uint64_t event) {
@@ -87,19 +110,52 @@ void join(COB_THIS* session, std::uint64_t event, std::uint64_t to) {
     });
 }
 
+// The latest first: it lies behind the others.
+void give_up(const sql::left_works& works) {
+    for (const auto& each : std::views::reverse(works)) each->give_up();
+}
+
 // What calls of the event have left in other sessions.
 void decide(COB_THIS* session, std::uint64_t event, bool is_kept) {
-    for (const auto& each : events_of(session).take_told(event))
-        if (is_kept) each->its->store(sql::decision::kept);
+    const sql::left_works works = events_of(session).take_told(event);
+    if (!is_kept) return give_up(works);
+    for (const auto& each : works) each->its->store(sql::decision::kept);
+}
+
+// Of the running event.
+std::shared_ptr<sql::left_work> add_left(COB_THIS* session, sql::decision first) {
+    sql::running_events& events = events_of(session);
+    const std::uint64_t own = events.running();
+    auto made = std::make_shared<sql::left_work>(session->local_session, first);
+    events.lefts.push_back({own, events.levels.back().caller, made->its});
+    events.numbers.insert(events.numbers.begin(), own);
+    return made;
 }
 
 }  // namespace
 
-sql::left_work::~left_work() {
-    if (its->load() == decision::kept) return;
-    its->store(decision::given_up);
+void sql::left_work::become_whole() {
+    decision was = decision::open;
+    its->compare_exchange_strong(was, decision::whole);
+    awaited_ = {};
+}
+
+void sql::left_work::give_up() {
+    decision was = decision::open;
+    if (!its->compare_exchange_strong(was, decision::given_up) &&
+        (was != decision::whole || !its->compare_exchange_strong(was, decision::withdrawn)))
+        return;
     const slots::counted<OB_REQUEST> told(slots::make<settling>());
-    if (told) (void)session->addRequest(told.get());  // one that has closed gives up what is open
+    if (!told) return;
+    // One that has closed gives up what is open.
+    const auto place = awaited_ ? std::move(awaited_) : objmgr::find_session(place_);
+    if (place) (void)place->addRequest(told.get());
+}
+
+// Nobody has given up what is whole.
+sql::left_work::~left_work() {
+    decision was = decision::whole;
+    if (!its->compare_exchange_strong(was, decision::kept)) give_up();
 }
 
 // ---- events
@@ -115,8 +171,14 @@ void sql::running_events::enter(level next, std::uint64_t number) {
 }
 
 void sql::running_events::leave() {
+    levels.end()[-2].has_worked |= levels.back().has_worked;
     levels.pop_back();
     numbers.pop_back();
+}
+
+// Once: its call may not have left yet.
+void sql::running_events::forget(std::uint64_t number) {
+    if (const auto found = std::ranges::find(numbers, number); found != numbers.end()) numbers.erase(found);
 }
 
 sql::left_works sql::running_events::take_told(std::uint64_t event) {
@@ -127,9 +189,15 @@ sql::left_works sql::running_events::take_told(std::uint64_t event) {
     return taken;
 }
 
-sql::running_events::half* sql::running_events::half_of(std::uint64_t caller) {
-    const auto found = std::ranges::find(halves, caller, &half::caller);
-    return found == halves.end() ? nullptr : &*found;
+void sql::running_events::give_up_told() {
+    left_works works;
+    for (auto& each : std::exchange(told, {})) works.push_back(std::move(each.second));
+    give_up(works);
+}
+
+sql::running_events::left* sql::running_events::latest_of(std::uint64_t caller) {
+    const auto found = std::ranges::find(lefts.rbegin(), lefts.rend(), caller, &left::caller);
+    return found == lefts.rend() ? nullptr : &*found;
 }
 
 sql::waiting_work::waiting_work(COB_THIS* session, meanwhile what)
@@ -161,7 +229,7 @@ void sql::give_up_event(COB_THIS* session) {
     give_up_outside_work(session, running);
     if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
     for_each_open(session, [=](const rtdb_transaction& each) {
-        if (has_done(*each.connection, running)) settle_halves(session, each.connection.get());
+        if (has_done(*each.connection, running)) settle_left(session, each.connection.get());
     });
     take_back_or_lose(session, running);
     end_event(session);
@@ -200,11 +268,12 @@ sql::served_call::~served_call() {
     const running_events::level ended = events.levels.back();
     const std::uint64_t own = events.running(), outer = events.numbers.end()[-2];
     if (own != outer) {
-        keep();
-        running_events::half* const earlier = events.half_of(ended.caller);
+        (void)keep();
+        running_events::left* const earlier = events.latest_of(ended.caller);
         if (ended.is_called_back) {
             join(session_, own, outer);
-        } else if (earlier && cost_of(session_, own) != taken::nothing) {
+        } else if (ended.has_worked && earlier && earlier->event != own &&
+                   cost_of(session_, own) != taken::nothing) {
             join(session_, own, earlier->event);
             earlier->goes_on = true;
         }
@@ -212,9 +281,22 @@ sql::served_call::~served_call() {
     events.leave();
 }
 
-void sql::served_call::keep() {
-    const std::vector<std::uint64_t>& numbers = events_of(session_).numbers;
-    if (numbers.back() != numbers.end()[-2]) decide(session_, numbers.back(), true);
+sql::left_works sql::served_call::keep() {
+    running_events& events = events_of(session_);
+    const running_events::level& ended = events.levels.back();
+    const std::uint64_t own = events.running(), outer = events.numbers.end()[-2];
+    if (own == outer) return {};
+    left_works left = events.take_told(own);
+    for (const auto& each : left) each->become_whole();
+    if (ended.is_called_back) {
+        for (auto& each : left) events.told.emplace_back(outer, std::move(each));
+        return {};
+    }
+    // The rest of what a caller has done here is joined to the first.
+    if (ended.caller && ended.has_worked && !events.latest_of(ended.caller) &&
+        cost_of(session_, own) != taken::nothing)
+        left.push_back(add_left(session_, decision::whole));
+    return left;
 }
 
 sql::left_works sql::leave_work(COB_THIS* session) {
@@ -225,20 +307,20 @@ sql::left_works sql::leave_work(COB_THIS* session) {
     const std::uint64_t own = events.running();
     left_works left = events.take_told(own);
     if (!ended.caller || cost_of(session, own) == taken::nothing) return left;
-    if (const running_events::half* const earlier = events.half_of(ended.caller)) {
+    const running_events::left* const earlier = events.latest_of(ended.caller);
+    if (earlier && earlier->event == own)
+        earlier->its->store(decision::open);  // the answer to a call that went well can't travel
+    else if (earlier && earlier->its->load() == decision::open)
         join(session, own, earlier->event);
-    } else {
-        left.push_back(std::make_shared<left_work>(session->local_session));
-        events.halves.push_back({own, ended.caller, left.back()->its});
-        events.numbers.insert(events.numbers.begin(), own);
-    }
+    else
+        left.push_back(add_left(session, decision::open));
     events.numbers.back() = running_events::new_number();
     return left;
 }
 
 void sql::take_over(COB_THIS* session, left_works left) {
     // Without a script nobody goes on.
-    if (session->nesting_depth == 0) return;
+    if (left.empty() || session->nesting_depth == 0) return;
     running_events& events = events_of(session);
     // An event that lasts may hear of many.
     std::erase_if(events.told, [](const auto& each) { return each.second->its->load() == decision::kept; });
@@ -255,36 +337,42 @@ void sql::cut_events_off(COB_THIS* session, std::size_t depth) {
         events.leave();
         if (own == events.running()) continue;
         decide(session, own, false);
-        events.halves.push_back({own, own, std::make_shared<std::atomic<decision>>(decision::given_up)});
+        events.lefts.push_back({own, own, std::make_shared<std::atomic<decision>>(decision::given_up)});
         events.numbers.insert(events.numbers.begin(), own);
     }
 }
 
-void sql::settle_halves(COB_THIS* session, const shr::db::connection* used, bool commits) {
+void sql::settle_left(COB_THIS* session, const shr::db::connection* used, bool commits) {
     const databases* const all = databases_of(session);
-    if (!all || all->events->halves.empty()) return;
+    if (!all || all->events->lefts.empty()) return;
     running_events& events = *all->events;
     const std::uint64_t caller = calling_event(session);
-    const auto stays = [=](const running_events::half& each) {
+    const auto stays = [=](const running_events::left& each) {
+        const decision its = each.its->load();
+        if (its != decision::open && its != decision::whole) return false;
         const taken cost = cost_of(session, each.event);
-        return each.its->load() == decision::open && cost != taken::nothing &&
-               (!used || each.goes_on || each.caller == caller || !has_done(*used, each.event) ||
-                (cost == taken::more && !commits));
+        return cost != taken::nothing &&
+               (its == decision::whole || !used || each.goes_on || each.caller == caller ||
+                !has_done(*used, each.event) || (cost == taken::more && !commits));
     };
     // The latest first. Each is forgotten before it goes, which may run scripts.
-    for (std::size_t i = events.halves.size(); i-- > 0;) {
-        if (i >= events.halves.size() || stays(events.halves[i])) continue;
-        const running_events::half one = events.halves[i];
-        events.halves.erase(events.halves.begin() + static_cast<std::ptrdiff_t>(i));
-        if (one.its->exchange(decision::kept) != decision::kept) take_back_or_lose(session, one.event);
-        std::erase(events.numbers, one.event);
+    for (std::size_t i = events.lefts.size(); i-- > 0;) {
+        if (i >= events.lefts.size() || stays(events.lefts[i])) continue;
+        const running_events::left one = events.lefts[i];
+        events.lefts.erase(events.lefts.begin() + static_cast<std::ptrdiff_t>(i));
+        const decision its = one.its->exchange(decision::kept);
+        if (its == decision::withdrawn)
+            take_back_alone(session, one.event);
+        else if (its == decision::open || its == decision::given_up)
+            take_back_or_lose(session, one.event);
+        events.forget(one.event);
     }
 }
 
 void sql::give_up_halves(COB_THIS* session) {
-    for (const running_events::half& each : events_of(session).halves)
+    for (const running_events::left& each : events_of(session).lefts)
         if (each.its->load() == decision::open) each.its->store(decision::given_up);
-    settle_halves(session, nullptr);
+    settle_left(session, nullptr);
 }
 
 void sql::end_call(COB_THIS* session, bool has_failed) {

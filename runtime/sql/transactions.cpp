@@ -58,7 +58,8 @@ void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
     if (!is_borrowed)
         connection->serve({all.events, &all.events->numbers},
                           [session, events = all.events.get(), used = connection.get()] {
-                              if (!events->halves.empty()) sql::settle_halves(session, used);
+                              events->levels.back().has_worked = true;
+                              if (!events->lefts.empty()) sql::settle_left(session, used);
                           });
     record->session = session;
     record->object = object;
@@ -347,7 +348,7 @@ const object_backing& transactions() {
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const std::shared_ptr<shr::db::connection> connection = record.connection;
     const bool keeps = keeps_work(record, why), has_begun = connection->has_begun();
-    settle_halves(record.session, connection.get(), keeps);
+    settle_left(record.session, connection.get(), keeps);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
     if (!ended && has_begun && why == ending::left_behind) databases_of(record.session)->refused = ended;
@@ -361,7 +362,7 @@ bool sql::is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors) {
 
 void sql::end_all(COB_THIS* session, ending why) {
     if (why == ending::error) give_up_outside_work(session);
-    if (why == ending::error && databases_of(session)) databases_of(session)->events->told.clear();
+    if (why == ending::error && databases_of(session)) databases_of(session)->events->give_up_told();
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed) (void)end(*each, why);  // what fails is given up by the server
 }

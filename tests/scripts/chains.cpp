@@ -49,15 +49,15 @@ class model {
     struct entry {
         int event, number;
     };
-    // Of a call that has failed. The event that has been told of it may still go on with it.
-    struct half {
+    // What a call has left open for the event that it came from. After a failure others don't build on it.
+    struct left {
         int event, caller, told;
-        bool goes_on = false;
+        bool is_whole, goes_on = false;
     };
     struct ledger {
         std::vector<int> kept;
         std::vector<entry> open;
-        std::vector<half> halves;
+        std::vector<left> lefts;
         int row = 0, running = 0;
         bool is_lost = false;
     };
@@ -104,22 +104,27 @@ class model {
         const int own = called.running = ++events_;
         const bool is_well = run(to, steps, own, caller);
         called.running = 0;
-        for (ledger& each : ledgers_) {
-            if (is_well) std::erase_if(each.halves, [=](const half& one) { return one.told == own; });
-            for (half& one : each.halves)
-                if (one.told == own) one.told = event;
-        }
+        pass_on(own, event, is_well);
         leave_work(called, own, caller, event, is_well);
         return is_well;
     }
+    void pass_on(int from, int to, bool is_well) {
+        for (ledger& each : ledgers_)
+            for (left& one : each.lefts) {
+                if (one.told != from) continue;
+                one.told = to;
+                one.is_whole |= is_well;
+            }
+    }
     void leave_work(ledger& called, int own, int caller, int told, bool is_well) {
         if (std::ranges::find(called.open, own, &entry::event) == called.open.end()) return;
-        const auto earlier = std::ranges::find(called.halves, caller, &half::caller);
-        if (earlier != called.halves.end()) {
+        const auto earlier =
+            std::ranges::find(called.lefts.rbegin(), called.lefts.rend(), caller, &left::caller);
+        if (earlier == called.lefts.rend() || (earlier->is_whole && !is_well)) {
+            called.lefts.push_back({own, caller, told, is_well});
+        } else {
             join(called, own, earlier->event);
             earlier->goes_on |= is_well;
-        } else if (!is_well) {
-            called.halves.push_back({own, caller, told});
         }
     }
     // Nobody there can take up the rest.
@@ -128,6 +133,7 @@ class model {
         const int waiting = called.running;
         const int own = called.running = ++events_;
         const bool is_well = run(to, steps, own, own);
+        if (waiting && is_well) pass_on(own, waiting, true);
         end_event(called, own, is_well);
         if (waiting) join(called, own, waiting);
         called.running = waiting;
@@ -143,10 +149,12 @@ class model {
 
     void end_event(ledger& in, int event, bool is_well) {
         for (ledger& each : ledgers_)
-            for (std::size_t i = each.halves.size(); i-- > 0;) {
-                if (each.halves[i].told != event) continue;
-                if (!is_well) take_back(each, each.halves[i].event);
-                each.halves.erase(each.halves.begin() + static_cast<std::ptrdiff_t>(i));
+            for (std::size_t i = each.lefts.size(); i-- > 0;) {
+                const left one = each.lefts[i];
+                if (one.told != event) continue;
+                if (!is_well && !(one.is_whole && takes_others_along(each, one.event)))
+                    take_back(each, one.event);
+                each.lefts.erase(each.lefts.begin() + static_cast<std::ptrdiff_t>(i));
             }
         if (is_well || std::ranges::find(in.open, event, &entry::event) == in.open.end()) return;
         begin_statement(in, event);
@@ -158,9 +166,9 @@ class model {
     }
     // Others don't build upon a half.
     void begin_statement(ledger& in, int caller, bool commits = false) {
-        std::erase_if(in.halves, [&](const half& each) {
+        std::erase_if(in.lefts, [&](const left& each) {
             if (std::ranges::find(in.open, each.event, &entry::event) == in.open.end()) return true;
-            if (each.caller == caller || each.goes_on) return false;
+            if (each.is_whole || each.caller == caller || each.goes_on) return false;
             if (takes_others_along(in, each.event) && !commits) return false;
             take_back(in, each.event);
             return true;

@@ -31,7 +31,7 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
 
     // The event of this program that waits for the answer.
     void set_caller(std::uint64_t event) { caller_ = event; }
-    // For whoever has read that it has failed.
+    // For whoever has read the answer.
     sql::left_works take_left_work() { return std::exchange(left_, {}); }
 
   protected:
@@ -44,13 +44,13 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
 
     slots::counted<OB_IMARSHALING> marshaler_;
     std::uint64_t caller_ = 0;
+    sql::left_works left_;
 
   private:
     ob_status answer_error(COB_THIS* session);
     ob_status answer_exception(COB_THIS* session);
 
     std::uint32_t failure_message_;  // tells of a failure that has no error of its own
-    sql::left_works left_;
 };
 
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {

@@ -1,8 +1,11 @@
-// What calls leave open in the transactions of other sessions when they fail.
+// What calls leave open in the transactions of other sessions. When the caller's event fails, it is taken
+// back.
 //
-// Their callers may still catch the error and go on, so such a half stays open until the caller's event has
-// ended, and is taken back when that fails. Another caller doesn't build on it: it goes before his first
-// statement. It stays where that would take other work along, or when its caller has gone on with it.
+// What went well is whole, and others may build on it: it stays when they have done so, or have committed it.
+//
+// When a call fails, its caller may still catch the error and go on, so its half stays open until his event
+// has ended. Another caller doesn't build on it: it goes before his first statement. It stays where that
+// would take other work along, or when its caller has gone on with it.
 //
 // Another program can't take up a half, and nobody does for what was posted: it is taken back at once.
 #pragma once
@@ -15,7 +18,7 @@ struct COB_THIS;
 
 namespace sql {
 
-// Whoever lets go of the last one gives the work up.
+// Whoever lets go of the last one gives a half up, and keeps what is whole.
 struct left_work;
 using left_works = std::vector<std::shared_ptr<left_work>>;
 
@@ -26,20 +29,22 @@ std::uint64_t calling_event(COB_THIS* session);
 class served_call {
   public:
     served_call(COB_THIS* session, std::uint64_t caller);
-    // What was done well counts as the work of a script that waits below, or has gone on with a half.
+    // What was done well counts as the work of a script that waits below, or goes on with what the caller has
+    // left here before.
     ~served_call();
     served_call(const served_call&) = delete;
     served_call& operator=(const served_call&) = delete;
 
-    // Before the caller hears that all is well, and uses what the call has led to.
-    void keep();
+    // Before the caller hears that all is well, and uses what the call has led to. Gives what goes with his
+    // event.
+    left_works keep();
 
   private:
     COB_THIS* const session_;
 };
 // The call fails, and its caller is about to hear of it. Gives what that one decides about.
 left_works leave_work(COB_THIS* session);
-// The running event has been told so.
+// The running event has been told of it.
 void take_over(COB_THIS* session, left_works left);
 
 // How many events and calls run within each other. What a crash has cut off is given up.

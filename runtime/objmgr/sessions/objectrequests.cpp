@@ -112,7 +112,7 @@ ob_status OB_OBJECT_REQUEST::answer(COB_THIS* session, ob_status done, value_rec
     }
     if (done >= 0) done = marshaler_->writeReply(result, 0);
     if (done >= 0) return done;
-    left_ = sql::leave_work(session);
+    std::ranges::move(sql::leave_work(session), std::back_inserter(left_));
     (void)answer_error(session);
     return done;
 }
@@ -170,7 +170,7 @@ ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
     if (ends_work_) sql::end_call(session, done < 0);
-    if (done >= 0 && !exception_raised_ && !session->run->current_error) served.keep();
+    if (done >= 0 && !exception_raised_ && !session->run->current_error) left_ = served.keep();
     value_record result = last_result(session);
     done = answer(session, done, &result);
     if (ends_work_ && done < 0) sql::end_call(session, true);
@@ -224,9 +224,10 @@ ob_status OB_OREQ_DESTROY::setup(OB_OBJECT* target) {
 
 ob_status OB_OREQ_DESTROY::execute(COB_THIS* session) {
     nesting_scope nesting(session);
-    const sql::served_call served(session, caller_);
+    sql::served_call served(session, caller_);
     addressed_object target(marshaler_.get());
     if (target.reference()) target.reference()->destroyObject();
+    if (!target.get()) left_ = served.keep();
     ob_status done =
         answer(session, target.reference() && !target.get() ? status::ok : status::fail, nullptr);
     return done < 0 ? done : marshaler_->releaseTarget();
