@@ -189,6 +189,9 @@ class connection {
     void find_types(std::u16string_view query, std::span<column> columns) const;
     // The columns of its primary key; none where the database is not known.
     outcome find_keys(std::u16string_view table, std::vector<key_column>& found);
+    // Whether an insert that tells of no row has left it out. Views, rules and triggers that share a table out
+    // may have put it elsewhere.
+    bool counts_rows_of(std::u16string_view table);
     // Whether the type of the column has an empty text. Those of PostgreSQL for ids, addresses, JSON and the
     // like, which travel as texts, have none.
     bool takes_empty_text(std::u16string_view table, std::u16string_view column);
