@@ -5,12 +5,12 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
-#include <chrono>
 #include <functional>
 #include <string>
 #include <string_view>
 
 #include "folders.h"
+#include "patience.h"
 
 namespace tests {
 
@@ -51,10 +51,9 @@ inline std::string name_of(const testing::TestParamInfo<costly>& each) {
     TEST_P(Allowance, EndsInTime) {                                                                       \
         most_megabytes();                                                                                 \
         const std::int64_t before = most_megabytes(); /* a sanitizer keeps what others have given back */ \
-        const auto begin = std::chrono::steady_clock::now();                                              \
+        const auto begin = time_at_work();                                                                \
         GetParam().read();                                                                                \
-        const std::chrono::duration<double> time = std::chrono::steady_clock::now() - begin;              \
-        EXPECT_LT(time.count(), 120);                                                                     \
+        EXPECT_LT((time_at_work() - begin).count(), 120);                                                 \
         EXPECT_LT(most_megabytes() - before, 1500);                                                       \
     }                                                                                                     \
     INSTANTIATE_TEST_SUITE_P(, Allowance, testing::ValuesIn(cases), name_of)

@@ -30,6 +30,7 @@ class limit : public testing::EmptyTestEventListener {
 [[maybe_unused]] const bool is_set = [] {
     backtrace(stack, 1);  // loads what it needs
     signal(SIGALRM, stop);
+    unsetenv("DISPLAY");  // a dialog would wait for whoever sits there
     testing::UnitTest::GetInstance()->listeners().Append(new limit);
     return true;
 }();

@@ -39,7 +39,8 @@ class web_server {
 
     int port;
     std::atomic<int> connections = 0;
-    std::atomic<int> pause = 0;  // milliseconds after each byte of an answer
+    std::atomic<int> pause = 0;              // milliseconds after each byte of an answer
+    std::atomic<bool> is_body_slow = false;  // alone
 
     static std::string path(const std::string& request) {
         const std::size_t start = request.find(' ') + 1;
@@ -50,8 +51,9 @@ class web_server {
     void serve(int client) {
         for (std::string request; !(request = read_request(client)).empty();) {
             const std::string response = answer_(request);
-            const std::size_t piece = pause ? 1 : response.size();
-            for (std::size_t sent = 0; sent < response.size(); sent += piece) {
+            std::size_t piece = is_body_slow ? response.find("\r\n\r\n") + 4 : pause ? 1 : response.size();
+            for (std::size_t sent = 0; sent < response.size();
+                 sent += std::exchange(piece, pause ? 1 : piece)) {
                 if (send(client, &response[sent], piece, MSG_NOSIGNAL) < 0) return;
                 std::this_thread::sleep_for(std::chrono::milliseconds(pause));
             }

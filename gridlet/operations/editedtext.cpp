@@ -123,7 +123,8 @@ std::int32_t edited_text::check(const element& column, std::size_t place, value&
     const std::u16string label = label_of(column);
     if (!edited_->is_offered) return refuse(column, label + u" has nothing that begins with " + text);
     const typed_form form{to, &of_.country()};
-    if (!read_item(text, to, *form.there, item)) {
+    if (!(edited_->is_by_script ? read_item(text, to, *form.there, item)
+                                : read_typed(text, to, *form.there, item))) {
         const std::u16string example = kind_of(column, to).field_text(column, form, example_of(to));
         const bool is_plain = edited_->is_by_script && is_number(to);
         return refuse(column, label + u" takes " + wanted_by(to, example, is_plain) + u", not " +

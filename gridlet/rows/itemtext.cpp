@@ -108,6 +108,11 @@ bool read_item(std::u16string_view text, type to, const shr::country& there, val
            (has_date && read_item(shr::date_as_plain(text, there), to, item));
 }
 
+bool read_typed(std::u16string_view text, type to, const shr::country& there, value& item) {
+    const bool has_date = to == type::date || to == type::datetime;
+    return (!has_date || shr::is_clear_date(text, there)) && read_item(text, to, there, item);
+}
+
 std::u16string comparable_text(value item) {
     const bool has_places = is_number(item.type) && convert(item, type::decimal);
     if (item.type == type::date) (void)convert(item, type::datetime);  // every date can be one

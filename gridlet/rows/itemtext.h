@@ -15,6 +15,8 @@ void append_text_of(std::u16string& to, const value& item);
 [[nodiscard]] bool read_written(std::u16string_view text, type to, value& item);
 // The same, but for dates as people there write them.
 [[nodiscard]] bool read_item(std::u16string_view text, type to, const shr::country& there, value& item);
+// What people type there. False, too, for a date that may be several.
+[[nodiscard]] bool read_typed(std::u16string_view text, type to, const shr::country& there, value& item);
 bool is_equal(const value& a, const value& b);  // of one type
 // Equal for equal values, also of different types: 1.50 and 1.5.
 std::u16string comparable_text(value item);

@@ -33,7 +33,10 @@ views_of_thread& mine() {
 LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     if (message != WM_USER) return DefWindowProcW(window, message, first, second);
     mine().is_waiting = false;
-    const std::vector<HWND> all = mine().all;
+    std::vector<HWND> all = mine().all;
+    // Where somebody works comes last: what the others tell their scripts may bring his rows again.
+    std::ranges::stable_partition(
+        all, [now = GetFocus()](HWND each) { return each != now && !IsChild(each, now); });
     for (HWND each : all)
         if (std::ranges::count(mine().all, each)) view_procedure(each, look_message, 0, 0);
     documents_look_again();

@@ -148,12 +148,17 @@ class connection {
     bool has_begun() const;
 
     // Statements count for the last of these events, while the others wait. What each has done in the open
-    // transaction can then be taken back alone, also when others have begun it.
-    void serve(std::shared_ptr<const std::vector<std::uint64_t>> events);
+    // transaction can then be taken back alone, also when others have begun it. Before each statement
+    // somebody may want to do so.
+    void serve(std::shared_ptr<const std::vector<std::uint64_t>> events,
+               std::function<void()> before_statement = {});
     // `more` when what others have done since then has gone with it, or the database can't tell it apart.
     // Results of cursors stay.
     enum class taken : std::uint8_t { nothing, its_work, more };
     taken take_back(std::span<const std::uint64_t> events);
+    taken would_take_back(std::span<const std::uint64_t> events) const;
+    // What the one has done counts as done by the other.
+    void join_events(std::uint64_t event, std::uint64_t to);
     // Rolls everything back, and all statements fail until the caller has ended the transaction.
     void lose_work();
     // Of what has been done so far, and kept up to date; null when that counts already.

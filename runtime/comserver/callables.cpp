@@ -19,6 +19,7 @@
 #include "objmgr/requestqueue.h"
 #include "objmgr/systemevents.h"
 #include "shr/textview.h"
+#include "sql/leftwork.h"
 #include "sql/transactions.h"
 #include "sysfunc/arguments.h"
 #include "systemtypes/events.h"
@@ -429,6 +430,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     HRESULT done;
     {
         objmgr::nesting_scope nesting(session_);
+        const sql::served_call served(session_, 0);
         const objmgr::object_in_use in_use(session_, object_);
         if (const auto* const variable = type_->variable(told->id))
             done = writes ? write(*variable, asked) : read(*variable, *told, asked);

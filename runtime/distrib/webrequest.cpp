@@ -235,8 +235,8 @@ bool web_request::send(message_pointer reply, std::uint16_t traced, std::u16stri
 void web_request::finish(const shr::db::outcome& kept) {
     if (!kept)
         refuse(failed_call, kept.message);
-    else if (last_reply_)
-        static_cast<void>(send(std::exchange(last_reply_, nullptr), last_trace_, u"FALSE"));
+    else if (last_reply_ && send(std::exchange(last_reply_, nullptr), last_trace_, u"FALSE"))
+        static_cast<void>(from_.link().wait_until_taken(0));  // the connection ends behind it
 }
 
 bool web_request::run(COB_THIS* session) {

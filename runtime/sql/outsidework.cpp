@@ -37,4 +37,10 @@ void give_up_outside_work(COB_THIS* session, std::uint64_t event) {
             if (!event || each->event_ == event) each->is_given_up_ = true;
 }
 
+void join_outside_work(COB_THIS* session, std::uint64_t event, std::uint64_t to) {
+    if (const outside_works* const works = session->attached->find<outside_works>())
+        for (outside_work* const each : works->all)
+            if (each->event_ == event) each->event_ = to;
+}
+
 }  // namespace sql

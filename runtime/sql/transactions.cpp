@@ -3,11 +3,11 @@
 
 #include <cstdio>
 
+#include "databases.h"
 #include "engine/engine.h"
 #include "engine/errornumbers.h"
 #include "engine/runstate.h"
 #include "gridlets/gridlets.h"
-#include "objmgr/attachments.h"
 #include "objmgr/backing.h"
 #include "objmgr/calls.h"
 #include "objmgr/rtdata.h"
@@ -24,31 +24,12 @@
 using field = system_type::transaction::field;
 using shr::db::outcome;
 
-struct sql::running_events {
-    // Of those that wait, the innermost last, and of the running one. It stands there twice while it waits
-    // for its own calls.
-    std::vector<std::uint64_t> numbers{1};
-    std::uint64_t last = 1;
-    const void* waits_at = nullptr;  // the routine of the innermost that waits for others
-};
-
 namespace {
 
 using error::null_object;
 
-// Kept with a session.
-struct databases {
-    // In the order of their connects. The record of an object stays while the object lives, so that a
-    // statement whose event has disconnected it, and even connected it again, still knows whom to tell.
-    std::vector<sql::transaction> records;
-    std::shared_ptr<sql::pool> pool;  // other sessions read it under the session's lock
-    bool had_pool = false;            // and makes no other
-    bool is_given_up = false;         // by its run or its client; other sessions read it as well
-    outcome refused;                  // see take_refusal
-    std::shared_ptr<sql::running_events> events = std::make_shared<sql::running_events>();
-};
-
-databases* databases_of(const COB_THIS* session) { return session->attached->find<databases>(); }
+using sql::databases;
+using sql::databases_of;
 
 std::shared_ptr<sql::pool> pool_for(COB_THIS* session) {
     objmgr::session_lock lock(session);
@@ -68,22 +49,17 @@ rtdb_transaction* connected_record_of(const COB_THIS* session, const OB_OBJECT* 
     return record && record->connection ? record : nullptr;
 }
 
-// A copy, which scripts can't change.
-std::vector<sql::transaction> connected_records(const COB_THIS* session) {
-    std::vector<sql::transaction> found;
-    if (const databases* all = databases_of(session))
-        std::ranges::copy_if(all->records, std::back_inserter(found),
-                             [](auto& each) { return each->connection != nullptr; });
-    return found;
-}
-
 void rtdb_add_transaction_record(COB_THIS* session, OB_OBJECT* object,
                                  std::shared_ptr<shr::db::connection> connection, bool autocommit,
                                  bool is_borrowed) {
     rtdb_transaction* record = record_of(session, object);
     databases& all = session->attached->get<databases>();
     if (!record) record = all.records.emplace_back(std::make_shared<rtdb_transaction>()).get();
-    if (!is_borrowed) connection->serve({all.events, &all.events->numbers});
+    if (!is_borrowed)
+        connection->serve({all.events, &all.events->numbers},
+                          [session, events = all.events.get(), used = connection.get()] {
+                              if (!events->halves.empty()) sql::settle_halves(session, used);
+                          });
     record->session = session;
     record->object = object;
     record->connection = std::move(connection);
@@ -135,8 +111,6 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
                                             : connection->open(wanted);
 }
 
-bool has_error(const COB_THIS* session) { return session->pending_exception || session->run->current_error; }
-
 // The error of the program ends the sessions that it has started, too.
 bool is_given_up(COB_THIS* session) {
     COB_THIS* const root = objmgr::root_of(session);
@@ -152,22 +126,6 @@ bool is_given_up(COB_THIS* session) {
 bool is_half_done(const rtdb_transaction& record) {
     return sql::is_cut_off(record.session, record.ended_by_errors) ||
            (record.is_abandoned && record.session->gc_running);
-}
-
-// What these events have done and opened. Where nothing is open, cursors stay. Gives the transactions in
-// which others have lost work, too.
-std::vector<sql::transaction> take_back(COB_THIS* session, std::span<const std::uint64_t> events) {
-    std::vector<sql::transaction> shared;
-    for (const sql::transaction& each : connected_records(session)) {
-        if (each->is_borrowed || !each->connection->has_begun()) continue;
-        std::erase_if(each->cursors,
-                      [=](auto& open) { return std::ranges::find(events, open->event) != events.end(); });
-        const auto taken = each->connection->take_back(events);
-        if (taken == shr::db::connection::taken::nothing) continue;
-        gridlets::tell_end(session, gridlets::ended::work, *each->connection);
-        if (taken == shr::db::connection::taken::more) shared.push_back(each);
-    }
-    return shared;
 }
 
 bool keeps_work(const rtdb_transaction& record, sql::ending why) {
@@ -218,13 +176,6 @@ void end_abandoned(COB_THIS* session) {
         ob_run_garbage_collection(session, 1);
 }
 
-// A statement would have told it to its object.
-void tell_lost_work(COB_THIS* session, const outcome& refused) {
-    std::fprintf(stderr, "What the program has done in a database is lost: %s\n",
-                 win::to_utf8(refused.message).c_str());
-    if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
-}
-
 // In the transaction of a host the connection goes on without its object, until that ends.
 bool stays_for_host(rtdb_transaction& record, sql::ending why) {
     const bool is_lost = why == sql::ending::left_behind && is_half_done(record);
@@ -254,6 +205,24 @@ OB_OBJECT* current_object(COB_THIS* session) {
 }
 
 }  // namespace
+
+std::vector<sql::transaction> sql::connected_records(const COB_THIS* session) {
+    std::vector<transaction> found;
+    if (const databases* all = databases_of(session))
+        std::ranges::copy_if(all->records, std::back_inserter(found),
+                             [](auto& each) { return each->connection != nullptr; });
+    return found;
+}
+
+bool sql::has_error(const COB_THIS* session) {
+    return session->pending_exception || session->run->current_error;
+}
+
+void sql::tell_lost_work(COB_THIS* session, const outcome& refused) {
+    std::fprintf(stderr, "What the program has done in a database is lost: %s\n",
+                 win::to_utf8(refused.message).c_str());
+    if (session->rtdata && session->rtdata->has_shown_error) *session->rtdata->has_shown_error = true;
+}
 
 rtdb_transaction* rtdb_transaction_resolve(COB_THIS* session, OB_OBJECT* transaction, std::uint32_t report) {
     rtdb_transaction* record = connected_record_of(session, transaction);
@@ -378,6 +347,7 @@ const object_backing& transactions() {
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const std::shared_ptr<shr::db::connection> connection = record.connection;
     const bool keeps = keeps_work(record, why), has_begun = connection->has_begun();
+    settle_halves(record.session, connection.get(), keeps);
     outcome ended = keeps ? connection->commit() : connection->rollback();
     record.cursors.clear();
     if (!ended && has_begun && why == ending::left_behind) databases_of(record.session)->refused = ended;
@@ -391,6 +361,7 @@ bool sql::is_cut_off(COB_THIS* session, std::uint32_t ended_by_errors) {
 
 void sql::end_all(COB_THIS* session, ending why) {
     if (why == ending::error) give_up_outside_work(session);
+    if (why == ending::error && databases_of(session)) databases_of(session)->events->told.clear();
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed) (void)end(*each, why);  // what fails is given up by the server
 }
@@ -406,7 +377,7 @@ outcome sql::settle(COB_THIS* session) {
     end_abandoned(session);
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun())
-            (void)end(*each, all->refused ? ending::left_behind : ending::error);
+            (void)end(*each, all->refused ? ending::left_behind : ending::error);  // told below
     const outcome refused = take_refusal(session);
     if (!refused) tell_lost_work(session, refused);
     return refused;
@@ -425,70 +396,8 @@ void sql::give_up_run(COB_THIS* session) {
 }
 
 void sql::keep_open(rtdb_transaction& record, std::shared_ptr<open_cursor> made) {
-    made->event = databases_of(record.session)->events->numbers.back();
+    made->event = databases_of(record.session)->events->running();
     record.cursors.push_back(std::move(made));
-}
-
-sql::waiting_work::waiting_work(COB_THIS* session, meanwhile what)
-    : events_(session->attached->get<databases>().events), outer_(events_->waits_at) {
-    const bool others_run = what == meanwhile::others_run;
-    events_->numbers.push_back(others_run ? ++events_->last : events_->numbers.back());
-    if (others_run) events_->waits_at = session->call_stack_list;
-}
-sql::waiting_work::~waiting_work() {
-    events_->numbers.pop_back();
-    events_->waits_at = outer_;
-}
-
-std::uint64_t sql::running_event(COB_THIS* session) {
-    return session->attached->get<databases>().events->numbers.back();
-}
-
-void sql::end_event(COB_THIS* session) {
-    if (const databases* const all = databases_of(session)) all->events->numbers.back() = ++all->events->last;
-}
-
-void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
-    for (const transaction& each : connected_records(session))
-        if (each->connect > connects) each->is_abandoned = true;
-}
-
-void sql::give_up_event(COB_THIS* session) {
-    give_up_outside_work(session, running_event(session));
-    if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
-    const databases* const all = databases_of(session);
-    if (!all) return;
-    const std::uint64_t running = all->events->numbers.back();
-    for (const transaction& each : take_back(session, {&running, 1})) {
-        each->cursors.clear();
-        each->connection->lose_work();
-    }
-    end_event(session);
-}
-
-void sql::halt(COB_THIS* session) {
-    // Whoever has called another session hears of a failure.
-    if (session->parent) return end_all(session, ending::error);
-    const databases* const all = databases_of(session);
-    if (!all) return;
-    const std::vector<std::uint64_t> waiting(all->events->numbers.begin(), all->events->numbers.end() - 1);
-    if (!take_back(session, waiting).empty())
-        tell_lost_work(session,
-                       {.message = u"a script that was waiting in the same transaction has been cut off"});
-}
-
-void sql::end_call(COB_THIS* session, bool has_failed) {
-    has_failed = has_failed || has_error(session) || session->run->is_given_up;
-    session->run->has_broken_off = false;
-    const databases* const all = databases_of(session);
-    if (session->call_stack_list != (all ? all->events->waits_at : nullptr)) return;
-    server_host::record* const host = server_host::nearest<server_host::record>(session);
-    if (host) host->end_call(has_failed);
-    if (!has_failed) return;
-    if (!rt_in_server_component(session))
-        give_up_event(session);
-    else if (!host->is_in_transaction)
-        end_all(session, ending::error);
 }
 
 sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keeps) {
@@ -541,11 +450,12 @@ void rtdb_free_all_transactions(COB_THIS* session) {
     databases* const all = databases_of(session);
     if (!all) return;
     end_abandoned(session);
-    for (const sql::transaction& each : connected_records(session))
+    sql::give_up_halves(session);
+    for (const sql::transaction& each : sql::connected_records(session))
         if (each->connection) {
             const bool has_begun = each->connection->has_begun();
             const outcome ended = disconnect(*each, sql::ending::left_behind);
-            if (!ended && has_begun) tell_lost_work(session, ended);
+            if (!ended && has_begun) sql::tell_lost_work(session, ended);
         }
     for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;
     std::shared_ptr<sql::pool> pool;
@@ -569,7 +479,7 @@ OV_EXPORT std::uint32_t rtdb_set_trans_pool(COB_THIS* session, std::uint32_t cou
     const bool serves_components =
         session->parent && server_host::of(session).host == server_host::kind::application_server;
     bool is_made = minimum >= 1 && maximum >= minimum && (!session->parent || serves_components) &&
-                   connected_records(session).empty();
+                   sql::connected_records(session).empty();
     if (is_made) {
         auto other = std::make_shared<sql::pool>(minimum, maximum, std::chrono::seconds(wait));
         {

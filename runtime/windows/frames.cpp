@@ -5,6 +5,7 @@
 #include "draw/painter.h"
 #include "engine/errornumbers.h"
 #include "gui/theme/theme.h"
+#include "gui/words.h"
 #include "menus/menus.h"
 #include "opening.h"
 #include "sysfunc/units.h"
@@ -150,7 +151,7 @@ std::u16string shown_help(HWND help) {
 std::u16string usual_help(COB_THIS* session) {
     const std::u16string own =
         app::text_of_application(session, system_type::application::field::defaultmicrohelp);
-    return own.empty() ? std::u16string(win::find_string(error::ready)) : own;
+    return own.empty() ? gui::word_or_nothing(win::find_string(error::ready)) : own;
 }
 
 }  // namespace

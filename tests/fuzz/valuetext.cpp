@@ -101,6 +101,7 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* data, std::size_t size
     check_number(shr::amount_as_plain(text, german, u"#,##0.00 kg"));
     check_dates(shr::date_as_plain(text, german));
     check_dates(shr::date_in_numbers(text, german, 2026));
+    check_dates(shr::time_in_numbers(text, german));
     check_masks(text, data, size, german);
     check_pattern(text);
     check_arithmetic(data, size);

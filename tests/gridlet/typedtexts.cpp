@@ -117,4 +117,126 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
     }
 }
 
+// What people write in each country, typed and pasted: the value that they mean, or none where nobody can
+// tell.
+TEST(TypedTexts, AreWrittenAsInTheirCountry) {
+    struct writing {
+        const char* country;
+        const char16_t* text;
+    };
+    const struct {
+        type its_type;
+        const char16_t* plain;
+        std::vector<writing> written;
+    } rows[]{
+        {type::time,
+         u"14:30:00",
+         {{"C", u"14:30"},          {"fr_FR", u"14h30"},       {"fr_CA", u"14 h 30 min"},
+          {"nl_BE", u"14u30"},      {"nl_NL", u"14.30 uur"},   {"de_DE", u"14 Uhr 30"},
+          {"sv_SE", u"kl. 14.30"},  {"fi_FI", u"klo 14.30"},   {"it_IT", u"ore 14,30"},
+          {"ru_RU", u"14-30"},      {"ru_RU", u"14 ч 30 мин"}, {"pl_PL", u"godz. 14:30"},
+          {"en_US", u"2:30 PM"},    {"en_GB", u"2.30 p.m."},   {"en_GB", u"1430 hrs"},
+          {"es_ES", u"2:30 p. m."}, {"el_GR", u"2:30 μ.μ."},   {"ja_JP", u"午後2時30分"},
+          {"ja_JP", u"１４：３０"}, {"zh_CN", u"下午2:30"},    {"ko_KR", u"오후 2시 30분"},
+          {"ar_EG", u"٢:٣٠ م"}}},
+        {type::time,
+         u"14:00:00",
+         {{"fr_FR", u"14h"}, {"de_DE", u"14 Uhr"}, {"en_GB", u"2pm"}, {"da_DK", u"kl. 14"}}},
+        {type::time,
+         u"09:00:00",
+         {{"C", u"9"}, {"fr_FR", u"9 h"}, {"en_GB", u"9 o'clock"}, {"en_US", u"9 a.m."}}},
+        {type::time, u"01:15:00", {{"nl_BE", u"1u15"}, {"ja_JP", u"1時15分"}, {"it_IT", u"1,15"}}},
+        {type::time,
+         u"",
+         {{"de_DE", u"halb 3"},
+          {"sv_SE", u"halv 3"},
+          {"en_GB", u"quarter to 3"},
+          {"fr_FR", u"8h du soir"},
+          {"de_DE", u"9,5"},
+          {"C", u"14x30"},
+          {"C", u"30"}}},
+        {type::datetime,
+         u"2026-03-05 14:30:00",
+         {{"fr_FR", u"5 mars 2026 à 14h30"},
+          {"de_DE", u"am 5.3.2026 um 14 Uhr 30"},
+          {"es_ES", u"5 de marzo de 2026 a las 2:30 p. m."},
+          {"ja_JP", u"2026年3月5日 午後2時30分"}}},
+        {type::decimal,
+         u"12.5",
+         {{"sv_SE", u"12:50"},
+          {"fr_FR", u"12€50"},
+          {"fr_FR", u"12,50 €"},
+          {"C", u"12.50"},
+          {"ar_EG", u"١٢٫٥٠"},
+          {"ja_JP", u"１２．５"}}},
+        {type::decimal,
+         u"1250.75",
+         {{"sv_SE", u"1250:75"}, {"sv_SE", u"1 250:75 kr"}, {"fa_IR", u"۱۲۵۰٫۷۵"}}},
+        {type::decimal,
+         u"12",
+         {{"de_DE", u"12,-"},
+          {"de_DE", u"12,– €"},
+          {"de_CH", u"12.–"},
+          {"nb_NO", u"kr 12,-"},
+          {"sv_SE", u"12:-"},
+          {"en_IN", u"12/-"}}},
+        {type::decimal, u"-12", {{"de_DE", u"12-"}, {"de_DE", u"-12,-"}, {"C", u"\u221212"}, {"C", u"(12)"}}},
+        {type::decimal,
+         u"",
+         {{"en_GB", u"12:50"},
+          {"sv_SE", u"12:5"},
+          {"en_GB", u"12·50"},
+          {"C", u"1/2"},
+          {"C", u"12x5"},
+          {"fr_FR", u"12F50"},
+          {"ja_JP", u"3万5000"},
+          {"es_ES", u"12'50"}}},
+        {type::date,
+         u"2026-03-05",
+         {{"da_DK", u"5/3-26"},
+          {"sv_SE", u"5/3 2026"},
+          {"en_GB", u"5th March 2026"},
+          {"pt_BR", u"5 de março de 2026"},
+          {"hr_HR", u"5. 3. 2026."},
+          {"lt_LT", u"2026 m. kovo 5 d."},
+          {"lv_LV", u"2026. gada 5. marts"},
+          {"ja_JP", u"2026年3月5日"},
+          {"ko_KR", u"26.3.5"},
+          {"ar_EG", u"٥/٣/٢٠٢٦"}}},
+        {type::date,
+         u"2024-03-05",
+         {{"ja_JP", u"3/5"}, {"ja_JP", u"3月5日"}, {"de_DE", u"5.3."}, {"sv_SE", u"03-05"}}},
+        {type::date,
+         u"",
+         {{"ja_JP", u"5/3/2026"},
+          {"ja_JP", u"令和8年3月5日"},
+          {"th_TH", u"5/3/2569"},
+          {"fa_IR", u"1404/12/14"},
+          {"ar_SA", u"16/9/1447"},
+          {"en_GB", u"12/31/2026"}}},
+    };
+    constexpr int year = 2024;
+    for (const auto& [its_type, plain, written] : rows)
+        for (const auto& [country, text] : written) {
+            const typed_form form{its_type, shr::find_country(country), {}, year};
+            const auto mask = gui::make_text_mask(mask_kind_of(its_type), {}, *form.there);
+            const std::u16string empty = mask->shown(u""),
+                                 letters = shr::with_usual_digits(text, *form.there);
+            const auto value_of = [&](const gui::masked_text& made) {
+                return mask->begun_value(mask->finished(made.text, year), year);
+            };
+            const std::u16string ways[]{text_behind(form, text), value_of(mask->typed(empty, 0, 0, letters)),
+                                        value_of(mask->pasted(empty, 0, 0, letters))};
+            for (const std::u16string& each : ways) {
+                value item;
+                const bool is_read = read_typed(each, its_type, *form.there, item);
+                EXPECT_EQ(!is_read                    ? u""
+                          : its_type == type::decimal ? comparable_text(item)
+                                                      : text_of(item),
+                          plain)
+                    << country << testing::PrintToString(text) << " in way " << &each - ways;
+            }
+        }
+}
+
 }  // namespace

@@ -9,6 +9,7 @@
 #include "draw/painter.h"
 #include "fonts.h"
 #include "gui/messagenames.h"
+#include "patience.h"
 #include "win/cause.h"
 #include "win/utf8.h"
 #include "win/win.h"
@@ -94,7 +95,7 @@ std::u16string texts_in(HWND window) {
     return texts;
 }
 
-std::uintptr_t patience;
+std::uintptr_t waiting_timer;
 bool has_waited;
 
 // A program that waits for messages alone, a minute after the user's last step, would wait for ever. One that
@@ -111,7 +112,8 @@ void end_waiting(HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
 
 void begin_waiting() {
     has_waited = false;
-    patience = SetTimer(nullptr, patience, testing::Test::HasFailure() ? 5'000 : 30'000, end_waiting);
+    waiting_timer =
+        SetTimer(nullptr, waiting_timer, testing::Test::HasFailure() ? 5'000 : 30'000, end_waiting);
 }
 
 void write_file(const std::string& file, const draw::picture& picture) {
@@ -138,7 +140,7 @@ user::~user() {
     wait();
     EXPECT_TRUE(steps.empty()) << "the program never waited for the user's next step";
     steps.clear();
-    KillTimer(nullptr, patience);
+    KillTimer(nullptr, waiting_timer);
     the_memory().when_idle = nullptr;
     const char* const folder = std::getenv("OV_SHOW");
     if (folder && testing::Test::HasFailure()) {
@@ -262,9 +264,9 @@ void user::wait() {
 }
 
 void user::wait_for(std::function<bool()> happens) {
-    const std::uint32_t begin = GetTickCount();
+    patience patience;
     for (wait(); !happens(); wait()) {
-        if (GetTickCount() - begin > 60'000) {
+        if (patience.has_ended(std::chrono::minutes(1))) {
             ADD_FAILURE() << "it never happens";
             return;
         }

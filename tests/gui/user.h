@@ -76,7 +76,7 @@ class user {
 
     // Runs the program until it has nothing more to do; timers that are not due don't count.
     void wait();
-    void wait_for(std::function<bool()> happens);  // fails after ten seconds
+    void wait_for(std::function<bool()> happens);  // fails after a minute
     // What the program's own loop does with a message before it is dispatched, such as taking shortcuts.
     std::function<bool(const MSG&)> takes_first;
     // To be done when the program next waits, also inside of a modal window.

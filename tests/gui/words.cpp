@@ -21,6 +21,15 @@ TEST(Words, AreThoseOfTheDesktop) {
                                           {u"&Undo", u"&Rückgängig"},
                                           {u"Select &all", u"&Alles auswählen"},
                                           {u"&Hidden files", u"&Verborgene Dateien anzeigen"},
-                                          {u"&Retry", u"&Retry"}})
+                                          {u"Printing", u"Drucken"},
+                                          {u"&Printer:", u"Drucker:"},
+                                          {u"Across", u"Querformat"},
+                                          {u"&New...", u"&Neu..."},
+                                          {u"&Retry", u"&Retry"},
+                                          {u"", u""}})
         EXPECT_EQ(gui::word(english), german);
+    EXPECT_EQ(gui::numbered(u"Page", 3, 9), u"Seite 3/9");
+    EXPECT_EQ(gui::numbered(u"Letter", 3, 9), u"3/9");
+    EXPECT_EQ(gui::word_or_nothing(u"Ready"), u"") << "nobody misses it";
+    EXPECT_EQ(gui::word_or_nothing(u"Cancel"), u"Abbrechen");
 }

@@ -290,6 +290,16 @@ TEST_F(HttpClients, TakeSingleBytesOfHeadersForSilence) {
     EXPECT_EQ(client.response().status_text, u"The server has been silent for too long");
 }
 
+// One byte now and then is a sign of life, but not for ever.
+TEST_F(HttpClients, GiveUpAnAnswerThatOnlyTrickles) {
+    server.pause = 100;
+    server.is_body_slow = true;
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_EQ(send(u"GET", "/" + std::string(400, 'a')), http::outcome::broken);
+    EXPECT_EQ(client.response().status_text, u"The server has been silent for too long");
+    EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::seconds(3)) << "the limit is one";
+}
+
 TEST_F(HttpClients, ServeGetUrlAndPostUrl) {
     client = {};
     const std::u16string site = win::from_utf8(address(server));

@@ -304,7 +304,7 @@ TEST_P(ByHandThreads, GatewaysGetNoOtherNumbers) {
     }
 }
 
-// What it has not taken yet is not made.
+// What it has not taken yet is not made, and what was made waits for it.
 TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
     const server shop;
     const auto pages = [] {
@@ -320,6 +320,11 @@ TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
     int parts = 0;
     while (viewer.receive().size() > 1 << 20) ++parts;
     EXPECT_EQ(parts, 200);
+
+    client reader;
+    reader.send(request(127, 4, text("orders") + text("novel") + number(0) + number(0)));
+    std::this_thread::sleep_for(std::chrono::seconds(3));
+    EXPECT_EQ(reader.receive().size(), 1'000'012U);
 }
 
 // Nothing runs for a gateway that has left in the middle of a blob.
@@ -390,10 +395,12 @@ TEST_P(ByHandThreads, ClientsMayVanish) {
         anna.send(call(3, make(anna), "count"));
         anna.vanish();
     }
-    for (int i = 0; i < 2000 && threads() > before; i++)
+    const auto ended = [&] { return read_file(shop.run.folder() / "ended"); };
+    // Among those before may have been some that an earlier test has left behind.
+    for (int i = 0; i < 12000 && (threads() > before || std::ranges::count(ended(), '\n') < 5); i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_LE(threads(), before);
-    EXPECT_EQ(read_file(shop.run.folder() / "ended"),
+    EXPECT_EQ(ended(),
               "\xEF\xBB\xBF"
               "anna\r\nanna\r\nanna\r\nanna\r\nanna\r\n");
 }

@@ -136,7 +136,10 @@ TEST(Transactions, ProgramsKeepWholeWorkAlone) {
                  {plain, "beside", 1, "A script was broken off", "1"},
                  {listening, "caught", 0, "", "0"},
                  {listening, "posted", 0, "", "0"},
-                 {listening, "timer", 0, "", "0"}};
+                 {listening, "timer", 0, "", "0"},
+                 {listening, "half", 0, "", "0"},
+                 {listening, "half_caught", 0, "", "1"},
+                 {listening, "half_cut", 0, "", "0"}};
     for (const auto& [program, way, exit_code, told, kept] : cases) {
         const temporary_folder folder;
         const std::filesystem::path former = std::filesystem::current_path();

@@ -6,6 +6,7 @@
 #include "fakepages.h"
 #include "gui/clipboard.h"
 #include "gui/user.h"
+#include "patience.h"
 #include "printserver.h"
 #include "run.h"
 #include "shr/watchedprogram.h"
@@ -78,11 +79,13 @@ class reader {
 
     std::string heard() const { return win::to_utf8(tests::text_of(GetDlgItem(window_, 1001))); }
     // A busy machine takes long to start the engine. After a failure nothing is waited for.
-    bool waits_for(const std::function<bool()>& happens, std::uint32_t longest = 60000) {
+    bool waits_for(const std::function<bool()>& happens,
+                   std::chrono::milliseconds longest = std::chrono::minutes(1)) {
         constexpr std::uint32_t step = 10;
-        const std::uint32_t begun = GetTickCount();
-        for (user_.wait(); !happens(); user_.wait()) {
-            if (testing::Test::HasFailure() || GetTickCount() - begun > longest) return false;
+        user_.wait();
+        if (happens()) return true;
+        for (tests::patience patience; !happens(); user_.wait()) {
+            if (testing::Test::HasFailure() || patience.has_ended(longest)) return false;
             MsgWaitForMultipleObjects(0, nullptr, false, step, QS_ALLINPUT);
         }
         return true;
@@ -100,7 +103,7 @@ class reader {
     }
     // What has just come may not take clicks and keys yet, so people try again.
     void try_until(const std::function<void()>& act, const std::function<bool()>& happens) {
-        constexpr std::uint32_t patience = 3000;
+        constexpr std::chrono::seconds patience(3);
         constexpr int most = 20;
         bool is_done = false;
         for (int times = 0; times < most && !is_done && !testing::Test::HasFailure(); ++times) {
@@ -445,12 +448,12 @@ TEST_F(RealWebPages, KeepTheirPlaceFromFramesOfOthers) {
         reader it(user);
         it.expect("/stolen false|");
         EXPECT_TRUE(it.waits_for([&] { return files() > 0; }));
-        it.waits_for([] { return false; }, 2000);
+        it.waits_for([] { return false; }, std::chrono::seconds(2));
         EXPECT_TRUE(it.waits_for([&] { return files() == 1; }));  // one that was too quick is removed
         EXPECT_FALSE(it.has_heard("title /stolen")) << it.heard();
         user.click(it.at(100));
         EXPECT_TRUE(it.waits_for([&] { return files() > 1; }));
-        it.waits_for([] { return false; }, 1000);
+        it.waits_for([] { return false; }, std::chrono::seconds(1));
         EXPECT_TRUE(it.waits_for([&] { return files() == 2; }));
         user.close(u"Pages");
     });

@@ -75,6 +75,7 @@ class model {
         };
         switch (step) {
             case 'i':
+            case 'q':
             case 'u': insert(event); break;
             case 's':
                 if (!is_lost_) open_.push_back({event, 0});
@@ -151,7 +152,7 @@ void call(script_run& run, const char16_t* routine, const std::string& text = ""
 
 // Gives what has happened.
 std::string work_at_random(script_run& run, model& expected, std::minstd_rand& random, bool has_savepoints) {
-    const std::string_view letters = has_savepoints ? "iiiiiiuskcerxxb" : "iiiiiicrxxb";
+    const std::string_view letters = has_savepoints ? "iiiiiqquskcerxxb" : "iiiiiicrxxb";
     std::string told;
     call(run, u"log_in");
     // Cursors of the waiting script go with its transaction.
@@ -169,20 +170,25 @@ std::string work_at_random(script_run& run, model& expected, std::minstd_rand& r
 }
 
 void work_over_events(const shr::db::settings& login, bool has_system_error) {
+    const bool is_postgres = login.source == u"PostgreSQL";
     const script_program program(
         "transactions/events",
         {{"@CONNECTION@", connection_lines(login)},
-         {"@FORUPDATE@", login.source == u"PostgreSQL" ? "for update" : ""},
+         {"@FORUPDATE@", is_postgres ? "for update" : ""},
+         {"@ADDROW@", is_postgres ? "select added(:row) into :zero;" : "insert into marks values (:row);"},
          {"@SYSTEMERROR@",
           has_system_error ? "event systemerror\nrow++\ninsert into marks values (:row);\nend event" : ""}});
     const bool has_savepoints = login.parameters.empty();
-    std::minstd_rand random(3);
+    std::minstd_rand random(1);
     for (int round = 0; round < (has_system_error ? 4 : 12) && !testing::Test::HasFailure(); ++round) {
         shr::db::connection db;
         ASSERT_TRUE(db.open(login));
         shr::db::statement statement(db);
         ASSERT_TRUE(statement.execute(u"drop table if exists marks") &&
                     statement.execute(u"create table marks (mark integer primary key)"));
+        ASSERT_TRUE(!is_postgres ||
+                    statement.execute(u"create or replace function added(integer) returns integer language "
+                                      u"sql as 'insert into marks values ($1) returning mark'"));
         model expected(has_system_error, has_savepoints);
         std::string told;
         {

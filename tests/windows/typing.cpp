@@ -637,7 +637,7 @@ TEST(Typing, WaitsForItsItemWithoutAPause) {
             const std::u16string undisturbed = store(each, length, u"");
             for (const char16_t* what :
                  {u"message", u"hides, message", u"window", u"disabled", u"hidden", u"window off"})
-                for (std::size_t first = 1; first < length; ++first)
+                for (std::size_t first = 0; first < length; ++first)
                     EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
         }
         user.close(at.window());

@@ -315,3 +315,33 @@ TEST(Walking, StoresWhatIsTypedOnTheWay) {
     });
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
+
+// The list of orders shows others for a moment, and so do their lines.
+TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
+    enum : int { lines = 1000, orders, order, told };
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Details");
+        const auto happens = [&](const char16_t* what) {
+            SetWindowTextW(GetDlgItem(window, order), what);
+            SetWindowTextW(GetDlgItem(window, order), u"");
+            user.wait();
+        };
+        SetFocus(GetDlgItem(window, orders));
+        user.press("Down Down");  // to order 3
+        SetFocus(GetDlgItem(window, lines));
+        user.press("Down End");
+        for (const char16_t* const letter : {u"1", u"2", u".", u"5"}) {
+            happens(u"add");
+            user.type(letter);
+        }
+        happens(u"add");
+        user.press("Tab");
+        happens(u"tell");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, told)),
+                  u"[{\"orders\":3,\"place\":1,\"price\":1.00},{\"orders\":3,\"place\":2,\"price\":12.50},"
+                  u"{\"orders\":3,\"place\":3,\"price\":3.00}]");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/details"), 0);
+}

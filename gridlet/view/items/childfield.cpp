@@ -2,6 +2,7 @@
 
 #include "gui/accessible.h"
 #include "gui/controls/common.h"
+#include "gui/controls/typeahead.h"
 #include "gui/keys.h"
 #include "gui/windowclass.h"
 #include "itemkind.h"
@@ -133,15 +134,15 @@ bool child_list::settle() {
     return found || !missed_.empty();
 }
 
-void child_list::find(char16_t letter, gui::typed_letters& typed) {
+void child_list::find(char16_t letter) {
     const std::shared_ptr<object> held = shown();
-    const std::int64_t found =
-        typed.type(letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
-                   [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
+    const std::int64_t found = gui::row_of_letter(
+        field_, letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
+        [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
     if (is_lost()) return;
     if (found >= 0) return look_at(static_cast<std::int32_t>(found) + 1);
     chosen_.reset();
-    missed_ = typed.text();
+    missed_ = gui::search_in(field_).letters;
     invalidate();
     InvalidateRect(field_, nullptr, false);
 }
@@ -252,7 +253,7 @@ bool child_field::press_key(std::uintptr_t key) {
     if (key == VK_F4 && !list_) return open(), true;
     if (!list()) return false;
     if (key == VK_F4 || key == VK_RETURN || key == VK_ESCAPE) {
-        typed_.end();
+        gui::end_search(window());
         return close(key != VK_ESCAPE), true;
     }
     if (!std::ranges::count(moves, key)) return false;
@@ -284,7 +285,7 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
             return 0;
         case WM_CHAR:
             if (list() && first >= u' ')
-                gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first), typed_); });
+                gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first)); });
             if (list()) list()->note_found();
             return 0;
         case CB_SHOWDROPDOWN: first ? open() : close(false); return 1;

@@ -9,7 +9,6 @@
 #include "gridlet/view/viewcontrol.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/dropped.h"
-#include "gui/controls/typeahead.h"
 
 namespace gridlet {
 
@@ -23,7 +22,7 @@ class child_list final : public view_control {
     void drop_below(HWND field, std::int32_t row);
     std::int32_t chosen();
     void move(std::uintptr_t key);
-    void find(char16_t letter, gui::typed_letters& typed);
+    void find(char16_t letter);
     void note_found() { found_ = chosen() ? chosen_ : std::nullopt; }  // after these two
     // The letters that nothing there begins with; empty after a choice.
     const std::u16string& missed() const { return missed_; }
@@ -76,7 +75,6 @@ class child_field final : public gui::control {
 
     std::function<std::shared_ptr<object>()> find_child_;
     std::shared_ptr<object> child_;
-    gui::typed_letters typed_;  // go on when something else has closed the list
     HWND list_ = nullptr;
     bool has_missed_ = false;  // its text is what somebody has typed and not found
 };

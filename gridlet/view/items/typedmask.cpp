@@ -49,7 +49,7 @@ std::u16string date_behind(const typed_form& form, std::u16string_view written) 
     if (!plain.empty()) return plain;
     value item;
     const std::u16string text = shr::date_in_numbers(written, *form.there, form.this_year);
-    return read_item(text, form.its_type, *form.there, item) ? text_of(item) : std::u16string(written);
+    return read_typed(text, form.its_type, *form.there, item) ? text_of(item) : std::u16string(written);
 }
 
 }  // namespace

@@ -15,7 +15,7 @@ void label_control::set_overlay(int number, int picture) {
 }
 
 bool label_control::is_search(char16_t letter) const {
-    return letter >= u' ' && GetKeyState(VK_CONTROL) >= 0 && (letter != u' ' || letters_.typing());
+    return letter >= u' ' && GetKeyState(VK_CONTROL) >= 0 && (letter != u' ' || is_searching(window()));
 }
 
 void label_control::forget_click() {

@@ -39,7 +39,6 @@ class label_control : public control {
     int held_ = 0;  // see `hold`
     HWND edit_ = nullptr;
     bool edits_next_ = false;
-    typed_letters letters_;
 
   private:
     std::array<int, 16> overlays_{};  // places from 1 on

@@ -7,7 +7,7 @@
 #include <string_view>
 
 #include "shr/text.h"
-#include "win/sync.h"
+#include "win/types.h"
 
 namespace gui {
 
@@ -17,6 +17,9 @@ inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
         if (shr_fold_case(text[i]) != shr_fold_case(letters[i])) return false;
     return true;
 }
+
+// When the letter in hand was pressed: it may have waited.
+std::uint32_t time_of_letter();
 
 // The first row after this one, around the end, whose text begins so; -1 when there is none. From -1 on it
 // begins with the first.
@@ -31,32 +34,31 @@ std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view
     return -1;
 }
 
-// When the letter in hand was pressed: it may have waited.
-std::uint32_t time_of_letter();
-
-class typed_letters {
-  public:
-    // The row that the next letter leads to, or -1. The same letter again leads to the next row.
-    template <class Text>
-    std::int64_t type(char16_t letter, std::size_t count, std::int64_t current, Text text_of) {
-        const std::uint32_t now = time_of_letter();
-        if (now - last_ > patience) text_.clear();
-        last_ = now;
-        if (text_.empty() && letter == u' ') return -1;
-        text_ += letter;
-        const bool same = text_.find_first_not_of(letter) == std::u16string::npos;
-        const std::int64_t found = find_row(count, current - (text_.size() > 1), text_, text_of);
-        return found >= 0 || !same ? found : find_row(count, current, text_.substr(0, 1), text_of);
-    }
-    void end() { text_.clear(); }                         // the next letter begins anew
-    const std::u16string& text() const { return text_; }  // what has been typed so far
-    bool typing() const { return !text_.empty() && time_of_letter() - last_ <= patience; }
-
-  private:
-    static constexpr std::uint32_t patience = 1000;
-
-    std::u16string text_;
-    std::uint32_t last_ = 0;
+// What somebody types to find a row in his field. It ends when he works on in another one.
+struct letter_search {
+    HWND field = nullptr;
+    std::u16string letters;
+    std::uint32_t last = 0;  // when the latest was pressed
 };
+
+// That of the calling thread, begun anew where none goes on in this field.
+letter_search& search_in(HWND field);
+inline bool is_searching(HWND field) { return !search_in(field).letters.empty(); }
+void end_search(HWND field);
+void end_left_search();  // at his next key or click
+
+// The row that the next letter leads to, or -1. The same letter again leads to the next row.
+template <class Text>
+std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
+                           Text text_of) {
+    letter_search& search = search_in(field);
+    search.last = time_of_letter();
+    if (search.letters.empty() && letter == u' ') return -1;
+    search.letters += letter;
+    const std::u16string letters = search.letters;  // asking for texts may run scripts
+    const bool same = letters.find_first_not_of(letter) == std::u16string::npos;
+    const std::int64_t found = find_row(count, current - (letters.size() > 1), letters, text_of);
+    return found >= 0 || !same ? found : find_row(count, current, letters.substr(0, 1), text_of);
+}
 
 }  // namespace gui

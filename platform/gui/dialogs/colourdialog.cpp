@@ -11,6 +11,7 @@
 #include "gui/dialogs/colourparts.h"
 #include "gui/dialogs/dialog.h"
 #include "gui/theme/theme.h"
+#include "gui/words.h"
 #include "win/utf8.h"
 
 namespace gui {
@@ -60,7 +61,7 @@ class colour_dialog final : public dialog {
 };
 
 colour_dialog::colour_dialog(HWND owner, draw::colour now, own_colours& own)
-    : dialog(owner, u"Choose a colour", {2 * margin + swatches_width + 20 + 250, 300}),
+    : dialog(owner, word(u"Choose a colour"), {2 * margin + swatches_width + 20 + 250, 300}),
       chosen(now),
       own_(own),
       usual_label_(add_label(u"&Usual colours")),

@@ -91,7 +91,7 @@ void file_dialog::go_to(std::u16string folder, std::u16string_view then_choose) 
 
 void file_dialog::read() {
     auto found = read_folder(folder_);
-    refuse(found ? u"" : u"This folder can't be read.");
+    refuse(found ? u"" : word(u"This folder can't be read."));
     entries_ = std::move(found).value_or(std::vector<folder_entry>());
     sort();
 }
@@ -254,9 +254,11 @@ bool file_dialog::may_open(std::u16string& path) {
 bool file_dialog::may_save(std::u16string& path) {
     path = with_extension(std::move(path));
     if (win::is_directory(path)) return refuse(in_quotes(name_of(path)) + u" is a folder.");
-    return !question_.ask_before_replacing || !exists(path) ||
-           confirm(window(), question_.title,
-                   u"There is a file " + in_quotes(name_of(path)) + u" already. Replace it?", u"&Replace");
+    if (!question_.ask_before_replacing || !exists(path)) return true;
+    std::u16string text = word(u"There is a file “%s” already. Replace it?");
+    if (const std::size_t name = text.find(u"%s"); name != text.npos)
+        text.replace(name, 2, shown(name_of(path)));
+    return confirm(window(), question_.title, text, u"&Replace");
 }
 
 void file_dialog::finish(std::vector<std::u16string> paths) {

@@ -1,7 +1,7 @@
 #include "gui/controls/ranges.h"
 #include "gui/dialogs.h"
 #include "gui/dialogs/dialog.h"
-#include "shr/textview.h"
+#include "gui/words.h"
 
 namespace gui {
 
@@ -40,7 +40,7 @@ class long_work::window final : public dialog {
     bool is_cancelled_ = false;
 };
 
-long_work::long_work(HWND owner, std::u16string_view title) : owner_(owner), title_(title) {}
+long_work::long_work(HWND owner, std::u16string_view title) : owner_(owner), title_(word(title)) {}
 long_work::~long_work() = default;
 
 bool long_work::goes_on(std::u16string_view what, int step, int steps) {
@@ -50,8 +50,7 @@ bool long_work::goes_on(std::u16string_view what, int step, int steps) {
         shown_ = std::make_unique<window>(owner_, title_);
         shown_->open();
     }
-    shown_->tell(std::u16string(what) + u' ' + shr::digits(step) + u" of " + shr::digits(steps), step - 1,
-                 steps);
+    shown_->tell(numbered(what, step, steps), step - 1, steps);
     const auto is_idle = [](void*) {
         MSG next;
         return !PeekMessageW(&next, nullptr, 0, 0, PM_NOREMOVE);

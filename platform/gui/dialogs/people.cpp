@@ -7,6 +7,7 @@
 #include "gui/dialogs/dialog.h"
 #include "gui/keys.h"
 #include "gui/maildialogs.h"
+#include "gui/words.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -101,7 +102,10 @@ HWND people_dialog::add_list(std::initializer_list<list_view::column> columns) {
                           WS_EX_CLIENTEDGE);
     SendMessageW(made, LVM_SETEXTENDEDLISTVIEWSTYLE, LVS_EX_FULLROWSELECT, LVS_EX_FULLROWSELECT);
     int place = 0;
-    for (const list_view::column& each : columns) list_view::insert_column(made, place++, each);
+    for (list_view::column each : columns) {
+        each.title = word(each.title);
+        list_view::insert_column(made, place++, each);
+    }
     return made;
 }
 

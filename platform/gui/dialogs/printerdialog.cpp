@@ -10,6 +10,8 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/dialogs.h"
 #include "gui/dialogs/dialog.h"
+#include "gui/theme/theme.h"
+#include "gui/words.h"
 #include "shr/textview.h"
 #include "win/utf8.h"
 
@@ -52,7 +54,7 @@ class printer_dialog final : public dialog {
     };
 
     HWND add_box(std::u16string_view text) {
-        return add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, text, others);
+        return add(u"button", BS_AUTOCHECKBOX | WS_TABSTOP, word(text), others);
     }
     static bool checked(HWND box) { return SendMessageW(box, BM_GETCHECK, 0, 0) != 0; }
     static void check(HWND box, bool on) { SendMessageW(box, BM_SETCHECK, on, 0); }
@@ -73,7 +75,7 @@ class printer_dialog final : public dialog {
 };
 
 printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
-    : dialog(owner, u"Print", {430, 282}),
+    : dialog(owner, word(u"Print"), {430, 282}),
       choice(now),
       printer_label_(add_label(u"&Printer:")),
       printer_(add_drop_down(printer_list)),
@@ -82,10 +84,10 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
       direction_label_(add_label(u"&Direction:")),
       direction_(add_drop_down(others)),
       pages_label_(add_label(u"Pages:")),
-      all_(add(u"button", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, u"A&ll", all_pages)),
-      some_(add(u"button", BS_AUTORADIOBUTTON | WS_TABSTOP, u"&From", some_pages)),
+      all_(add(u"button", BS_AUTORADIOBUTTON | WS_GROUP | WS_TABSTOP, word(u"A&ll"), all_pages)),
+      some_(add(u"button", BS_AUTORADIOBUTTON | WS_TABSTOP, word(u"&From"), some_pages)),
       from_(add_edit(first_page)),
-      to_label_(add_label(u"&to")),
+      to_label_(add_label(word_or_nothing(u"&to"))),
       to_(add_edit(last_page)),
       copies_label_(add_label(u"&Copies:")),
       copies_(add_edit(copy_count, WS_GROUP)),
@@ -97,9 +99,9 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
       cancel_(add_button(u"Cancel", IDCANCEL)) {
     const draw::print_settings& settings = choice.settings;
     using texts = std::vector<std::u16string>;
-    fill(printer_, texts{u"Looking for printers..."}, 0);
-    fill(direction_, texts{u"Upright", u"Across"}, settings.landscape);
-    fill(sides_, texts{u"No", u"Turned at the long edge", u"Turned at the short edge"},
+    fill(printer_, texts{word(u"Looking for printers...")}, 0);
+    fill(direction_, texts{word(u"Upright"), word(u"Across")}, settings.landscape);
+    fill(sides_, texts{word(u"No"), word(u"Turned at the long edge"), word(u"Turned at the short edge")},
          static_cast<std::size_t>(settings.both));
     const bool some = choice.first_page > 1 || choice.last_page > 0;
     check(some ? some_ : all_, true);
@@ -122,7 +124,16 @@ printer_dialog::printer_dialog(HWND owner, const printer_choice& now)
 }
 
 void printer_dialog::arrange(draw::size room) {
-    constexpr int labels = 84, number = 50;
+    constexpr int least_label = 84, number = 50, box = 20;
+    const auto width_of = [](HWND control) {
+        std::u16string text = text_of(control);
+        std::erase(text, u'&');
+        return theme::usual_font()->width(text);
+    };
+    int labels = least_label;
+    for (const HWND each :
+         {printer_label_, paper_label_, direction_label_, pages_label_, copies_label_, sides_label_})
+        labels = std::max(labels, width_of(each) + gap);
     const int left = margin + labels, right = room.width - margin;
     int top = margin;
     const auto line = [&](HWND label, HWND control, int width, int height = row_height) {
@@ -136,13 +147,16 @@ void printer_dialog::arrange(draw::size room) {
     line(direction_label_, direction_, 140, list_height);
     place(colours_, {left + 160, top, right, top + row_height});
     next();
-    line(pages_label_, all_, 50);
-    int x = left + 60;
-    for (const auto& [control, width] :
-         {std::pair{some_, 56}, {from_, number}, {to_label_, 18}, {to_, number}}) {
+    const int all = std::max(50, width_of(all_) + box), to = text_of(to_label_).empty() ? 0 : 18;
+    line(pages_label_, all_, all);
+    int x = left + all + 10;
+    for (const auto& [control, width] : {std::pair{some_, std::max(56, width_of(some_) + box)},
+                                         {from_, number},
+                                         {to_label_, to},
+                                         {to_, number}}) {
         const int down = control == to_label_ ? 5 : 0;
         place(control, {x, top + down, x + width, top + row_height});
-        x += width + gap;
+        if (width) x += width + gap;
     }
     next();
     line(copies_label_, copies_, number);
@@ -164,7 +178,7 @@ void printer_dialog::show_printers() {
         texts.push_back(each.description.empty() ? each.name : each.description);
         if (choice.settings.printer.empty() ? each.usual : each.name == choice.settings.printer) chosen = at;
     }
-    texts.push_back(u"PDF file");
+    texts.push_back(word(u"PDF file"));
     if (chosen == printers_.size() && choice.settings.file.empty()) chosen = 0;
     fill(printer_, texts, chosen);
     EnableWindow(printer_, true);
@@ -174,7 +188,7 @@ void printer_dialog::show_printers() {
 }
 
 void printer_dialog::ask_features() {
-    SetWindowTextW(accept_, writes_file() ? u"Write..." : u"Print");
+    SetWindowTextW(accept_, word(writes_file() ? u"Write..." : u"Print").c_str());
     if (writes_file()) return show_features({.colours = true});
     const std::u16string name = printers_[static_cast<std::size_t>(chosen_in(printer_))].name;
     {
@@ -195,7 +209,7 @@ void printer_dialog::ask_features() {
 void printer_dialog::show_features(const draw::printer_features& features) {
     // PDF files have none, and some printers don't tell.
     papers_ = features.papers.empty() ? draw::usual_papers() : features.papers;
-    std::vector<std::u16string> texts{u"The usual one"};
+    std::vector<std::u16string> texts{word(u"The usual one")};
     std::size_t chosen = 0;
     for (std::size_t at = 0; at < papers_.size(); ++at) {
         texts.push_back(papers_[at].text);
@@ -228,9 +242,9 @@ void printer_dialog::accept() {
     settings.file.clear();
     if (writes_file()) {
         const auto file = choose_files(window(), {.what = file_question::kind::save,
-                                                  .title = u"Write a PDF file",
+                                                  .title = word(u"Write a PDF file"),
                                                   .extension = u"pdf",
-                                                  .filters = {{u"PDF files", {u"*.pdf"}}}});
+                                                  .filters = {{word(u"PDF files"), {u"*.pdf"}}}});
         if (!file || !IsWindow(window())) return;
         settings.file = file->front();
     } else {

@@ -1,5 +1,4 @@
 // Keys: their messages, their state, and the characters that they give.
-#include "gui/controls/typeahead.h"
 #include "gui/keys.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"

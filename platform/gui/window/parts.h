@@ -18,6 +18,7 @@
 
 #include "draw/picture.h"
 #include "gui/control.h"
+#include "gui/controls/typeahead.h"
 #include "gui/framebar.h"
 #include "gui/pen.h"
 #include "gui/screen.h"
@@ -173,6 +174,7 @@ struct thread_state final : win::thread_part {
     std::vector<std::shared_ptr<waiting_input>> kept;  // keys whose field could not take them
     // Keys that came while a field asks its program, which may call `Yield`: for whatever has the focus then.
     std::vector<std::shared_ptr<waiting_input>> unanswered;
+    letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
     std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h

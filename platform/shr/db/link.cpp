@@ -223,6 +223,7 @@ void link::cut_statements_off() {
 }
 
 outcome link::before(const sql_text& text) {
+    if (before_statement) before_statement();
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
@@ -238,6 +239,10 @@ outcome link::before(const sql_text& text) {
     const outcome ready = keeps_transactions() ? begin_statement(text, wanted) : outcome{};
     if (has_begun()) parts.note(wanted);
     if (wanted == effect::sure && !works.empty()) works.back()->note_writer();
+    writes_before_.reset();
+    if (ready && spoken == dialect::postgresql && wanted == effect::possible &&
+        text.begins_with({"select"}) && !text.is_for_update() && parts.has_waiting_work())
+        writes_before_ = count_writes();
     return ready;
 }
 
@@ -277,7 +282,23 @@ outcome link::renew_savepoint(const sql_text& text, effect wanted) {
     return ready;
 }
 
+// PostgreSQL tells in no other way whether the functions of a query have written: then their savepoint has
+// got a number, which is locked.
+std::int64_t link::count_writes() {
+    result counting(*this);
+    value count{type::int64};
+    const outcome ran = counting.execute(
+        {u"select count(*) from pg_locks where locktype = 'transactionid' and pid = pg_backend_pid()",
+         spoken},
+        {});
+    return ran && counting.fetch({&count, 1}) ? count.integer : 0;
+}
+
 void link::after(const sql_text& text, const outcome& ran) {
+    if (writes_before_ && ran && count_writes() > *writes_before_) {
+        parts.note(effect::sure);
+        if (!works.empty()) works.back()->note_writer();
+    }
     if (!keeps_transactions()) {
         if (!ran || !text.behind_transaction()) return;
         parts.tell_end(end_in(text));
@@ -387,15 +408,22 @@ outcome connection::rollback() {
 }
 bool connection::has_begun() const { return link_->has_begun(); }
 
-void connection::serve(std::shared_ptr<const std::vector<std::uint64_t>> events) {
+void connection::serve(std::shared_ptr<const std::vector<std::uint64_t>> events,
+                       std::function<void()> before_statement) {
     link_->parts.serve(std::move(events));
+    link_->before_statement = std::move(before_statement);
 }
-connection::taken connection::take_back(std::span<const std::uint64_t> events) {
+connection::taken connection::would_take_back(std::span<const std::uint64_t> events) const {
     const event_parts::way_back way = link_->parts.find_way_back(events);
     if (!way.is_needed) return taken::nothing;
-    link_->go_back(way.savepoint);
     return way.takes_others_along ? taken::more : taken::its_work;
 }
+connection::taken connection::take_back(std::span<const std::uint64_t> events) {
+    const taken goes = would_take_back(events);
+    if (goes != taken::nothing) link_->go_back(link_->parts.find_way_back(events).savepoint);
+    return goes;
+}
+void connection::join_events(std::uint64_t event, std::uint64_t to) { link_->parts.join(event, to); }
 void connection::lose_work() {
     link_->parts.clear();
     (void)rollback();  // what fails is given up by the server

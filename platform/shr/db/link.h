@@ -61,6 +61,7 @@ class link {
     std::vector<cursor*> cursors;    // of all its statements
     std::vector<whole_work*> works;  // that are open, the outermost first
     event_parts parts;
+    std::function<void()> before_statement;
 
     bool autocommit = true;
     bool is_ended_by_host = false;  // the transaction, and by no statement
@@ -73,14 +74,16 @@ class link {
     outcome begin_statement(const sql_text& text, effect wanted);
     outcome renew_savepoint(const sql_text& text, effect wanted);
     void give_up_transaction();
+    std::int64_t count_writes();
 
     std::uint64_t names_ = 0;
     bool is_attached_ = false;
     bool autocommit_found_ = true;  // an attached handle without it has transactions of its driver
     bool is_lost_ = false;
-    bool has_begun_ = false;      // by a statement, the layer's or the caller's
-    std::u16string savepoint_;    // before the latest statement
-    bool has_lost_work_ = false;  // the database has rolled back what the caller believes open
+    bool has_begun_ = false;                     // by a statement, the layer's or the caller's
+    std::u16string savepoint_;                   // before the latest statement
+    std::optional<std::int64_t> writes_before_;  // a query that may write
+    bool has_lost_work_ = false;                 // the database has rolled back what the caller believes open
     bool is_loss_told_once_ = false;
 };
 

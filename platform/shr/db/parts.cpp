@@ -89,6 +89,14 @@ void event_parts::note(effect done) {
     add_writer(all_.back(), {events_->back(), done == effect::sure});
 }
 
+bool event_parts::has_waiting_work() const {
+    return events_ && std::ranges::any_of(all_, [this](const part& each) {
+               return std::ranges::any_of(each.writers, [this](writer one) {
+                   return one.event && one.event != events_->back() && contains(*events_, one.event);
+               });
+           });
+}
+
 void event_parts::release(std::size_t place) {
     if (!place) {
         all_.emplace(all_.begin());
@@ -135,6 +143,12 @@ void event_parts::go_back(std::u16string_view savepoint) {
     tell(fate::lost, place);
     all_.resize(place + 1);
     all_.back().writers.clear();
+}
+
+void event_parts::join(std::uint64_t event, std::uint64_t to) {
+    for (part& each : all_)
+        for (writer& one : each.writers)
+            if (one.event == event) one.event = to;
 }
 
 void event_parts::clear() {

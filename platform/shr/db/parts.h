@@ -28,6 +28,8 @@ class event_parts {
     bool has_savepoint(std::u16string_view name) const;
     // What the running event does now.
     void note(effect done);
+    // Whether it matters to other events that still run.
+    bool has_waiting_work() const;
     // The caller's text has set savepoints, released them or gone back.
     void note_control(const sql_text& ran);
     // Work whose end has not been told before is lost.
@@ -46,6 +48,7 @@ class event_parts {
     // From what these events have done.
     way_back find_way_back(std::span<const std::uint64_t> events) const;
     void go_back(std::u16string_view savepoint);
+    void join(std::uint64_t event, std::uint64_t to);
 
   private:
     struct writer {

@@ -1,4 +1,4 @@
-// How the texts of people are read: numbers, amounts of money and dates.
+// How the texts of people are read: numbers, amounts of money, dates and times.
 #include <unicode/uchar.h>
 
 #include <algorithm>
@@ -25,6 +25,25 @@ bool is_mark(char16_t unit) {
 std::u16string without_marks(std::u16string_view text) {
     std::u16string made(text);
     std::erase_if(made, is_mark);
+    return made;
+}
+
+// Programs and phones write a dash as well.
+bool is_minus(char16_t unit) {
+    return unit == 0x2212 || (unit >= 0x2010 && unit <= 0x2014) || unit == 0xFE63 || unit == 0xFF0D;
+}
+
+bool is_currency(char16_t unit) {
+    return unit == u'$' || (unit > 0xA0 && ICU(u_charType)(unit) == U_CURRENCY_SYMBOL);
+}
+
+// Prices may have the currency before the cents, and a colon in Sweden: 12€50 and 12:50.
+std::u16string with_point(std::u16string_view text, const country& there) {
+    std::u16string made(text);
+    const std::size_t sign = made.find_last_not_of(all_digits);
+    if (sign == made.npos || !sign || made.size() - sign != 3 || !is_digit(made[sign - 1])) return made;
+    if (is_currency(made[sign]) || (made[sign] == u':' && there.currency_code == u"SEK"))
+        made[sign] = there.point;
     return made;
 }
 
@@ -56,8 +75,35 @@ bool is_any_blank(char16_t unit) {
     return is_blank(unit) || unit == 0x202F || (unit >= 0x2000 && unit <= 0x200A);
 }
 
+std::u16string with_usual_digits(std::u16string_view text, const country& there) {
+    std::u16string made(text);
+    constexpr char16_t first_of_others = 0x0660;
+    for (char16_t& each : made) {
+        if (is_minus(each)) each = u'-';
+        if (each < first_of_others) continue;
+        if (each == 0x3000)
+            each = u' ';
+        else if (each == 0x066B || each == 0x066C)
+            each = each == 0x066B ? there.point : there.group;
+        else if (each > 0xFF00 && each < 0xFF5F)  // as wide as a Chinese character
+            each = static_cast<char16_t>(each - 0xFEE0);
+        else if (const std::int32_t digit = ICU(u_charDigitValue)(each); digit >= 0)
+            each = static_cast<char16_t>(u'0' + digit);
+    }
+    return made;
+}
+
+std::u16string_view without_empty_cents(std::u16string_view text) {
+    const std::size_t dashes = text.find_last_not_of(u'-') + 1;
+    const bool has_them = dashes > 1 && dashes < text.size() && is_digit(text[dashes - 2]) &&
+                          std::u16string_view(u".,:/").find(text[dashes - 1]) != std::u16string_view::npos;
+    return has_them ? text.substr(0, dashes - 1) : text;
+}
+
 std::u16string number_as_plain(std::u16string_view text, const country& there, written by) {
-    std::u16string_view rest = trimmed(text);
+    const std::u16string price =
+        by == written::by_people ? with_point(trimmed(text), there) : std::u16string();
+    std::u16string_view rest = by == written::by_people ? price : trimmed(text);
     std::u16string made, as_it_is(text);
     if (there.is_plain || rest.empty()) return as_it_is;
     if (there.has_pairs_in_groups && text.find(u',') != text.npos) as_it_is = without_pairs(text);
@@ -96,15 +142,6 @@ std::u16string number_as_plain(std::u16string_view text, const country& there, w
 
 namespace {
 
-// Programs and phones write a dash as well.
-bool is_minus(char16_t unit) {
-    return unit == 0x2212 || (unit >= 0x2010 && unit <= 0x2014) || unit == 0xFE63 || unit == 0xFF0D;
-}
-
-bool is_currency(char16_t unit) {
-    return unit == u'$' || (unit > 0xA0 && ICU(u_charType)(unit) == U_CURRENCY_SYMBOL);
-}
-
 std::u16string_view without_ends(std::u16string_view text) {
     while (!text.empty() && is_any_blank(text.front())) text.remove_prefix(1);
     while (!text.empty() && is_any_blank(text.back())) text.remove_suffix(1);
@@ -120,6 +157,7 @@ bool take(std::u16string_view& text, std::u16string_view word) {
 
 // Accounts have brackets in its place.
 bool take_minus(std::u16string_view& text) {
+    text = without_empty_cents(text);
     return take(text, u"-") ||
            (text.starts_with(u'(') && text.ends_with(u')') && take(text, u"(") && take(text, u")"));
 }
@@ -140,8 +178,7 @@ void take_currency(std::u16string_view& text, const country& there, std::u16stri
 }  // namespace
 
 std::u16string amount_as_plain(std::u16string_view text, const country& there, std::u16string_view mask) {
-    std::u16string given = without_marks(text);
-    std::ranges::replace_if(given, is_minus, u'-');
+    std::u16string given = with_usual_digits(without_marks(text), there);
     std::u16string_view rest = without_ends(given);
     bool is_below = take_minus(rest);
     take_currency(rest, there, mask);
@@ -277,7 +314,7 @@ bool has_date_in_numbers(std::u16string_view text) {
 }  // namespace
 
 std::u16string date_in_numbers(std::u16string_view text, const country& there, int this_year) {
-    std::u16string made = without_marks(trimmed(text));
+    std::u16string made = with_usual_digits(without_marks(trimmed(text)), there);
     const auto whole = [&](const std::u16string& date) {
         return this_year ? with_year(date, there, this_year) : date;
     };
@@ -324,11 +361,93 @@ std::u16string date_in_numbers(std::u16string_view text, const country& there, i
     const bool is_unclear = there.begins_with_year(u'.');
     if (is_unclear && year.empty()) return made;
     // Some languages have a word between year and time.
-    const std::size_t time = numbers.find_first_of(all_digits, end);
+    const std::u16string behind = time_in_numbers(std::u16string_view(numbers).substr(end), there);
+    const std::size_t time = behind.find_first_of(all_digits);
     const std::u16string number = digits(month->number + 1);
     if (is_unclear && year.size() == 2) year.insert(0, century_of(year));
     return (is_unclear ? joined(year, u'-', number, day) : joined(day, u'.', number, year)) +
-           (time == numbers.npos ? u"" : u" " + numbers.substr(time));
+           (time == behind.npos ? u"" : u" " + behind.substr(time));
+}
+
+bool is_clear_date(std::u16string_view in_numbers, const country& there) {
+    const part_of_date first = take_part(in_numbers), second = take_part(in_numbers),
+                       third = take_part(in_numbers);
+    const std::u16string_view year = first.number.size() == 4 ? first.number : third.number;
+    if (!parts_numbers(first.sign) || second.number.empty() || year.size() != 4) return true;
+    if (there.has_other_calendar && (year < u"1800" || year >= u"2200")) return false;
+    const bool is_known = there.is_plain || there.dates != country::year_first ||
+                          there.has_day_before_month || first.sign == u'.' || first.number.size() == 4;
+    const auto can_be_month = [](std::u16string_view number) { return number.size() < 2 || number < u"13"; };
+    return is_known || !can_be_month(first.number) || !can_be_month(second.number);
+}
+
+namespace {
+
+// What people say beside the numbers of a time. Any other word may change it, such as that for half an hour.
+constexpr std::u16string_view words_of_times[]{
+    u"h",   u"hr",   u"hrs",    u"hs",   u"min", u"s",   u"sec",  u"at",  u"am",   u"o",  u"clock", u"uhr",
+    u"um",  u"uur",  u"u",      u"om",   u"kl",  u"klo", u"à",    u"às",  u"a",    u"as", u"las",   u"la",
+    u"ore", u"alle", u"heures", u"hora", u"hod", u"v",   u"godz", u"óra", u"perc", u"ч",  u"час",   u"мин",
+    u"в",   u"год",  u"хв",     u"時",   u"分",  u"秒",  u"时",   u"點",  u"点",   u"시", u"분",    u"초"};
+
+bool is_in_word(char16_t unit) { return unit >= u'A' && !is_any_blank(unit); }
+
+// The length of p.m. or p. m. where the text begins so, else 0.
+std::size_t length_of_half(std::u16string_view text, std::u16string_view name) {
+    const auto is_between = [](char16_t unit) { return unit == u'.' || is_any_blank(unit); };
+    std::size_t at = 0;
+    for (const char16_t letter : name) {
+        if (is_between(letter)) continue;
+        while (at && at < text.size() && is_between(text[at])) ++at;
+        if (at == text.size() || text[at++] != letter) return 0;
+    }
+    return at < text.size() && goes_on(text[at - 1], text[at]) ? 0 : at;
+}
+
+// Blanks it out of a folded text. Only some scripts have it before the hour.
+std::u16string_view take_half_of_day(std::u16string& text, const country& there) {
+    constexpr std::array<std::u16string_view, 2> plain{u" AM", u" PM"};
+    if (text.size() > 1 && (text.ends_with(u'a') || text.ends_with(u'p')) &&
+        !is_in_word(text[text.size() - 2])) {
+        const std::u16string_view half = plain[text.back() == u'p'];
+        text.back() = u' ';
+        return half;
+    }
+    for (std::size_t at = 0, digits = 0; at < text.size(); ++at) {
+        digits += is_digit(text[at]);
+        if ((!digits && is_letter(text[at])) || (at && goes_on(text[at - 1], text[at]))) continue;
+        for (const std::size_t half : {0, 1})
+            for (const std::u16string_view name :
+                 {there.halves_of_day[half], plain_country.halves_of_day[half]})
+                if (const std::size_t length =
+                        length_of_half(std::u16string_view(text).substr(at), folded(name))) {
+                    text.replace(at, length, length, u' ');
+                    return plain[half];
+                }
+    }
+    return {};
+}
+
+}  // namespace
+
+std::u16string time_in_numbers(std::u16string_view text, const country& there) {
+    std::u16string made = folded(with_usual_digits(without_marks(text), there));
+    const std::u16string_view half = take_half_of_day(made, there);
+    for (auto word = std::ranges::find_if(made, is_in_word); word != made.end();) {
+        const auto end = std::find_if_not(word, made.end(), is_in_word);
+        const std::u16string_view its(word, end);
+        const bool is_known = std::ranges::any_of(words_of_times, [&](std::u16string_view each) {
+            return each == its || (end == made.end() && each.starts_with(its));  // more may be typed
+        });
+        if (is_known) {
+            const std::u16string_view before = trimmed({made.begin(), word});
+            const std::size_t digits = before.size() - (before.find_last_not_of(all_digits) + 1);
+            std::fill(word, end, u' ');
+            if (digits == 1 || digits == 2) *word = u':';  // no year
+        }
+        word = std::find_if(end, made.end(), is_in_word);
+    }
+    return made.append(half);
 }
 
 const char16_t* date_of_user(const char16_t* text, std::u16string& made) {

@@ -1,6 +1,8 @@
 #include "shr/country.h"
 
+#include <unicode/ucal.h>
 #include <unicode/udat.h>
+#include <unicode/uenum.h>
 #include <unicode/unum.h>
 #include <unicode/ures.h>
 
@@ -136,6 +138,18 @@ class dates_of {
     UDateFormat* format_ = nullptr;
 };
 
+// The first of those that people use there.
+bool has_other_calendar(const std::string& locale) {
+    UErrorCode status = U_ZERO_ERROR;
+    UEnumeration* const all =
+        ICU_FUNCTION(ucal_getKeywordValuesForLocale)("calendar", locale.c_str(), true, &status);
+    if (U_FAILURE(status)) return false;
+    const char* const first = ICU(uenum_next)(all, nullptr, &status);
+    const bool is_other = first && std::string_view(first) != "gregorian";
+    ICU(uenum_close)(all);
+    return is_other;
+}
+
 void ask_for_dates(const std::string& locale, known_country& to) {
     country& its = to.its;
     const std::u16string order = dates_of(locale, UDAT_SHORT).pattern();
@@ -156,6 +170,7 @@ void ask_for_dates(const std::string& locale, known_country& to) {
     whole.names(to, its.days, UDAT_WEEKDAYS, sunday);
     whole.names(to, its.short_days, UDAT_STANDALONE_SHORT_WEEKDAYS, sunday);
     whole.names(to, its.shortest_days, UDAT_STANDALONE_SHORTER_WEEKDAYS, sunday);
+    whole.names(to, its.halves_of_day, UDAT_AM_PMS);
     constexpr std::size_t most_letters = 3;
     for (std::u16string_view& each : its.shortest_days)
         each = each.substr(0, std::min(each.find(u'.'), most_letters));
@@ -193,7 +208,8 @@ constinit const country plain_country{.is_plain = true,
                                       .months_alone = month_names,
                                       .days = day_names,
                                       .short_days = cut(day_names, 3),
-                                      .shortest_days = cut(day_names, 2)};
+                                      .shortest_days = cut(day_names, 2),
+                                      .halves_of_day = {u"AM", u"PM"}};
 
 std::u16string_view country::short_date() const {
     if (dates == year_first) return u"yyyy-mm-dd";
@@ -213,9 +229,10 @@ const country* find_country(std::string_view name) {
     if (is_new && icu_library()) {
         locale = with_usual_language(locale);
         const bool is_known = knows_language(locale);
+        auto made = std::make_unique<known_country>();
+        made->its.has_other_calendar = is_known && has_other_calendar(locale);
         // Our digits and our calendar, whatever else people have there.
         locale += "@calendar=gregorian;numbers=latn";
-        auto made = std::make_unique<known_country>();
         if (is_known && ask_for_signs(locale, *made)) {
             ask_for_dates(locale, *made);
             found->second = std::move(made);

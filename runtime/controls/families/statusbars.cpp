@@ -4,6 +4,7 @@
 #include "controls/controls.h"
 #include "engine/errornumbers.h"
 #include "gui/theme/theme.h"
+#include "gui/words.h"
 #include "menus/menus.h"
 #include "win/module.h"
 #include "windows/frames.h"
@@ -55,7 +56,7 @@ void put_at_edge(const FN_CTLDATA& bar) {
 const struct : control_family {
     HWND make(const FN_CTLDATA&, const new_control& wanted) const override {
         new_control ready = wanted;
-        ready.text = win::find_string(error::ready);
+        ready.text = gui::word_or_nothing(win::find_string(error::ready));
         return ready.make();
     }
     void made(FN_CTLDATA& bar) const override {

@@ -7,6 +7,7 @@
 #include "engine/errornumbers.h"
 #include "objmgr/marshaling.h"
 #include "objmgr/request.h"
+#include "sql/leftwork.h"
 
 class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
   public:
@@ -28,6 +29,11 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     }
     virtual std::uint32_t exceptionRaised() { return 0; }
 
+    // The event of this program that waits for the answer.
+    void set_caller(std::uint64_t event) { caller_ = event; }
+    // For whoever has read that it has failed.
+    sql::left_works take_left_work() { return std::exchange(left_, {}); }
+
   protected:
     OB_OBJECT_REQUEST(OB_IMARSHALING* marshaler, std::uint32_t failure_message);
     ~OB_OBJECT_REQUEST() = default;
@@ -37,12 +43,14 @@ class OV_INTERFACE OB_OBJECT_REQUEST : public OB_REQUEST {
     ob_status answer(COB_THIS* session, ob_status done, value_record* result);
 
     slots::counted<OB_IMARSHALING> marshaler_;
+    std::uint64_t caller_ = 0;
 
   private:
     ob_status answer_error(COB_THIS* session);
     ob_status answer_exception(COB_THIS* session);
 
     std::uint32_t failure_message_;  // tells of a failure that has no error of its own
+    sql::left_works left_;
 };
 
 class OV_INTERFACE OB_OREQ_INVOKE final : public OB_OBJECT_REQUEST {

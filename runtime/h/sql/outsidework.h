@@ -22,6 +22,7 @@ class outside_work {
 
   private:
     friend void give_up_outside_work(COB_THIS* session, std::uint64_t event);
+    friend void join_outside_work(COB_THIS* session, std::uint64_t event, std::uint64_t to);
 
     COB_THIS* const session_;
     const std::uint32_t ended_by_errors_;  // of the run, when it began
@@ -31,5 +32,7 @@ class outside_work {
 
 // For those who end an event or, without one, all work of the session.
 void give_up_outside_work(COB_THIS* session, std::uint64_t event = 0);
+// What the one has had done counts as the other's.
+void join_outside_work(COB_THIS* session, std::uint64_t event, std::uint64_t to);
 
 }  // namespace sql

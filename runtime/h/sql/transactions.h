@@ -105,7 +105,7 @@ void give_up_run(COB_THIS* session);
 // may be events before it, whose work is whole, or scripts that wait below it and go on. So every event has a
 // number, by which a connection tells their work apart (shr/db/parts.h). Each script that runs at an event's
 // own level is one (engine::event_nesting); what it waits for inside, such as a call of another program that
-// calls back, counts as its own.
+// calls back, counts as its own when it has ended well.
 //
 // What an event does while another waits lies behind the work of that. If the other fails then, both have to
 // go, and the next statement of the program tells it. So it is where the database has no savepoints.
@@ -119,7 +119,6 @@ class waiting_work {
 
   private:
     const std::shared_ptr<struct running_events> events_;
-    const void* const outer_;
 };
 std::uint64_t running_event(COB_THIS* session);
 // Whether an error ends what was begun when the run had so many objects ended by errors. Destructors run
@@ -134,9 +133,8 @@ void note_caught(COB_THIS* session, std::uint32_t connects);
 void give_up_event(COB_THIS* session);
 // A script ends the run. Others that wait below it are cut off in the middle.
 void halt(COB_THIS* session);
-// A call of another program or session has ended, perhaps with an error that no script has caught, or without
-// an answer that can travel. Its work is taken back then, unless a script of the session has led to the call
-// and goes on.
+// A call of another program, or a posted one, has ended, perhaps with an error that no script has caught, or
+// without an answer that can travel. Its work is taken back then (leftwork.h tells of other calls).
 void end_call(COB_THIS* session, bool has_failed);
 // Ends the transactions of several sessions as one, for the host of their components: they commit when it
 // `keeps` them and none has voted against it. The databases commit one after the other. The first that

@@ -4,6 +4,7 @@
 #include "objmgr/session.h"
 #include "objmgr/tracecategories.h"
 #include "objmgr/waitingwork.h"
+#include "sql/leftwork.h"
 #include "win/guard.h"
 
 namespace {
@@ -39,11 +40,13 @@ ob_status run_request(COB_THIS* session, OB_REQUEST_QUEUE* queue, OB_REQUEST* re
         queue->setCurrentCallId(&call_id);
     }
     std::int32_t depth = session->nesting_depth;
+    const std::size_t events = sql::event_depth(session);
     ob_status result = status::fail;
     if (auto failure = win::guard([&] { result = request->execute(session); })) {
         shr_log_exception(&*failure, "executeOneRequest 1");
         // What the crash cut off can't lower it any more.
         session->nesting_depth = depth;
+        sql::cut_events_off(session, events);
         result = abort_request(session, queue, request);
     } else {
         trace_line(session, trace::dispatch, "Queue(%08X) ExecutedRequest: (%08X) result(%08X)\n",

@@ -106,11 +106,14 @@ ob_status OB_OBJECT_REQUEST::answer_exception(COB_THIS* session) {
 ob_status OB_OBJECT_REQUEST::answer(COB_THIS* session, ob_status done, value_record* result) {
     // A caller that can't be answered has ended.
     if (session->pending_exception || session->run->current_error) {
+        left_ = sql::leave_work(session);
         if (answer_exception(session) < 0) (void)answer_error(session);
         return done < 0 ? done : status::fail;
     }
     if (done >= 0) done = marshaler_->writeReply(result, 0);
-    if (done < 0) (void)answer_error(session);
+    if (done >= 0) return done;
+    left_ = sql::leave_work(session);
+    (void)answer_error(session);
     return done;
 }
 
@@ -158,6 +161,7 @@ ob_status OB_OREQ_INVOKE::invoke(COB_THIS* session, OB_OBJECT* object, std::uint
 
 ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
     nesting_scope nesting(session);
+    sql::served_call served(session, caller_);
     addressed_object target(marshaler_.get());
     received_arguments arguments(session, marshaler_.get());
     const std::uint32_t connects = session->run->connects;
@@ -166,6 +170,7 @@ ob_status OB_OREQ_INVOKE::execute(COB_THIS* session) {
                          : status::fail;
     exception_raised_ = session->pending_exception != nullptr;
     if (ends_work_) sql::end_call(session, done < 0);
+    if (done >= 0 && !exception_raised_ && !session->run->current_error) served.keep();
     value_record result = last_result(session);
     done = answer(session, done, &result);
     if (ends_work_ && done < 0) sql::end_call(session, true);
@@ -219,6 +224,7 @@ ob_status OB_OREQ_DESTROY::setup(OB_OBJECT* target) {
 
 ob_status OB_OREQ_DESTROY::execute(COB_THIS* session) {
     nesting_scope nesting(session);
+    const sql::served_call served(session, caller_);
     addressed_object target(marshaler_.get());
     if (target.reference()) target.reference()->destroyObject();
     ob_status done =

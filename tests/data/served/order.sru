@@ -206,3 +206,19 @@ public function string ask (any other)
     caller = other
     return caller.customer
 end function
+
+public subroutine ask_well (any other)
+    oleobject caller
+    caller = other
+    caller.book()
+end subroutine
+
+public subroutine ask_in_vain (any other, boolean catches)
+    oleobject caller
+    caller = other
+    try
+        caller.book_half()
+    catch (runtimeerror e)
+        if not catches then throw e
+    end try
+end subroutine

@@ -180,7 +180,7 @@ void combo_control::open() {
 }
 
 void combo_control::close(bool take) {
-    if (rows()) rows()->end_search();
+    end_search(window());
     end_list(take, take ? CBN_SELENDOK : CBN_SELENDCANCEL);
 }
 
@@ -200,8 +200,8 @@ void combo_control::end_list(bool take, std::uint16_t told) {
     if (!gone()) tell_parent(CBN_SELCHANGE);
 }
 
-// A row that was found by key counts, one that the pointer has only passed doesn't. Who comes back may go on
-// with the search.
+// A row that was found by key counts, one that the pointer has only passed doesn't. Who comes back from
+// another window may go on with the search.
 void combo_control::leave(std::uint16_t told) {
     if (open_ && found_ != none && rows()) rows()->look_at(found_);
     end_list(found_ != none, found_ == none ? CBN_SELENDCANCEL : told);
@@ -262,7 +262,7 @@ bool combo_control::press_key(std::uintptr_t key) {
         case VK_F4: open_ ? close(true) : open(); return true;
         case VK_RETURN:
         case VK_ESCAPE:
-            own->end_search();
+            end_search(window());
             if (!open_) return false;
             close(key == VK_RETURN);
             return true;
@@ -279,7 +279,7 @@ bool combo_control::press_key(std::uintptr_t key) {
 }
 
 void combo_control::type(char16_t letter) {
-    if (letter >= u' ' && rows() && GetKeyState(VK_CONTROL) >= 0) move_to(rows()->row_of_letter(letter));
+    if (letter >= u' ' && rows() && GetKeyState(VK_CONTROL) >= 0) move_to(rows()->found_by(letter));
 }
 
 // The focus may go from one part to another.

@@ -23,13 +23,13 @@ class combo_list final : public list_box_control {
     int chosen() const { return current(); }
     void look_at(int row);  // chooses it without telling
     void take_pointer() { hold_.take(window()); }
-    using list_box_control::end_search;
+    using list_box_control::found_by;
     using list_box_control::moved_by;
-    using list_box_control::row_of_letter;
 
   protected:
     void tell(std::uint16_t code) override;
     DRAWITEMSTRUCT drawn_for() const override;
+    HWND field() const override { return owner_; }
 
   private:
     bool is_open_list() const { return !is(WS_CHILD); }

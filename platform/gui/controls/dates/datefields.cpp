@@ -136,6 +136,9 @@ date_field::kind first_written(std::u16string_view typed, const std::vector<date
     const std::size_t second = digits_from(digits + 1), third = digits_from(digits + second + 2);
     if (digits == 4 && (sign != u'.' || (second < 3 && third))) return date_field::year;
     const bool is_own = first + 1 != fields.end() && (first + 1)->text.starts_with(sign);
+    // Without a year it is a day of this one.
+    if (first->what == date_field::year && !third && digits < 3 && by.begins_with_year(sign))
+        return date_field::month;
     const bool is_of_country = !is_own && by.begins_with_year(sign) && third < 3;
     if (is_of_country && (first->what == date_field::year || (third && !by.is_plain)))
         return date_field::year;

@@ -18,6 +18,7 @@ int picker_control::open_field() const {
 
 void picker_control::type(char16_t letter) {
     constexpr char16_t ctrl_a = 1;
+    letter = shr::with_usual_digits({&letter, 1}, by_)[0];
     if (letter == ctrl_a) return go_to(next(-1, 1));
     if (letter < u' ' || !can_enter(current_) || !typing_->takes(letter)) return;
     const bool is_digit = shr::is_digit(letter);
@@ -92,7 +93,7 @@ void picker_control::end_typed() {
 void picker_control::paste() {
     end_typed();
     if (gone()) return;
-    std::u16string text(shr::trimmed(text_on_clipboard()));
+    std::u16string text = shr::with_usual_digits(shr::trimmed(text_on_clipboard()), by_);
     text.resize(std::min(text.find_first_of(u"\r\n\t"), text.size()));
     const int first = next(-1, 1);
     if (text.empty() || first == none) return;

@@ -55,8 +55,8 @@ class list_box_control : public control {
     int rows_in_view() const;
     // Where a key leads from this row; none for other keys.
     int moved_by(std::uintptr_t key, int from) const;
-    int row_of_letter(char16_t letter);  // the next one that it leads to
-    void end_search() { letters_.end(); }
+    int found_by(char16_t letter);                   // the next one that it leads to
+    virtual HWND field() const { return window(); }  // where people type it
 
   private:
     static constexpr std::uintptr_t bars_timer = 0xBF12;
@@ -106,7 +106,6 @@ class list_box_control : public control {
     bool sorted_ = true;    // the rows that are there, by their texts
     selection_drag drag_;
     std::vector<std::int32_t> stops_;
-    typed_letters letters_;
     std::optional<row_pictures> pictures_;
 };
 

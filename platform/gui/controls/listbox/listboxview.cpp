@@ -189,7 +189,7 @@ bool list_box_control::press_key(std::uintptr_t key) {
         scroll_to(top_, across_ + (key == VK_LEFT ? -step : step));
         return true;
     }
-    if (key == VK_SPACE && several() && caret_ != none && !letters_.typing()) {
+    if (key == VK_SPACE && several() && caret_ != none && !is_searching(field())) {
         choose(caret_, false, !is(LBS_EXTENDEDSEL) || control);
         return true;
     }
@@ -202,8 +202,8 @@ bool list_box_control::press_key(std::uintptr_t key) {
     return true;
 }
 
-int list_box_control::row_of_letter(char16_t letter) {
-    return static_cast<int>(letters_.type(letter, rows_.size(), caret_, [this](std::size_t row) {
+int list_box_control::found_by(char16_t letter) {
+    return static_cast<int>(row_of_letter(field(), letter, rows_.size(), caret_, [this](std::size_t row) {
         return std::u16string_view(rows_[row].text);
     }));
 }
@@ -215,9 +215,10 @@ void list_box_control::move_caret(int row) {
 }
 
 void list_box_control::type(char16_t letter) {
-    if (letter < u' ' || GetKeyState(VK_CONTROL) < 0 || (letter == u' ' && several() && !letters_.typing()))
+    if (letter < u' ' || GetKeyState(VK_CONTROL) < 0 ||
+        (letter == u' ' && several() && !is_searching(field())))
         return;
-    const int row = row_of_letter(letter);
+    const int row = found_by(letter);
     if (row == none) return;
     if (several() && !is(LBS_EXTENDEDSEL))
         move_caret(row);

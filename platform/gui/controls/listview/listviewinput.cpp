@@ -264,7 +264,7 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
         if (!gone() && has_row(focus_)) activate(focus_);
         return 1;
     }
-    if (key == VK_SPACE && has_row(focus_) && !letters_.typing()) {
+    if (key == VK_SPACE && has_row(focus_) && !is_searching(window())) {
         if (has_extended(LVS_EX_CHECKBOXES))
             toggle_mark(focus_);
         else
@@ -297,7 +297,7 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
 
 void list_view_control::type(char16_t letter) {
     if (!is_search(letter)) return;
-    const std::int64_t row = letters_.type(letter, rows_.size(), focus_, [this](std::size_t at) {
+    const std::int64_t row = row_of_letter(window(), letter, rows_.size(), focus_, [this](std::size_t at) {
         return gone() ? std::u16string() : text(static_cast<int>(at), 0);
     });
     if (!gone() && row >= 0) choose(static_cast<int>(row), false, false);

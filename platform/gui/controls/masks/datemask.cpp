@@ -185,16 +185,23 @@ std::u16string date_mask::with_year(const std::u16string& text, int this_year) c
                        shr::digits(this_year).substr(4 - length_of(date_field::year)));
 }
 
-// Hardly anybody types seconds.
-std::u16string date_mask::finished(const std::u16string& text, int this_year) const {
+// 9 is 9:00, and hardly anybody types seconds.
+std::u16string date_mask::with_ends(const std::u16string& text, int this_year) const {
     std::u16string all = with_year(text, this_year);
-    const span seconds = places_of(date_field::second);
-    const int minute = number_of(date_field::minute);
-    if (text.size() == places_.size() && seconds.begin < seconds.end && minute >= 0 &&
-        !typed_in(text, minute).empty() && typed_in(text, number_of(date_field::second)).empty())
-        std::fill(all.begin() + static_cast<std::ptrdiff_t>(seconds.begin),
-                  all.begin() + static_cast<std::ptrdiff_t>(seconds.end), u'0');
-    const std::optional<shr_datetime> date = whole(all);
+    if (text.size() != places_.size()) return all;
+    for (const auto& [what, before] : {std::pair(date_field::minute, date_field::hour),
+                                       std::pair(date_field::second, date_field::minute)}) {
+        const span place = places_of(what);
+        const int field = number_of(what), field_before = number_of(before);
+        if (field >= 0 && field_before >= 0 && !typed_in(all, field_before).empty() &&
+            typed_in(all, field).empty())
+            all.replace(place.begin, place.end - place.begin, place.end - place.begin, u'0');
+    }
+    return all;
+}
+
+std::u16string date_mask::finished(const std::u16string& text, int this_year) const {
+    const std::optional<shr_datetime> date = whole(with_ends(text, this_year));
     return date ? text_with(*date) : text;
 }
 

@@ -6,7 +6,7 @@
 // What is typed is read from its first letter on, each time: `read` gets all letters that came without
 // anything else in between, and keeps nothing. So a date may begin in any field, and later letters tell what
 // the first ones meant. Date pickers read by the same function. What is no date or time stands there as it
-// was typed, without a value.
+// was typed, without a value: in its places, or as a text of another length when nobody can tell its parts.
 #pragma once
 
 #include <algorithm>
@@ -36,7 +36,10 @@ class date_mask final : public place_mask {
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override { return plain(whole(text)); }
     std::u16string begun_value(const std::u16string& text, int this_year) const override {
-        return plain(whole(with_year(text, this_year), day_of_month::exact, kind_ != shr_kind_datetime));
+        return plain(whole(with_ends(text, this_year), day_of_month::exact, kind_ != shr_kind_datetime));
+    }
+    std::u16string seen(const std::u16string& text) const override {
+        return text.size() == places_.size() ? place_mask::seen(text) : text;
     }
     masked_text stepped(const std::u16string& text, std::size_t caret, int by, double) const override;
     std::u16string finished(const std::u16string& text, int this_year) const override;
@@ -89,6 +92,7 @@ class date_mask final : public place_mask {
     bool has_short_year() const { return kind_ == shr_kind_date && length_of(date_field::year) == 2; }
     std::optional<int> year_in(const std::u16string& text) const;
     std::u16string with_year(const std::u16string& text, int this_year) const;
+    std::u16string with_ends(const std::u16string& text, int this_year) const;
     std::u16string text_with(const shr_datetime& value) const;
     std::u16string plain(const std::optional<shr_datetime>& date) const;
     // Nothing while a field is empty; one of the time may be, if need be.
@@ -105,9 +109,12 @@ class date_mask final : public place_mask {
         std::u16string month;     // alone, by its name
         char16_t half = 0;        // A or P
         bool is_readable = true;  // no word that says nothing
+        bool is_clear = true;     // else people may mean several, or none
     };
     static std::vector<written_number> numbers_in(std::u16string_view text);
     written written_in(std::u16string_view letters, int first) const;
+    bool is_clear_day(std::u16string_view text) const;
+    bool is_clear_time(const written& its) const;
     std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;
     std::optional<date_field::kind> first_of_day(const std::vector<written_number>& numbers,
                                                  bool is_from_first) const;
@@ -121,6 +128,7 @@ class date_mask final : public place_mask {
                      std::vector<written_number> numbers) const;
     typed_row read_digits(const std::u16string& before, int first, bool is_from_first,
                           const std::vector<written_number>& numbers, typed_row by_fields) const;
+    masked_text as_written(std::u16string_view letters) const;
     masked_text as_it_stands(std::u16string_view digits) const;
     void put_half(masked_text& made, char16_t half) const;
 

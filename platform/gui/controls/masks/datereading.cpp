@@ -25,11 +25,10 @@ bool is_whole_year(std::u16string_view digits) {
 
 // AM or PM at the end, which is taken away; 0 for none.
 char16_t take_half(std::u16string& text) {
-    const std::size_t end = text.find_last_not_of(u"mM. ") + 1;
-    const char16_t half = end > 1 && !is_letter(text[end - 2]) ? shr_fold_case(text[end - 1]) : u'\0';
-    if (half != u'a' && half != u'p') return 0;
-    text.resize(end - 1);
-    return half == u'a' ? u'A' : u'P';
+    if (!text.ends_with(u" AM") && !text.ends_with(u" PM")) return 0;
+    const char16_t half = text[text.size() - 2];
+    text.resize(text.size() - 3);
+    return half;
 }
 
 // Programs write a T between a date and its time.
@@ -51,12 +50,16 @@ bool is_in(char16_t letter, const std::array<std::u16string_view, count>& names)
 }  // namespace
 
 bool date_mask::takes(char16_t letter) const {
-    constexpr std::u16string_view signs = u"./-:, ", of_times = u"apmhAPMH";
+    constexpr std::u16string_view signs = u"./-:, '", of_times = u"apmhAPMH";
     if (place_mask::takes(letter) || signs.find(letter) != signs.npos) return true;
     if (!is_letter(letter)) return false;
+    // Pickers don't show what is no number.
+    if (length_of(date_field::hour) && (!is_of_picker_ || of_times.find(letter) != of_times.npos))
+        return true;
+    if (has_day() && by_.long_date.find(letter) != by_.long_date.npos) return true;
     for (const shr::country* each : {&by_, &shr::plain_country})
         if (has_day() && (is_in(letter, each->months) || is_in(letter, each->days))) return true;
-    return length_of(date_field::hour) && of_times.find(letter) != of_times.npos;
+    return false;
 }
 
 date_mask::written date_mask::written_in(std::u16string_view letters, int first) const {
@@ -82,17 +85,34 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
                            std::ranges::none_of(text, is_letter);
         return made;
     }
-    text.erase(0, digit);
+    if (has_day()) text.erase(0, digit);
     const auto count = std::ranges::count_if(text, [](char16_t each) { return shr::is_digit(each); });
-    if (length_of(date_field::hour)) {
-        std::ranges::replace(text, u'h', u':');
-        if (count > 2 || !is_part_of_day(fields_[static_cast<std::size_t>(first)]))
-            made.half = take_half(text);
+    if (length_of(date_field::hour) &&
+        (count > 2 || !is_part_of_day(fields_[static_cast<std::size_t>(first)]))) {
+        text = shr::time_in_numbers(text, by_);
+        made.half = take_half(text);
     }
     const auto word = std::ranges::find_if(text, is_letter);
     made.is_readable = word == text.end();
     made.numbers = numbers_in({text.begin(), word});
+    made.is_clear =
+        (!has_day() || is_clear_day(text)) && (!length_of(date_field::hour) || is_clear_time(made));
+    made.is_readable = made.is_readable && made.is_clear;
     return made;
+}
+
+// A mask tells the order that it shows.
+bool date_mask::is_clear_day(std::u16string_view text) const {
+    const bool begins_with_year = std::ranges::find_if(fields_, is_part_of_day)->what == date_field::year;
+    return shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
+}
+
+// 9.5 may become 9.50, or mean half an hour. Before a day is whole a word may belong to that.
+bool date_mask::is_clear_time(const written& its) const {
+    if (has_day()) return its.is_readable || its.numbers.size() < 3;
+    const bool is_begun = its.numbers.size() == 2 && its.numbers[1].digits.size() == 1 &&
+                          (its.numbers[0].sign == u'.' || its.numbers[0].sign == u',');
+    return its.is_readable && !is_begun;
 }
 
 std::vector<date_mask::written_number> date_mask::numbers_in(std::u16string_view text) {
@@ -291,6 +311,13 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
     return is_told ? by_fields : typed_row{as_it_stands(digits), false};
 }
 
+// Longer or shorter than the places, so that it is no time.
+masked_text date_mask::as_written(std::u16string_view letters) const {
+    masked_text made{std::u16string(letters), letters.size()};
+    if (letters.size() == places_.size()) made.text += u' ';
+    return made;
+}
+
 // Digits that are no date.
 masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     masked_text made{empty(), 0};
@@ -308,6 +335,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     from = begin_of_time(from, letters);
     const int first = field_at(from);
     const written its = written_in(letters, first);
+    if (!its.is_clear && !is_of_picker_) return {as_written(letters), false};
     const std::u16string& under = its.is_readable ? before : empty();
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
@@ -350,6 +378,11 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
 
 masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
+    if (!before.empty() && before.size() != places_.size()) {  // as it was written
+        std::u16string text = before;
+        text.replace(from, to - from, with);
+        return replaced({}, 0, 0, shr::trimmed(text));
+    }
     const std::u16string kept = place_mask::replaced(before, from, to, {}).text;
     if (with.empty()) return {kept, from};
     const masked_text made = read(kept, seen(kept).empty() ? 0 : from, with).made;

@@ -140,7 +140,9 @@ masked_text masked_edit::typed(std::u16string_view letters) {
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
 }
 
-void masked_edit::replace_selection(std::u16string_view text, by how, bool) {
+void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
+    const std::u16string text =
+        kind_ == mask_kind::text ? std::u16string(given) : shr::with_usual_digits(given, *by_);
     // What can't stand here doesn't take the place of what was chosen.
     if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
         return;
@@ -262,6 +264,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
             return !read.empty() && shown == mask_->shown(read);
         };
         if (is_in_a_row() && (would_show(begun_value()) || would_show(mask_->seen(own_text())))) return 1;
+        in_a_row_ = {};
         return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
     }
     if (number != WM_GETTEXT && number != WM_GETTEXTLENGTH) return std::nullopt;

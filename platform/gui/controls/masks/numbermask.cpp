@@ -16,6 +16,7 @@ namespace gui {
 namespace {
 
 constexpr int most_digits = 28;
+constexpr std::u16string_view all_digits = u"0123456789";
 
 void drop_last_zeros(std::u16string& places) { places.resize(places.find_last_not_of(u'0') + 1); }
 
@@ -99,12 +100,10 @@ class number_mask final : public text_mask {
             below_.before.insert(0, 1, u'-');
     }
 
-    bool takes(char16_t letter) const override {
-        return shr::is_digit(letter) || shr::is_blank(letter) || letter == by_.group ||
-               std::u16string_view(u"-(.,'").find(letter) != std::u16string_view::npos;
-    }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
+    masked_text typed(const std::u16string& text, std::size_t from, std::size_t to,
+                      std::u16string_view letters) const override;
     masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
                        std::u16string_view with) const override;
     std::u16string shown(std::u16string_view value) const override;
@@ -123,6 +122,10 @@ class number_mask final : public text_mask {
     const section& form(bool negative) const { return negative ? below_ : above_; }
     static bool fits(const std::u16string& text, const section& its) {
         return text.size() > its.around() && text.starts_with(its.before) && text.ends_with(its.behind);
+    }
+    bool is_of_number(char16_t letter) const {
+        return shr::is_digit(letter) || shr::is_blank(letter) || letter == by_.group ||
+               std::u16string_view(u"-(.,'").find(letter) != std::u16string_view::npos;
     }
     std::optional<std::u16string> digits_of(std::u16string_view written) const;
     // Where there are places, further ones are left out.
@@ -160,7 +163,7 @@ std::optional<std::u16string> number_mask::digits_of(std::u16string_view written
     const auto plain = [&] { return shr::number_as_plain(written, by_, shr::written::by_people); };
     std::u16string number = plain();
     const char16_t last = written.empty() ? u'0' : written.back();
-    if (!shr_is_number(number.c_str()) && !shr::is_digit(last) && takes(last)) {
+    if (!shr_is_number(number.c_str()) && !shr::is_digit(last) && is_of_number(last)) {
         written.remove_suffix(1);
         number = plain();
         if (shr::trimmed(number).empty()) return last == u'.' || last == by_.point ? u"." : u"";
@@ -204,6 +207,24 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
     return at;
 }
 
+// Currencies and units around the digits tell nothing, such as Rs.500; what stands between digits may.
+masked_text number_mask::typed(const std::u16string& text, std::size_t from, std::size_t to,
+                               std::u16string_view letters) const {
+    const auto is_word = [this](char16_t each) { return !is_of_number(each); };
+    const auto is_sign = [](char16_t each) { return each == u'-' || each == u'('; };
+    const std::size_t end = letters.find_last_of(u"0123456789-") + 1;
+    if (const auto whole = shr::without_empty_cents(letters.substr(0, end)); whole.size() < end)
+        letters = whole;
+    const std::size_t first = std::min(letters.find_first_of(all_digits), letters.size()),
+                      last = std::max(first, letters.find_last_of(all_digits) + 1);
+    std::u16string before(letters.substr(0, first)), behind(letters.substr(last));
+    std::erase_if(behind, is_word);
+    const bool goes_on = first < last && text.find_first_of(all_digits) < from;
+    if (!goes_on && std::ranges::any_of(before, is_word)) std::erase_if(before, std::not_fn(is_sign));
+    const std::u16string number = before.append(letters.substr(first, last - first)) + behind;
+    return number.empty() ? masked_text{text, to} : replaced(text, from, to, number);
+}
+
 masked_text number_mask::replaced(const std::u16string& text, std::size_t from, std::size_t to,
                                   std::u16string_view with) const {
     constexpr std::u16string_view signs = u"-(";  // people may write brackets
@@ -238,8 +259,14 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     if (begun && (is_number || is_empty || (!with.empty() && digits_of(*begun + right))))
         if (const auto made = joined(left, *begun, right, negative)) return *made;
     const section& its = form(negative);
-    const std::u16string written = its.before + left + std::u16string(with);
-    return {written + right + its.behind, written.size()};
+    const std::u16string written = its.before + left + std::u16string(with),
+                         whole = written + right + its.behind;
+    // Programs that read 5.979 and put it back would have another number.
+    if (const std::u16string number = value(whole); !number.empty() && value(shown(whole)) != number) {
+        const std::u16string made = shown(number);
+        return {made, digits_in(made).end};
+    }
+    return {whole, written.size()};
 }
 
 // What was left of the caret has become `begun`. Nothing when the mask has no room for it.

@@ -76,8 +76,9 @@ std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view ma
 
 std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                              const shr::country& by, int this_year) {
-    const std::u16string text =
-        kind == mask_kind::time ? std::u16string(written) : shr::date_in_numbers(written, by, this_year);
+    std::u16string text(written);
+    if (kind != mask_kind::time) text = shr::date_in_numbers(text, by, this_year);
+    if (kind != mask_kind::date) text = shr::time_in_numbers(text, by);
     const auto numbers_in = [](std::u16string_view of) {
         constexpr std::u16string_view signs = u" ,./-:";
         std::size_t count = 0;
@@ -88,7 +89,11 @@ std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u
     constexpr std::size_t digits_of_day = 8;
     const bool is_day = std::min(text.find_first_not_of(u"0123456789"), text.size()) == digits_of_day;
     const auto its = make_text_mask(kind, mask, by);
-    return its && (is_day || numbers_in(text) == numbers_in(its->shown(u"")))
+    if (!its) return {};
+    const std::size_t count = numbers_in(text), all = numbers_in(its->shown(u""));
+    // Of a time people may write the hour alone.
+    const std::size_t least = kind == mask_kind::time ? 1 : kind == mask_kind::datetime ? 4 : all;
+    return is_day || (count >= std::min(least, all) && count <= all)
                ? its->begun_value(its->pasted({}, 0, 0, text).text)
                : std::u16string();
 }

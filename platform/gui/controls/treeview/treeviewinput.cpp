@@ -159,7 +159,7 @@ bool tree_view_control::press_key(std::uintptr_t key) {
         notify_parent(NM_RETURN);
         return true;
     }
-    if (key == VK_SPACE && chosen_ && is(TVS_CHECKBOXES) && !letters_.typing()) {
+    if (key == VK_SPACE && chosen_ && is(TVS_CHECKBOXES) && !is_searching(window())) {
         toggle_mark(chosen_);
         return true;
     }
@@ -177,7 +177,7 @@ void tree_view_control::type(char16_t letter) {
     if (!is_search(letter)) return;
     const auto rows = static_cast<std::size_t>(count_shown());
     const std::int64_t row =
-        letters_.type(letter, rows, chosen_ ? items_[chosen_].row : -1,
+        row_of_letter(window(), letter, rows, chosen_ ? items_[chosen_].row : -1,
                       [this](std::size_t at) -> std::u16string_view { return items_[shown_[at]].label; });
     if (row >= 0) choose_alone(shown_[static_cast<std::size_t>(row)], by::key);
 }

@@ -43,6 +43,10 @@ public function blob large ()
     return Blob(Fill("x", 524288))
 end function
 
+public function string novel ()
+    return Fill("x", 500000)
+end function
+
 public function datastore sheet ()
     return create datastore
 end function

@@ -1,6 +1,6 @@
 // Works in one transaction over many events, a letter for each step:
 //
-//     i inserts a row, u by a Gridlet; s sets a savepoint, k goes back to it
+//     i inserts a row, u by a Gridlet, q by a query; s sets a savepoint, k goes back to it
 //     c commits, e by a text, r rolls back
 //     x fails, b is broken off
 //     (...) yields, while that runs as an event of its own; <...> also catches its error
@@ -85,6 +85,9 @@ private subroutine take (string letter, long level)
         when "u"
             row++
             insert_by_gridlet()
+        when "q"
+            row++
+            @ADDROW@
         when "s"
             execute immediate "savepoint here";
         when "k"

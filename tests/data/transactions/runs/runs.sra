@@ -7,7 +7,7 @@ event open
     worker other
     breaker alarm
     if FileExists("restarted") then return
-    if how = "share" or how = "stopped" or how = "halted" then
+    if how = "share" or how = "stopped" or how = "halted" or Pos(how, "half") = 1 then
         SharedObjectRegister("worker", "other")
         SharedObjectGet("other", other)
     else
@@ -22,6 +22,21 @@ event open
                 other.work_and_halt()
             catch (runtimeerror e)
             end try
+        when "half"
+            other.work_and_fail()
+        when "half_caught", "half_cut"
+            try
+                other.work_and_fail()
+            catch (runtimeerror half)
+            end try
+            if how = "half_cut" then
+                alarm = create breaker
+                alarm.how = "interrupted"
+                alarm.start(0.01)
+                while true
+                    Yield()
+                end while
+            end if
         when "posted"
             this.post work_and_fail(other)
         when "timer", "interrupted", "restart", "late", "beside", "above"

@@ -7,6 +7,12 @@ public subroutine work ()
     insert into marks values (1, null);
 end subroutine
 
+public subroutine work_and_fail ()
+    int zero
+    work()
+    zero = 1 / zero
+end subroutine
+
 public subroutine work_and_halt ()
     work()
     halt

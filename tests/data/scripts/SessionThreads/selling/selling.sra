@@ -1,0 +1,30 @@
+// Clerks in sessions of their own sell by one shop, each of whose orders has two rows.
+global type selling from application
+end type
+
+public subroutine test_whole_orders_alone ()
+    clerk clerks[3]
+    shop store
+    long i, order
+    SharedObjectRegister("shop", "store")
+    SharedObjectGet("store", store)
+    store.begin()
+    for i = 1 to 3
+        SharedObjectRegister("clerk", "clerk" + String(i))
+        SharedObjectGet("clerk" + String(i), clerks[i])
+        clerks[i].store = store
+    end for
+    for order = 1 to 60
+        for i = 1 to 3
+            clerks[i].post sell(order * 10 + i, Mod(order, 3) = 0)
+        end for
+    end for
+    for i = 1 to 3
+        while clerks[i].orders() < 60
+        end while
+        SharedObjectUnregister("clerk" + String(i))
+    end for
+    store.rows()                                // => long 240
+    store.half_orders()                         // => long 0
+    SharedObjectUnregister("store")
+end subroutine

@@ -1,0 +1,272 @@
+// What stays in the databases of several sessions that call each other and back, when errors are caught at
+// any level or at none, beside a model that knows whose each row is.
+#include <unistd.h>
+
+#include <random>
+
+#include "../postgres.h"
+#include "engine/routineexec.h"
+#include "objmgr/dispatch.h"
+#include "objmgr/processmanager.h"
+#include "script.h"
+#include "win/utf8.h"
+
+namespace {
+
+std::string_view inner_part(std::string_view steps) {
+    std::size_t length = 0;
+    for (int depth = 1; depth; ++length) {
+        depth += std::string_view("(<[").find(steps[length]) != steps.npos;
+        depth -= std::string_view(")>]").find(steps[length]) != steps.npos;
+    }
+    return steps.substr(0, length - 1);
+}
+
+// Takes the letters that tests/data/transactions/chains/ledger.sru knows.
+class model {
+  public:
+    explicit model(bool has_savepoints) : has_savepoints_(has_savepoints) {}
+
+    void work(std::string_view steps) { run_event('m', steps); }
+    std::string rows() const {
+        std::string all;
+        for (const char name : names) {
+            const ledger& each = of(name);
+            all += std::string(" ") + name;
+            if (each.is_lost) {
+                all += " lost";
+                continue;
+            }
+            for (const int row : each.kept) all += ' ' + std::to_string(row);
+            for (const entry& row : each.open) all += ' ' + std::to_string(row.number);
+        }
+        return all;
+    }
+
+  private:
+    static constexpr std::string_view names = "mabf";
+
+    struct entry {
+        int event, number;
+    };
+    // Of a call that has failed. The event that has been told of it may still go on with it.
+    struct half {
+        int event, caller, told;
+        bool goes_on = false;
+    };
+    struct ledger {
+        std::vector<int> kept;
+        std::vector<entry> open;
+        std::vector<half> halves;
+        int row = 0, running = 0;
+        bool is_lost = false;
+    };
+
+    ledger& of(char name) { return ledgers_[names.find(name)]; }
+    const ledger& of(char name) const { return ledgers_[names.find(name)]; }
+
+    // Each gives whether no error is left. The caller is the event that all calls come from.
+    bool run(char where, std::string_view steps, int event, int caller) {
+        while (!steps.empty()) {
+            const char step = steps[0];
+            if (names.find(step) == names.npos) {
+                if (!take(of(where), step, event, caller)) return false;
+                steps.remove_prefix(1);
+                continue;
+            }
+            const std::string_view inner = inner_part(steps.substr(2));
+            const bool is_well = steps[1] == '[' ? run_event(step, inner)
+                                                 : call(where, step, inner, event, caller) || steps[1] == '<';
+            if (!is_well) return false;
+            steps.remove_prefix(inner.size() + 3);
+        }
+        return true;
+    }
+    bool take(ledger& in, char step, int event, int caller) {
+        if (step == 'x') return false;
+        begin_statement(in, caller, step == 'c');
+        if (step == 'i') {
+            ++in.row;
+            if (!in.is_lost) in.open.push_back({event, in.row});
+            return true;
+        }
+        if (step == 'c')
+            for (const entry& each : in.open) in.kept.push_back(each.number);
+        in.open.clear();
+        in.is_lost = false;
+        return true;
+    }
+
+    bool call(char from, char to, std::string_view steps, int event, int caller) {
+        ledger& called = of(to);
+        if (from == 'f' || to == 'f') return call_program(to, steps);
+        if (called.running) return run(to, steps, called.running, caller);
+        const int own = called.running = ++events_;
+        const bool is_well = run(to, steps, own, caller);
+        called.running = 0;
+        for (ledger& each : ledgers_) {
+            if (is_well) std::erase_if(each.halves, [=](const half& one) { return one.told == own; });
+            for (half& one : each.halves)
+                if (one.told == own) one.told = event;
+        }
+        leave_work(called, own, caller, event, is_well);
+        return is_well;
+    }
+    void leave_work(ledger& called, int own, int caller, int told, bool is_well) {
+        if (std::ranges::find(called.open, own, &entry::event) == called.open.end()) return;
+        const auto earlier = std::ranges::find(called.halves, caller, &half::caller);
+        if (earlier != called.halves.end()) {
+            join(called, own, earlier->event);
+            earlier->goes_on |= is_well;
+        } else if (!is_well) {
+            called.halves.push_back({own, caller, told});
+        }
+    }
+    // Nobody there can take up the rest.
+    bool call_program(char to, std::string_view steps) {
+        ledger& called = of(to);
+        const int waiting = called.running;
+        const int own = called.running = ++events_;
+        const bool is_well = run(to, steps, own, own);
+        end_event(called, own, is_well);
+        if (waiting) join(called, own, waiting);
+        called.running = waiting;
+        return is_well;
+    }
+    bool run_event(char where, std::string_view steps) {
+        ledger& in = of(where);
+        const int own = in.running = ++events_;
+        end_event(in, own, run(where, steps, own, own));
+        in.running = 0;
+        return true;
+    }
+
+    void end_event(ledger& in, int event, bool is_well) {
+        for (ledger& each : ledgers_)
+            for (std::size_t i = each.halves.size(); i-- > 0;) {
+                if (each.halves[i].told != event) continue;
+                if (!is_well) take_back(each, each.halves[i].event);
+                each.halves.erase(each.halves.begin() + static_cast<std::ptrdiff_t>(i));
+            }
+        if (is_well || std::ranges::find(in.open, event, &entry::event) == in.open.end()) return;
+        begin_statement(in, event);
+        take_back(in, event);
+    }
+    static void join(ledger& in, int event, int to) {
+        for (entry& each : in.open)
+            if (each.event == event) each.event = to;
+    }
+    // Others don't build upon a half.
+    void begin_statement(ledger& in, int caller, bool commits = false) {
+        std::erase_if(in.halves, [&](const half& each) {
+            if (std::ranges::find(in.open, each.event, &entry::event) == in.open.end()) return true;
+            if (each.caller == caller || each.goes_on) return false;
+            if (takes_others_along(in, each.event) && !commits) return false;
+            take_back(in, each.event);
+            return true;
+        });
+    }
+    std::vector<entry>::iterator first_of(ledger& in, int event) const {
+        const auto first = std::ranges::find(in.open, event, &entry::event);
+        return first == in.open.end() || has_savepoints_ ? first : in.open.begin();
+    }
+    bool takes_others_along(ledger& in, int event) const {
+        return std::any_of(first_of(in, event), in.open.end(),
+                           [=](const entry& each) { return each.event != event; });
+    }
+    void take_back(ledger& in, int event) {
+        in.is_lost |= takes_others_along(in, event);
+        in.open.erase(in.is_lost ? in.open.begin() : first_of(in, event), in.open.end());
+    }
+
+    const bool has_savepoints_;
+    int events_ = 0;
+    ledger ledgers_[names.size()];
+};
+
+// Who waits can only be called back, and by those whom he waits for.
+std::string random_steps(std::minstd_rand& random, char where, const std::string& waiting = "") {
+    const std::string chain = waiting + where;
+    const bool may_post = where == 'm' && chain.find_first_of("ab") == chain.npos;
+    std::string steps;
+    for (std::size_t count = 1 + random() % 4; count; --count) {
+        const char to = "mabf"[random() % 4];
+        const bool is_reached = to != where && (to != 'm' || chain[0] == 'm') &&
+                                (to != 'f' || (where == 'm' && chain.find('f') == chain.npos)) &&
+                                (where != 'f' || to == 'm');
+        if (chain.size() > 3 || !is_reached || random() % 5 < 2) {
+            steps += "iiiiicrxx"[random() % 9];
+            continue;
+        }
+        const bool posts = may_post && to != 'f' && random() % 4 == 0;
+        const std::string_view around = posts ? "[]" : random() % 2 ? "()" : "<>";
+        steps += to;
+        steps += around[0] + random_steps(random, to, posts ? "" : chain) + around[1];
+    }
+    return steps;
+}
+
+void call(script_run& run, const char16_t* routine, const std::string& text = "") {
+    value_record argument{0, value_word::heap, type_string};
+    argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
+    const rt_call_target target{0, run.object(), target_object, 0};
+    EXPECT_EQ(rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0), routine_ran);
+    rtReturnValFree(run.session());
+    ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
+}
+
+void work_in_chains(const std::function<shr::db::settings()>& new_database, bool has_savepoints) {
+    script_program::replacements lines{{"@NAME@", "chains" + std::to_string(getpid())}};
+    for (const char* const each : {"@MAIN@", "@FIRST@", "@SECOND@", "@FAR@"}) {
+        const shr::db::settings login = new_database();
+        shr::db::connection db;
+        ASSERT_TRUE(db.open(login));
+        ASSERT_TRUE(shr::db::statement(db).execute(u"create table marks (mark integer primary key)"));
+        lines[each] = connection_lines(login);
+    }
+    const script_program program("transactions/chains", lines);
+    script_run run(program);
+    ASSERT_TRUE(run && ob_register_session_with_process(run.session()));
+    call(run, u"begin");
+    model expected(has_savepoints);
+    std::minstd_rand random(11);
+    std::string told;
+    for (int i = 0; i < 200 && !testing::Test::HasFailure(); ++i) {
+        const std::string steps = random_steps(random, 'm');
+        told += ' ' + steps;
+        call(run, u"work", steps);
+        expected.work(steps);
+        const bool looks = random() % 2;
+        EXPECT_EQ(looks ? run.call("rows") : "string " + expected.rows(), "string " + expected.rows())
+            << told;
+    }
+    call(run, u"finish");
+    EXPECT_TRUE(objmgr::leave_process(run.session()));
+}
+
+TEST(ChainThreads, KeepNoHalfOfACallInSQLite) {
+    const temporary_folder folder;
+    int count = 0;
+    const auto new_database = [&] {
+        return shr::db::settings{(folder.path() / (std::to_string(++count) + ".db")).u16string()};
+    };
+    work_in_chains(new_database, true);
+}
+
+// There everything goes, and the next statement tells it.
+TEST(ChainThreads, KeepNoHalfOfACallInOtherDatabases) {
+    const temporary_folder folder;
+    int count = 0;
+    const auto new_database = [&] {
+        shr::db::settings made{(folder.path() / (std::to_string(++count) + ".db")).u16string()};
+        made.parameters = u"StandardODBC=1";
+        return made;
+    };
+    work_in_chains(new_database, false);
+}
+
+TEST(ChainThreads, KeepNoHalfOfACallInPostgreSQL) {
+    work_in_chains([] { return postgres_server::shared().new_database(); }, true);
+}
+
+}  // namespace

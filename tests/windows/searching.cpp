@@ -1,0 +1,76 @@
+// Letters that people type lead to a row, wherever there are rows.
+#include "gui/user.h"
+#include "run.h"
+#include "win/utf8.h"
+
+namespace {
+
+enum control_id { order = 1000, told, list, fixed, labels, tree, guests, bar };
+
+struct searched {
+    control_id id;
+    const char16_t* name;
+    const char *opens, *takes;  // by keys
+};
+constexpr searched all[] = {{list, u"list", "", ""},          {fixed, u"fixed", "", ""},
+                            {fixed, u"fixed", "F4", "Enter"}, {labels, u"labels", "", ""},
+                            {tree, u"tree", "", ""},          {guests, u"guests", "F4", "Enter"},
+                            {bar, u"bar", "", "Enter"}};
+
+class searcher {
+  public:
+    explicit searcher(tests::user& user) : user_(user), window_(user.find(u"Searching")) {}
+
+    HWND window() const { return window_; }
+    HWND at(int id) const { return GetDlgItem(window_, id); }
+    HWND field(control_id id) const {
+        return id == bar ? GetWindow(GetWindow(at(bar), GW_CHILD), GW_CHILD) : at(id);
+    }
+    void happens(std::u16string_view what) {
+        SetWindowTextW(at(order), std::u16string(what).c_str());
+        user_.wait();
+    }
+    std::string chosen(const searched& in) {
+        if (in.id == fixed) return win::to_utf8(tests::text_of(at(fixed)));
+        happens(in.name);
+        return win::to_utf8(tests::text_of(at(told)));
+    }
+
+  private:
+    tests::user& user_;
+    HWND window_;
+};
+
+}  // namespace
+
+TEST(Searching, EndsWhenPeopleGoOnToAnotherFieldAlone) {
+    tests::user user;
+    user.then([&] {
+        searcher at(user);
+        for (const searched& each : all) {
+            const std::string said = win::to_utf8(each.name) + " " + each.opens;
+            const auto begin = [&] {
+                SetFocus(at.field(each.id));
+                user.press(each.opens);
+            };
+            begin();
+            user.type(u"s");
+            user.press("Tab Shift+Tab");
+            begin();
+            user.type(u"f");
+            user.press(each.takes);
+            EXPECT_EQ(at.chosen(each), "France") << said;
+            SetFocus(at.at(order));
+            user.press("Home");
+            begin();
+            user.type(u"s");
+            user.then([&] { user.press("Escape"); });
+            at.happens(u"ask");
+            user.type(u"w");
+            user.press(each.takes);
+            EXPECT_EQ(at.chosen(each), "Sweden") << said;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/searching"), 0);
+}
