@@ -4,6 +4,7 @@
 
 #include <time.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdint>
 #include <filesystem>
@@ -32,7 +33,9 @@ class patience {
   public:
     bool has_ended(std::chrono::nanoseconds longest) {
         const auto passed = clock::now() - begun_;
-        if (passed > longest + lost_) lost_ = time_in_queues() - before_;
+        // Many threads may wait at the same time.
+        if (passed > longest + lost_)
+            lost_ = std::clamp<std::chrono::nanoseconds>(time_in_queues() - before_, lost_, passed * 4 / 5);
         return passed > longest + lost_;
     }
 

@@ -15,6 +15,7 @@
 
 #include "gridlet/operations/object.h"
 #include "gui/control.h"
+#include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
 #include "itemeditor.h"
@@ -26,7 +27,10 @@ struct accessible;
 
 namespace gridlet {
 
-class view_control : public gui::control, public gui::typed_field, private screen_look {
+class view_control : public gui::control,
+                     public gui::typed_field,
+                     public gui::letter_taker,
+                     private screen_look {
   public:
     explicit view_control(HWND window);
     ~view_control() override;
@@ -38,6 +42,7 @@ class view_control : public gui::control, public gui::typed_field, private scree
     void reveal(std::int32_t row);
     std::int32_t rows_in_page();
     void take_typed() override;
+    bool takes_letters() override { return !is_lost() && can_type(); }
     bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
     void close_list();                // which gives what was found in it
     std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none

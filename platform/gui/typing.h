@@ -20,6 +20,19 @@ class typed_field {
     ~typed_field() = default;
 };
 
+// A program hears of a key before its control uses it, and may call `Yield`. What is pressed next waits as
+// long as this lives, or until the control has the key.
+class key_on_its_way {
+  public:
+    key_on_its_way(HWND to, std::uint32_t message, std::uintptr_t key);
+    ~key_on_its_way();
+    key_on_its_way(const key_on_its_way&) = delete;
+    key_on_its_way& operator=(const key_on_its_way&) = delete;
+
+  private:
+    const HWND outer_;
+};
+
 // The text in the control that has the focus. Whoever acts on what people see calls this first, such as a
 // menu. It may run scripts.
 void take_typed();

@@ -165,6 +165,8 @@ LRESULT DispatchMessageW(const MSG* message) {
         win::upper_layer->paint(message->hwnd);
         return 0;
     }
+    const bool is_key = message->message >= WM_KEYDOWN && message->message <= WM_CHAR;
+    if (is_key && win::part_of(message->hwnd)) return win::upper_layer->give_key(*message);
     return win::call_window(message->hwnd, message->message, message->wParam, message->lParam);
 }
 

@@ -38,11 +38,11 @@ void message_queue::update_filled() {
                   std::memory_order_release);
 }
 
-bool message_queue::post(const MSG& message, std::shared_ptr<void> data) {
+bool message_queue::post(const MSG& message, std::shared_ptr<void> data, moment arrived) {
     const late_wake_up wake_up;
     std::scoped_lock guard(lock_);
     if (closed_ || posted_.size() >= most_posted) return false;
-    posted_.push_back({message, now(), std::move(data)});
+    posted_.push_back({message, arrived, std::move(data)});
     added(posted_kinds);
     return true;
 }
@@ -147,8 +147,8 @@ std::optional<MSG> message_queue::next(const message_filter& filter, bool remove
     if (idle()) return std::nullopt;
     std::scoped_lock guard(lock_);
     see(filter);
-    for (auto entry = posted_.begin(); entry != posted_.end() && entry->arrived <= filter.until; ++entry) {
-        if (!filter.takes(entry->hwnd, entry->message)) continue;
+    for (auto entry = posted_.begin(); entry != posted_.end(); ++entry) {
+        if (entry->arrived > filter.until || !filter.takes(entry->hwnd, entry->message)) continue;
         const MSG message = *entry;
         if (remove && entry->data) removed_ = std::move(*entry);
         if (remove) posted_.erase(entry);

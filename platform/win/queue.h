@@ -50,7 +50,7 @@ class message_queue {
     explicit message_queue(sleeper& owner) : owner_(owner) {}
 
     // Both answer false when the thread has ended, and post also when the queue is full.
-    bool post(const MSG& message, std::shared_ptr<void> data);
+    bool post(const MSG& message, std::shared_ptr<void> data, moment arrived = now());
     bool send(std::shared_ptr<sent_message> message);
     void quit(int exit_code);
     void add_input(std::unique_ptr<raw_input> input);

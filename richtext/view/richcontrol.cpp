@@ -6,6 +6,7 @@
 #include "gui/accessible.h"
 #include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "gui/windowclass.h"
 #include "letterformat.h"
 
@@ -228,8 +229,10 @@ bool rich_control::answer_input(std::uint32_t number, std::uintptr_t first, std:
             if (settings_.has_menu) open_menu(second);
             return settings_.has_menu;
         case WM_COMMAND: return take_command(first & 0xFFFF) || do_command(first & 0xFFFF);
-        case WM_KEYDOWN:
+        case WM_KEYDOWN: {
+            const gui::key_on_its_way waits(window(), number, first);
             tell_key(first);
+        }
             if (gone()) return true;
             if (!press_own(first) && !press(first)) return false;
             if (!gone() && has_selection()) offer_chosen();

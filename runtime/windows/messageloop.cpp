@@ -1,6 +1,8 @@
 #include "windows/messageloop.h"
 #include "app/records/dragstate.h"
 #include "controls/controls.h"
+#include "gui/control.h"
+#include "gui/controls/writtentext.h"
 #include "gui/docking.h"
 #include "gui/keys.h"
 #include "objmgr/rtdata.h"
@@ -64,6 +66,9 @@ void handle_message(const MSG& message) {
 bool app::take_shortcut(const MSG& message) {
     if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return false;
     if (ends_drag(message) || windows::take_work_key(message)) return true;
+    // Pages and documents that people write in; controls of our own say so themselves.
+    const FN_CTLDATA* const field = gui::is_for_writing(message) ? app::record_of(message.hwnd) : nullptr;
+    if (field && !gui::control_of(message.hwnd) && field->family.takes_text(*field)) return false;
     const HWND frame = gui::docking::frame_around(message.hwnd);
     HWND within = message.hwnd;
     while (within && within != frame) {

@@ -78,17 +78,11 @@ class reader {
     reader(HWND window, tests::user& user) : user_(user), window_(window) {}
 
     std::string heard() const { return win::to_utf8(tests::text_of(GetDlgItem(window_, 1001))); }
-    // A busy machine takes long to start the engine. After a failure nothing is waited for.
+    // After a failure nothing is waited for.
     bool waits_for(const std::function<bool()>& happens,
                    std::chrono::milliseconds longest = std::chrono::minutes(1)) {
-        constexpr std::uint32_t step = 10;
-        user_.wait();
-        if (happens()) return true;
-        for (tests::patience patience; !happens(); user_.wait()) {
-            if (testing::Test::HasFailure() || patience.has_ended(longest)) return false;
-            MsgWaitForMultipleObjects(0, nullptr, false, step, QS_ALLINPUT);
-        }
-        return true;
+        tests::patience patience;
+        return sees(happens, [&] { return patience.has_ended(longest); });
     }
     void expect(const std::string& text) {
         EXPECT_TRUE(waits_for([&] { return has_heard(text); })) << text << " is not in " << heard();
@@ -103,12 +97,13 @@ class reader {
     }
     // What has just come may not take clicks and keys yet, so people try again.
     void try_until(const std::function<void()>& act, const std::function<bool()>& happens) {
-        constexpr std::chrono::seconds patience(3);
-        constexpr int most = 20;
+        using clock = std::chrono::steady_clock;
+        constexpr std::chrono::seconds pause(3);
+        tests::patience patience;
         bool is_done = false;
-        for (int times = 0; times < most && !is_done && !testing::Test::HasFailure(); ++times) {
+        while (!is_done && !testing::Test::HasFailure() && !patience.has_ended(std::chrono::minutes(1))) {
             act();
-            is_done = waits_for(happens, patience);
+            is_done = sees(happens, [next = clock::now() + pause] { return clock::now() > next; });
         }
         EXPECT_TRUE(is_done) << heard();
     }
@@ -128,6 +123,15 @@ class reader {
     }
 
   private:
+    bool sees(const std::function<bool()>& happens, const std::function<bool()>& has_ended) {
+        constexpr std::uint32_t step = 10;
+        for (user_.wait(); !happens(); user_.wait()) {
+            if (testing::Test::HasFailure() || has_ended()) return false;
+            MsgWaitForMultipleObjects(0, nullptr, false, step, QS_ALLINPUT);
+        }
+        return true;
+    }
+
     tests::user& user_;
     HWND window_;
 };

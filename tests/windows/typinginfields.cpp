@@ -9,6 +9,7 @@
 #include "win/cause.h"
 #include "win/sync.h"
 #include "win/utf8.h"
+#include "windows/shortcuts.h"
 
 namespace {
 
@@ -46,7 +47,9 @@ constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u
 
 class typist {
   public:
-    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Fields")) {}
+    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Fields")) {
+        user.takes_first = app::take_shortcut;
+    }
 
     HWND window() const { return window_; }
     HWND at(int id) const {
@@ -184,6 +187,30 @@ TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
         user.press("Enter");
         EXPECT_EQ(at.events(), u"place=Bonn ");
         gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+// The menu has the shortcuts Del and N.
+TEST(TypingInFields, KeepsItsKeysFromTheMenu) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields) {
+            at.empty(each);
+            user.type(u"n");
+            user.press("Shift+N Home Delete");
+            EXPECT_EQ(at.events().find(u"new"), std::u16string::npos) << each.id;
+            EXPECT_EQ(at.events().find(u"delete"), std::u16string::npos) << each.id;
+        }
+        at.happens(u"locked");
+        for (const control_id each : {save, choice, line}) {
+            at.happens(u"begin");
+            at.go_to(at.at(each));
+            user.press("N Delete");
+            EXPECT_EQ(at.events(), u"new delete ") << each;
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
@@ -461,4 +488,127 @@ TEST(TypingInFields, GoesNowhereElseDuringALongScript) {
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
     pause = 0;
+}
+
+namespace {
+
+// What somebody presses at once.
+struct stroke {
+    std::uint32_t key;  // 0: the letter
+    std::uint32_t held = 0;
+    char16_t letter = 0;
+};
+
+// An edit, as people know it.
+class plain_text {
+  public:
+    std::u16string text;
+
+    void press(const stroke& what) {
+        const std::size_t begin = std::min(anchor_, caret_), end = std::max(anchor_, caret_);
+        const bool has_selection = begin != end, shift = what.held == VK_SHIFT;
+        switch (what.key) {
+            case 0: return replace(begin, end, {&what.letter, 1});
+            case 'A': anchor_ = 0, caret_ = text.size(); return;
+            case VK_BACK: return replace(has_selection || !begin ? begin : begin - 1, end, u"");
+            case VK_DELETE: return replace(begin, has_selection ? end : std::min(end + 1, text.size()), u"");
+            case VK_HOME: return go_to(0, shift);
+            case VK_END: return go_to(text.size(), shift);
+            case VK_LEFT: return go_to(has_selection && !shift ? begin : caret_ - (caret_ ? 1 : 0), shift);
+            case VK_RIGHT:
+                return go_to(has_selection && !shift ? end : std::min(caret_ + 1, text.size()), shift);
+            default: ADD_FAILURE() << what.key;
+        }
+    }
+
+  private:
+    void go_to(std::size_t place, bool selects) {
+        caret_ = place;
+        if (!selects) anchor_ = place;
+    }
+    void replace(std::size_t from, std::size_t to, std::u16string_view by) {
+        text.replace(from, to - from, by);
+        go_to(from + by.size(), false);
+    }
+
+    std::size_t anchor_ = 0, caret_ = 0;
+};
+
+std::vector<stroke> random_strokes(std::mt19937& random, std::u16string_view letters) {
+    constexpr std::uint32_t keys[] = {VK_LEFT, VK_RIGHT, VK_HOME, VK_END, VK_DELETE, VK_BACK};
+    std::vector<stroke> all;
+    for (auto count = 4 + random() % 12; count; --count) {
+        const auto which = random() % 20;
+        if (which < 11) {
+            all.push_back({0, 0, letters[random() % letters.size()]});
+        } else if (which < 12) {
+            all.push_back({'A', VK_CONTROL});
+        } else {
+            const std::uint32_t key = keys[random() % std::size(keys)];
+            const bool selects = random() % 3 == 0 && key != VK_DELETE && key != VK_BACK;
+            all.push_back({key, selects ? std::uint32_t{VK_SHIFT} : 0u});
+        }
+    }
+    return all;
+}
+
+void press(const stroke& what) {
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    if (!what.key) return screen.type_letter(what.letter);
+    if (what.held) screen.press_key(static_cast<std::uint16_t>(what.held));
+    screen.press_key(static_cast<std::uint16_t>(what.key));
+    screen.release_key(static_cast<std::uint16_t>(what.key));
+    if (what.held) screen.release_key(static_cast<std::uint16_t>(what.held));
+}
+
+std::string said(const std::vector<stroke>& strokes) {
+    std::string all;
+    for (const stroke& each : strokes) {
+        if (each.held) all += each.held == VK_SHIFT ? "Shift+" : "Ctrl+";
+        constexpr std::pair<std::uint32_t, const char*> names[] = {
+            {VK_LEFT, "Left "}, {VK_RIGHT, "Right "},   {VK_HOME, "Home "}, {VK_END, "End "},
+            {VK_BACK, "Back "}, {VK_DELETE, "Delete "}, {'A', "A "}};
+        for (const auto& [key, name] : names)
+            if (key == each.key) all += name;
+        if (!each.key) all += win::to_utf8(std::u16string(1, each.letter)) + " ";
+    }
+    return all;
+}
+
+}  // namespace
+
+// All of it is pressed before the program looks, whose scripts let other events run.
+TEST(TypingInFields, KeepsTheOrderOfKeysWhileScriptsYield) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        std::mt19937 random(1);
+        const auto take = [&](const field& into, const std::vector<stroke>& strokes,
+                              std::u16string_view while_) {
+            at.empty(into);
+            if (while_ == u"yields") at.happens(while_);
+            for (const stroke& each : strokes) {
+                press(each);
+                if (while_.empty()) user.wait();
+            }
+            if (while_ == u"yields") user.wait();
+            at.happens(while_);
+            return tests::text_of(at.at(into.id));
+        };
+        for (int turn = 0; turn < 600; ++turn) {
+            const field& into = fields[static_cast<std::size_t>(turn) % std::size(fields)];
+            const std::vector<stroke> strokes = random_strokes(random, into.typed);
+            const std::u16string undisturbed = take(into, strokes, u"");
+            if (into.id == line || into.id == lines || into.id == town || into.id == letter ||
+                into.id == place) {
+                plain_text model;
+                for (const stroke& each : strokes) model.press(each);
+                EXPECT_EQ(undisturbed, model.text) << said(strokes);
+            }
+            EXPECT_EQ(take(into, strokes, u"yields"), undisturbed) << into.id << ' ' << said(strokes);
+            EXPECT_EQ(take(into, strokes, u"long work"), undisturbed) << into.id << ' ' << said(strokes);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
 }

@@ -50,9 +50,11 @@ class child_list final : public view_control {
     std::optional<std::u16string> chosen_, found_;  // the latter by key
 };
 
-class child_field final : public gui::control {
+class child_field final : public gui::control, public gui::letter_taker {
   public:
     using control::control;
+
+    bool takes_delete() override { return false; }
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 

@@ -1,6 +1,7 @@
 // Keys that choose an item without opening its menu.
 #include <algorithm>
 
+#include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
 #include "gui/window/parts.h"
@@ -32,7 +33,7 @@ const menu_item& item_of(const step& at) { return at.in->items()[static_cast<std
 }  // namespace
 
 std::uint32_t shortcut_of(const MSG& message) {
-    if (message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) return 0;
+    if ((message.message != WM_KEYDOWN && message.message != WM_SYSKEYDOWN) || is_written(message)) return 0;
     const auto held = [](int key, std::uint32_t bit) { return GetKeyState(key) < 0 ? bit : 0; };
     return static_cast<std::uint8_t>(message.wParam) | held(VK_CONTROL, shortcut_control) |
            held(VK_MENU, shortcut_alt) | held(VK_SHIFT, shortcut_shift);

@@ -45,6 +45,11 @@ MSG key_message(const input& what);
 void take_modifiers(std::uint8_t modifiers);
 void take_key(const input& what);
 bool translate(const MSG& message);
+void post_letter(const MSG& letter);
+LRESULT give_key(const MSG& key);
+bool is_on_its_way(HWND to);            // a key that changes its text
+void take_arrived(HWND window);         // which is there now
+bool waits_for_key(const input& what);  // that is on its way, as it comes later
 
 // typing.cpp
 void note_key(const waiting_input& key);  // as the window with the focus gets it

@@ -1,5 +1,10 @@
 // Keys: their messages, their state, and the characters that they give.
+#include <algorithm>
+
+#include "gui/control.h"
+#include "gui/controls/writtentext.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
@@ -17,6 +22,14 @@ bool is_extended(std::uint16_t key) {
 void set_key(std::uint16_t key, bool down) {
     std::uint8_t& state = mine().keys[key & 0xFF];
     state = static_cast<std::uint8_t>(down ? state | 0x80 : state & ~0x80);
+}
+
+// Of a letter WM_KEYDOWN changes nothing.
+bool changes_text(std::uint32_t message, std::uintptr_t key) {
+    constexpr std::uintptr_t with_control[]{'A', 'C', 'V', 'X', 'Y', 'Z'};
+    if (message != WM_KEYDOWN) return message == WM_CHAR;
+    return (key >= VK_PRIOR && key <= VK_DOWN) || key == VK_INSERT || key == VK_DELETE || key == VK_BACK ||
+           (GetKeyState(VK_CONTROL) < 0 && std::ranges::count(with_control, key));
 }
 
 }  // namespace
@@ -65,7 +78,23 @@ void take_key(const input& what) {
     state.key_text = down ? what.text : std::u16string();
 }
 
+bool is_for_writing(const MSG& pressed) {
+    const thread_state& state = mine();
+    if (pressed.message != WM_KEYDOWN || GetKeyState(VK_CONTROL) < 0 || GetKeyState(VK_MENU) < 0)
+        return false;
+    if (pressed.wParam == VK_DELETE || pressed.wParam == VK_INSERT || pressed.wParam == VK_BACK) return true;
+    return state.key == pressed.wParam && !state.key_text.empty() && state.key_text.front() >= u' ';
+}
+
+bool is_written(const MSG& pressed) {
+    auto* const field = is_for_writing(pressed) ? control_of<letter_taker>(pressed.hwnd) : nullptr;
+    return field && (pressed.wParam == VK_DELETE ? field->takes_delete() : field->takes_letters());
+}
+
 std::uint32_t time_of_letter() { return win::cause() ? mine().key_time : GetTickCount(); }
+
+// It was there when its key was, or whoever takes only what has come before would take the next key first.
+void post_letter(const MSG& letter) { win::this_thread().queue.post(letter, nullptr, 0); }
 
 bool translate(const MSG& message) {
     thread_state& state = mine();
@@ -73,7 +102,35 @@ bool translate(const MSG& message) {
     if (state.key != message.wParam || state.key_time != message.time || state.key_text.empty()) return false;
     const std::uint32_t number = message.message == WM_KEYDOWN ? WM_CHAR : WM_SYSCHAR;
     for (const char16_t unit : std::exchange(state.key_text, {}))
-        PostMessageW(message.hwnd, number, unit, message.lParam);
+        post_letter({message.hwnd, number, unit, message.lParam, GetTickCount(), {}});
+    return true;
+}
+
+key_on_its_way::key_on_its_way(HWND to, std::uint32_t message, std::uintptr_t key)
+    : outer_(std::exchange(mine().key_for, control_of(to) && changes_text(message, key) ? to : nullptr)) {}
+key_on_its_way::~key_on_its_way() {
+    mine().key_for = outer_;
+    return_answered();
+}
+
+LRESULT give_key(const MSG& key) {
+    const key_on_its_way waits(key.hwnd, key.message, key.wParam);
+    return win::call_window(key.hwnd, key.message, key.wParam, key.lParam);
+}
+
+bool is_on_its_way(HWND to) { return to && mine().key_for == to; }
+
+void take_arrived(HWND window) {
+    if (!is_on_its_way(window)) return;
+    mine().key_for = nullptr;
+    return_answered();
+}
+
+bool waits_for_key(const input& what) {
+    if (!is_on_its_way(mine().focus)) return false;
+    // A script may go on until the key is let go. With Shift and Ctrl it means something else.
+    const bool is_modifier = what.key == VK_SHIFT || what.key == VK_CONTROL || what.key == VK_MENU;
+    if (what.kind == input_kind::key_up && !is_modifier) set_key(what.key, false);
     return true;
 }
 

@@ -182,7 +182,7 @@ std::uint32_t note_press(HWND on, std::uint32_t time) {
 
 bool return_answered() {
     auto& unanswered = mine().unanswered;
-    if (unanswered.empty() || is_asking(mine().focus)) return false;
+    if (unanswered.empty() || is_asking(mine().focus) || is_on_its_way(mine().focus)) return false;
     win::this_thread().queue.return_input({unanswered.begin(), unanswered.end()});
     unanswered.clear();
     return true;
@@ -197,13 +197,17 @@ void leave_unanswered(HWND field, HWND to) {
 bool keep_typed(const std::shared_ptr<waiting_input>& key) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
     const input& what = key->what;
-    if (what.key == VK_ESCAPE || !std::ranges::count(typed, what.kind)) return false;
+    const bool is_key = std::ranges::count(typed, what.kind);
+    // By a press he goes elsewhere, when all that he has typed is there.
+    const bool is_press = what.kind == input_kind::button_down || what.kind == input_kind::button_up;
+    if (what.key == VK_ESCAPE || !(is_key || (is_press && !mine().unanswered.empty()))) return false;
     win::message_queue& queue = win::this_thread().queue;
-    if (is_asking(mine().focus)) {
+    if (waits_for_key(what) || (is_key && is_asking(mine().focus))) {
         queue.drop_input(*key);
         mine().unanswered.push_back(key);
         return true;
     }
+    if (!is_key) return false;
     place now = latest_place();
     const bool has_waited = IsWindow(key->field);
     const HWND field = has_waited ? key->field : now.field;

@@ -7,6 +7,7 @@
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/listbox/listboxcontrol.h"
+#include "gui/controls/writtentext.h"
 
 namespace gui {
 
@@ -39,9 +40,11 @@ class combo_list final : public list_box_control {
     pointer_hold hold_;
 };
 
-class combo_control final : public control {
+class combo_control final : public control, public letter_taker {
   public:
     using control::control;
+
+    bool takes_delete() override { return false; }
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 

@@ -374,9 +374,13 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             calendar_ ? calendar::close(calendar_) : open();
             return 0;
         case WM_KEYDOWN:
-            if (!press_key(first)) return std::nullopt;
+        case WM_CHAR: {
+            // Its program hears of the value before it has done with the key.
+            const key_on_its_way waits(window(), number, first);
+            if (number == WM_KEYDOWN) return press_key(first) ? std::optional(0) : std::nullopt;
+            type(static_cast<char16_t>(first));
             return 0;
-        case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
+        }
         case WM_PASTE: paste(); return 0;
         case EM_SETSEL:
             // Who comes by key writes a date from its beginning.

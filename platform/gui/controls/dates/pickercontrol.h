@@ -11,11 +11,12 @@
 #include "gui/controls/fieldbuttons.h"
 #include "gui/controls/masks/datemask.h"
 #include "gui/controls/reading.h"
+#include "gui/controls/writtentext.h"
 #include "gui/typing.h"
 
 namespace gui {
 
-class picker_control final : public control, public typed_field {
+class picker_control final : public control, public typed_field, public letter_taker {
   public:
     explicit picker_control(HWND window) : control(window) {
         shr_datetime_now(&value_);

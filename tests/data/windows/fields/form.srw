@@ -1,16 +1,23 @@
 global type form from window
     title = "Fields"
-    width = 3400, height = 2400
+    width = 3400, height = 2600
+    menuname = "m_fields"
     saving box
     noting beside
     appearing other
     long placehandle, counthandle
+    boolean yields
 end type
 
 event keydown
+    work()
     if key = keyf8 then told.text += "F8 "
     if key = keyf3 then ask()
 end event
+
+public subroutine work ()
+    if yields then Yield()
+end subroutine
 
 public subroutine ask ()
     asking it
@@ -130,6 +137,13 @@ event change
             parent.enable(false)
             Yield()
             parent.enable(true)
+        when "yields"
+            parent.yields = not parent.yields
+        when "long work"
+            long step
+            for step = 1 to 40
+                Yield()
+            end for
         when "elsewhere"
             large.SetFocus()
         when "menu"
@@ -137,6 +151,7 @@ event change
         when "question"
             told.text += "question:" + String(MessageBox("Orders", "Delete all?", iconquestion, buttonsyesno)) + " "
         when "begin"
+            due.value = Datetime("2026-01-05 00:00:00")
             told.text = ""
     end case
 end event
@@ -149,6 +164,10 @@ type line from singlelineedit within form
     x = 40, y = 200, width = 1200, height = 90
 end type
 
+event change
+    parent.work()
+end event
+
 event modified
     told.text += "line=" + text + " "
 end event
@@ -156,6 +175,10 @@ end event
 type lines from multilineedit within form
     x = 40, y = 420, width = 1200, height = 200
 end type
+
+event change
+    parent.work()
+end event
 
 event modified
     told.text += "lines=" + text + " "
@@ -177,6 +200,10 @@ type price from editmask within form
     maskdatatype = masknumeric
 end type
 
+event change
+    parent.work()
+end event
+
 event modified
     told.text += "price=" + text + " "
 end event
@@ -186,6 +213,10 @@ type code from editmask within form
     mask = "!!-####"
 end type
 
+event change
+    parent.work()
+end event
+
 event modified
     told.text += "code=" + text + " "
 end event
@@ -194,11 +225,19 @@ type due from datepicker within form
     x = 40, y = 1300, width = 1200, height = 90
 end type
 
+event valuechanged
+    parent.work()
+end event
+
 type began from editmask within form
     x = 40, y = 1520, width = 1200, height = 90
     mask = "hh:mm"
     maskdatatype = masktime
 end type
+
+event change
+    parent.work()
+end event
 
 event modified
     told.text += "began=" + text + " "
@@ -207,6 +246,10 @@ end event
 type letter from richtextedit within form
     x = 40, y = 1740, width = 1200, height = 300
 end type
+
+event key
+    parent.work()
+end event
 
 type large from singlelineedit within form
     x = 1700, y = 200, width = 1200, height = 90
