@@ -166,6 +166,10 @@ std::shared_ptr<open_transaction> link::shared_transaction(std::u16string_view p
                                                                        : std::make_shared<open_transaction>();
 }
 
+void link::note_writer() {
+    if (!has_written()) transaction_->writers.push_back(this);
+    if (!works.empty()) works.back()->note_writer();
+}
 bool link::has_written() const { return std::ranges::count(transaction_->writers, this); }
 bool link::has_others() const {
     return has_begun_ &&
@@ -260,11 +264,11 @@ outcome link::before(const sql_text& text) {
     const effect wanted = is_ended_by_host ? effect::none : effect_of(text, spoken);
     const outcome ready = keeps_transactions() ? begin_statement(text, wanted) : outcome{};
     if (has_begun()) parts.note(wanted);
-    if (wanted != effect::none && !has_written()) transaction_->writers.push_back(this);
-    if (wanted == effect::sure && !works.empty()) works.back()->note_writer();
+    if (wanted == effect::sure) note_writer();
     writes_before_.reset();
     if (ready && spoken == dialect::postgresql && wanted == effect::possible &&
-        text.begins_with({"select"}) && !text.is_for_update() && parts.has_waiting_work())
+        text.begins_with({"select"}) && !text.is_for_update() &&
+        (parts.has_waiting_work() || transaction_.use_count() > 1))
         writes_before_ = count_writes();
     return ready;
 }
@@ -320,7 +324,7 @@ std::int64_t link::count_writes() {
 void link::after(const sql_text& text, const outcome& ran) {
     if (writes_before_ && ran && count_writes() > *writes_before_) {
         parts.note(effect::sure);
-        if (!works.empty()) works.back()->note_writer();
+        note_writer();
     }
     if (!keeps_transactions()) {
         if (!ran || !text.behind_transaction()) return;

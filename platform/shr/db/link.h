@@ -101,6 +101,7 @@ class link {
     outcome renew_savepoint(const sql_text& text, effect wanted);
     void give_up_transaction();
     void forget_transaction();
+    void note_writer();
     bool has_written() const;
     std::int64_t count_writes();
 
