@@ -246,6 +246,7 @@ public subroutine test_guests_in_the_transaction_of_another ()
     visited("disconnect")                    // => 0 0 3
     visited("end")                           // => 0 0 3
     visited("fail")                          // => -1 -1 0
+    destroy db
 end subroutine
 
 public subroutine test_pool ()
