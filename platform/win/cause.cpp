@@ -11,6 +11,7 @@ static std::atomic<std::uint32_t> acts;
 static thread_local std::uint32_t now;
 
 std::uint32_t count_act() { return ++acts; }
+std::uint32_t latest_act() { return acts; }
 std::uint32_t cause() { return now; }
 bool is_by_hand() { return now && now == acts; }
 

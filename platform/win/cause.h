@@ -11,7 +11,8 @@ struct MSG;
 
 namespace win {
 
-std::uint32_t count_act();                 // the number of one more
+std::uint32_t count_act();  // the number of one more
+std::uint32_t latest_act();
 std::uint32_t cause();                     // of what runs now; 0: nobody's hand
 std::uint32_t cause_of(const MSG& taken);  // just now
 bool is_by_hand();                         // nobody has done anything since what has brought this about

@@ -42,7 +42,7 @@ bool wants_no_result(const EXCEPINFO& told) {
 
 // Those that the component knows better than its description are passed on as they are.
 misfit misfit_for(const std::string& signature, bool takes_null) {
-    return !signature.empty() ? misfit::passed_on : takes_null ? misfit::refused_but_null : misfit::refused;
+    return !signature.empty() ? misfit::passed_on : takes_null ? misfit::left_to_scripts : misfit::refused;
 }
 
 // Whether the object's class is one of ours. Nothing when the component has crashed.

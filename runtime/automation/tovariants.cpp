@@ -178,9 +178,16 @@ bool is_whole(VARTYPE type) { return (type >= VT_I1 && type <= VT_UINT) || type 
 bool may_have_fraction(VARTYPE type) { return type == VT_R4 || type == VT_R8 || type == VT_DECIMAL; }
 
 // What those know best who get it.
-bool stays_as_it_is(VARTYPE type, VARTYPE declared) {
-    return type & VT_ARRAY || type == VT_NULL || type == VT_DATE || type == VT_DISPATCH ||
-           (may_have_fraction(type) && is_whole(declared));
+bool stays_as_it_is(VARTYPE type, VARTYPE declared, misfit otherwise) {
+    const bool loses_fraction = may_have_fraction(type) && is_whole(declared);
+    switch (otherwise) {
+        case misfit::passed_on:
+            return type & VT_ARRAY || type == VT_NULL || type == VT_DATE || type == VT_DISPATCH ||
+                   loses_fraction;
+        case misfit::left_to_scripts: return type == VT_NULL || loses_fraction;
+        case misfit::refused_but_null: return type == VT_NULL;
+        default: return false;
+    }
 }
 
 // A status is a number that no other value becomes.
@@ -238,11 +245,8 @@ outcome conversion::to_variant(const value_record& value, VARTYPE declared, misf
                                  : put_simple(session_, objects_, held, has_digits(declared), sent);
         if (is_failure(done)) return done;
     }
-    const bool is_kept = otherwise == misfit::passed_on
-                             ? stays_as_it_is(sent.vt, declared)
-                             : otherwise == misfit::refused_but_null && sent.vt == VT_NULL;
-    if (sent.vt != declared && !is_kept && FAILED(change_type(sent, declared)) &&
-        otherwise != misfit::passed_on)
+    if (sent.vt != declared && !stays_as_it_is(sent.vt, declared, otherwise) &&
+        FAILED(change_type(sent, declared)) && otherwise != misfit::passed_on)
         return outcome::argument_unfit;
     result = std::move(sent);
     return outcome::ok;

@@ -5,6 +5,7 @@
 #include <unordered_map>
 
 #include "automation/objectgate.h"
+#include "callerwork.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "errorinfo.h"
@@ -199,7 +200,12 @@ callable::~callable() {
         known.erase(found);
     if (!object_) return;
     objmgr::nesting_scope nesting(session_);
+    // What the object has begun ends by the error of its caller.
+    const caller_work* const work = session_->attached->find<caller_work>();
+    const bool is_half = work && work->its && work->its->is_half_done();
+    session_->run->ended_by_errors += is_half;
     ob_clear_instance_ref(session_, &object_);
+    session_->run->ended_by_errors -= is_half;
 }
 
 HRESULT callable::GetIDsOfNames(const IID& reserved, const char16_t* const* names, std::uint32_t count, LCID,
@@ -322,7 +328,7 @@ HRESULT callable::write(const reflection::public_variable& variable, const reque
     if (!packet) return E_OUTOFMEMORY;
     value_record carrier{};
     objmgr::carry_packet(&carrier, packet, packet->flags, packet->type);
-    const outcome done = convert.to_variable(given.rgvarg[0], packet);
+    const outcome done = take_value(convert, given.rgvarg[0], packet);
     rtReferenceArgFree(session_, &carrier);
     return is_failure(done) ? DISP_E_TYPEMISMATCH : S_OK;
 }
@@ -420,6 +426,8 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     if (!object_) return RPC_E_DISCONNECTED;
     if (!ob_is_owner_thread(session_)) return RPC_E_WRONG_THREAD;
     const session_use using_it(session_);
+    if (caller_work* const work = session_->attached->find<caller_work>(); work && work->its)
+        work->its->goes_on();
     (void)take_pending_error(session_);  // that of a posted function is nobody's
     const bool writes = flags & assigns;
     const std::uint32_t count = given->cArgs - (writes && given->cArgs ? 1 : 0);

@@ -1,9 +1,11 @@
 #include "functioncall.h"
 
+#include "com/decimals.h"
 #include "objecttype.h"
 #include "objmgr/nativecalls.h"
 #include "objmgr/prototypes.h"
 #include "values/assign.h"
+#include "values/numbers.h"
 
 namespace comserver {
 
@@ -18,6 +20,24 @@ outcome give(const automation::conversion& convert, const value_record& value, V
 }
 
 namespace {
+
+bool is_whole_number(std::uint16_t type) {
+    return numbers::visit(type, [](auto known) { return std::integral<numbers::number<known>>; });
+}
+
+com::variant without_fraction(const VARIANT& given) {
+    com::variant value = com::variant::taken(given);  // a plain number
+    if (value.vt == VT_R4) value.fltVal = std::trunc(value.fltVal);
+    if (value.vt == VT_R8) value.dblVal = std::trunc(value.dblVal);
+    if (value.vt != VT_DECIMAL) return value;
+    std::optional<shr_dec> number = com::to_decimal(value.decVal);
+    if (const auto cut =
+            number ? com::to_automation(*shr_dec_truncate(&*number, &*number, 0)) : std::nullopt) {
+        value.decVal = *cut;
+        value.vt = VT_DECIMAL;
+    }
+    return value;
+}
 
 // 0 without bounds.
 std::uint64_t count_of_items(const objmgr::declared_place& place) {
@@ -34,6 +54,13 @@ void begin_items(COB_THIS* session, ob_array& array) {
 }
 
 }  // namespace
+
+outcome take_value(const automation::conversion& convert, const VARIANT& given, ot_refpak* variable) {
+    const VARIANT value = com::value_in(given);
+    const bool may_have_fraction = value.vt == VT_R4 || value.vt == VT_R8 || value.vt == VT_DECIMAL;
+    if (!may_have_fraction || !is_whole_number(variable->type)) return convert.to_variable(given, variable);
+    return convert.to_variable(without_fraction(value), variable);
+}
 
 function_call::~function_call() {
     for (argument& each : arguments_) {
@@ -82,7 +109,7 @@ outcome function_call::take(const DISPPARAMS& given, std::uint32_t& wrong_argume
         if (!make(declared[i], made)) return outcome::argument_unfit;
         const VARIANT& value = given.rgvarg[wrong_argument];
         if (!has_all_items(value, declared[i])) return outcome::argument_unfit;
-        const outcome done = convert_.to_variable(value, made.packet.pointer<ot_refpak>());
+        const outcome done = take_value(convert_, value, made.packet.pointer<ot_refpak>());
         if (is_failure(done)) return done;
     }
     return outcome::ok;

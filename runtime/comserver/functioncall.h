@@ -13,6 +13,10 @@ namespace comserver {
 [[nodiscard]] automation::outcome give(const automation::conversion& convert, const value_record& value,
                                        VARTYPE type, com::variant& result);
 
+// Puts it into a variable as a script's assignment would, which cuts off fractions where components round.
+[[nodiscard]] automation::outcome take_value(const automation::conversion& convert, const VARIANT& given,
+                                             ot_refpak* variable);
+
 class function_call {
   public:
     function_call(const automation::conversion& convert, const reflection::public_function& called)

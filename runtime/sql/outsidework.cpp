@@ -8,28 +8,31 @@
 
 namespace sql {
 
-namespace {
-
 struct outside_works {
+    ~outside_works() {
+        for (outside_work* const each : all) each->session_ = nullptr;
+    }
     std::vector<outside_work*> all;
 };
-
-}  // namespace
 
 outside_work::outside_work(COB_THIS* session)
     : session_(session), ended_by_errors_(session->run->ended_by_errors) {
     session->attached->get<outside_works>().all.push_back(this);
 }
-outside_work::~outside_work() { std::erase(session_->attached->get<outside_works>().all, this); }
+outside_work::~outside_work() {
+    if (session_) std::erase(session_->attached->get<outside_works>().all, this);
+}
 
 // Whoever reports or cleans up behind an error doesn't go on with what that has cut off.
 void outside_work::goes_on() {
-    if (session_->run->system_error || session_->run->is_given_up) return;
+    if (!session_ || session_->run->system_error || session_->run->is_given_up) return;
     event_ = running_event(session_);
     is_given_up_ = false;
 }
 
-bool outside_work::is_half_done() const { return is_given_up_ || is_cut_off(session_, ended_by_errors_); }
+bool outside_work::is_half_done() const {
+    return is_given_up_ || (session_ && is_cut_off(session_, ended_by_errors_));
+}
 
 void give_up_outside_work(COB_THIS* session, std::uint64_t event) {
     if (const outside_works* const works = session->attached->find<outside_works>())

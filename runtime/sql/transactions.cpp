@@ -387,6 +387,7 @@ outcome sql::settle(COB_THIS* session) {
     const databases* const all = databases_of(session);
     if (!all) return {};
     end_abandoned(session);
+    // What fails is kept for take_refusal.
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun())
             (void)end(*each, all->refused ? ending::left_behind : ending::error);  // told below

@@ -107,6 +107,17 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
         {"en_GB", type::date, u"12/30", u""},
         {"en_US", type::date, u"5.3", u""},
         {"en_GB", type::date, u"12/2026", u""},
+        {"en_GB", type::date, u"1/3/20266", u""},
+        {"en_GB", type::date, u"2.251/3/2026", u""},
+        {"de_DE", type::date, u"12 Stueck Mai 40", u""},
+        {"de_DE", type::date, u"Bestellung 5 Mai 26", u""},
+        {"de_DE", type::date, u"Bestellung 5.5.26", u""},
+        {"de_DE", type::datetime, u"Bestellung 5.5.26", u""},
+        {"de_DE", type::datetime, u"Bestellung Di 5.5.26 14:30", u""},
+        {"de_DE", type::datetime, u"5.5.26 Bestellung", u""},
+        {"de_DE", type::datetime, u"5. Mai 26 Bestellung", u""},
+        {"de_DE", type::datetime, u"5.5.26 Bestellung 14:30", u""},
+        {"de_DE", type::date, u"5 Mai 26 A", u""},
     };
     for (const auto& each : rows) {
         value item;
@@ -194,6 +205,15 @@ TEST(TypedTexts, AreWrittenAsInTheirCountry) {
         {type::date,
          u"2026-03-05",
          {{"da_DK", u"5/3-26"},
+          {"da_DK", u"den 5. marts 2026"},
+          {"es_ES", u"jueves, 5 de marzo de 2026"},
+          {"de_DE", u"am 5. März 2026"},
+          {"de_DE", u"am 5.3.2026"},
+          {"fr_FR", u"le 5/3/2026"},
+          {"it_IT", u"il 5 marzo 2026"},
+          {"pl_PL", u"dnia 5 marca 2026 r."},
+          {"ru_RU", u"5 марта 2026 г."},
+          {"vi_VN", u"Thứ Năm, 5 tháng 3, 2026"},
           {"sv_SE", u"5/3 2026"},
           {"en_GB", u"5th March 2026"},
           {"pt_BR", u"5 de março de 2026"},
@@ -213,7 +233,9 @@ TEST(TypedTexts, AreWrittenAsInTheirCountry) {
           {"th_TH", u"5/3/2569"},
           {"fa_IR", u"1404/12/14"},
           {"ar_SA", u"16/9/1447"},
-          {"en_GB", u"12/31/2026"}}},
+          {"en_GB", u"12/31/2026"},
+          {"en_GB", u"1/3/20266"},
+          {"en_GB", u"2.251/3/2026"}}},
     };
     constexpr int year = 2024;
     for (const auto& [its_type, plain, written] : rows)

@@ -73,6 +73,10 @@ TEST(Edits, LeaveTheCaretAmongItsLettersWhenAProgramWrites) {
     SetWindowTextW(edit, u"loaded late");
     user.type(u"x");
     EXPECT_EQ(text_of(edit), u"x");
+    SetWindowTextW(edit, u"");
+    SetWindowTextW(edit, u"asked for");
+    user.type(u"!");
+    EXPECT_EQ(text_of(edit), u"asked for!");
     SetFocus(other);
     SetWindowTextW(edit, u"anew");
     EXPECT_EQ(edit::selected(edit).end, 0u) << "nobody is there";

@@ -155,6 +155,37 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+TEST(Typing, StandsWhereSomethingWasErased) {
+    constexpr struct {
+        column begun;
+        const char* keys;
+        const char16_t *rest, *whole;
+    } rows[]{{{3, u"1234.50"}, "Home Delete Delete", u"78", u"7834.50"},
+             {{3, u"1000.50"}, "Home Delete", u"2", u"2000.50"},
+             {{4, u"14:35"}, "Home Delete Delete", u"16", u"16:35"},
+             {{5, u"2027-03-05"}, "End Left Left Delete Delete", u"15", u"2027-03-15"},
+             {{6, u"2027-03-05 14:35"}, "Home Right Right Right Delete", u"8", u"2028-03-05 14:35"},
+             {{8, u"XY1234"}, "End Left Left Delete Delete", u"78", u"XY1278"}};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const auto& [begun, keys, rest, whole] : rows) {
+            at.begin(begun);
+            user.type(whole);
+            user.press("Enter");
+            const std::u16string meant = at.stored();
+            at.begin(begun);
+            user.type(begun.typed);
+            user.press(keys);
+            user.type(rest);
+            user.press("Enter");
+            EXPECT_EQ(at.stored(), meant) << keys;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 TEST(Typing, GoesOnToTheItemThatWasNext) {
     tests::user user;
     user.then([&] {
@@ -271,7 +302,6 @@ TEST(Typing, TakesWhatWasFoundInAListWhenSomebodyGoesOn) {
             SetFocus(at.at(rows));
             user.press("End");
             user.type(name);
-            user.click(at.at(line));  // which closes the list
             user.click(at.at(line));
             EXPECT_EQ(GetFocus(), at.at(line));
             EXPECT_TRUE(at.stored().ends_with(owner));
@@ -639,6 +669,39 @@ TEST(Typing, WaitsForItsItemWithoutAPause) {
                  {u"message", u"hides, message", u"window", u"disabled", u"hidden", u"window off"})
                 for (std::size_t first = 0; first < length; ++first)
                     EXPECT_EQ(store(each, first, what), undisturbed) << told(each.typed, first, what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// Caret keys, too, in the item that is being typed.
+TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        constexpr std::uint16_t keys[] = {VK_HOME, VK_END, VK_DELETE, VK_BACK};
+        std::mt19937 random(1);
+        for (int turn = 0; turn < 60; ++turn) {
+            std::vector<std::uint16_t> pressed{'A', 'B'};
+            for (int count = 0; count < 8; ++count)
+                pressed.push_back(random() % 2 ? keys[random() % std::size(keys)]
+                                               : static_cast<std::uint16_t>('A' + random() % 26));
+            std::u16string stored[2];
+            for (const bool at_once : {false, true}) {
+                at.begin(columns[7]);
+                user.press("F2");
+                for (const std::uint16_t key : pressed) {
+                    screen.press_key(key);
+                    screen.release_key(key);
+                    if (!at_once) user.wait();
+                }
+                if (at_once) at.happens(u"long work");
+                user.press("Enter");
+                stored[at_once] = at.stored();
+            }
+            EXPECT_EQ(stored[1], stored[0]) << turn;
         }
         user.close(at.window());
     });

@@ -2,6 +2,8 @@
 // letters.
 #include <random>
 
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/dates/datepicker.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/user.h"
 #include "run.h"
@@ -187,6 +189,35 @@ TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
         user.press("Enter");
         EXPECT_EQ(at.events(), u"place=Bonn ");
         gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+TEST(TypingInFields, GoesOnWhereHeClicksWhileAListOrCalendarIsOpen) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const control_id each : {town, due, place}) {
+            const auto is_open = [&] {
+                return each == due ? SendMessageW(at.at(each), DTM_GETMONTHCAL, 0, 0) != 0
+                                   : SendMessageW(at.at(each), CB_GETDROPPEDSTATE, 0, 0) != 0;
+            };
+            RECT inner{};
+            GetClientRect(at.at(each), &inner);
+            const tests::spot button{at.at(each), {inner.right - 8, 8}};
+            at.empty(fields[0]);
+            for (const bool opens : {true, false, true}) {
+                user.click(button);
+                EXPECT_EQ(is_open(), opens) << each;
+            }
+            if (each != due) user.press("Down");  // to the first row
+            user.click(at.at(line));
+            EXPECT_FALSE(is_open()) << each;
+            user.type(u"Bert");
+            EXPECT_EQ(tests::text_of(at.at(line)), u"Bert") << each;
+            EXPECT_TRUE(each == due || tests::text_of(at.at(each)) == u"Oslo") << "found by key";
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

@@ -12,12 +12,14 @@
 
 namespace gridlet {
 
-class child_list final : public view_control {
+class child_list final : public view_control, public gui::dropped_window {
   public:
     using view_control::view_control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
+    HWND opener() const override { return field_; }
+    void leave_by_press() override { leave(); }
     // Without a row none is chosen until somebody looks at one.
     void drop_below(HWND field, std::int32_t row);
     std::int32_t chosen();

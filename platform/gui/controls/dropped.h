@@ -9,6 +9,26 @@ namespace gui {
 // Below the field, at its left or its right end, or above it when there is no room. It stays on the screen.
 draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size wanted, bool at_right);
 
+// It is one of these, too: a press elsewhere closes it, and is then for whatever is there. One on the button
+// that has opened it does no more.
+class dropped_window {
+  public:
+    virtual HWND opener() const = 0;
+    virtual void leave_by_press() = 0;
+
+  protected:
+    ~dropped_window() = default;
+};
+
+// A field of which only a part opens something.
+class field_with_button {
+  public:
+    virtual draw::rectangle drop_button() const = 0;
+
+  protected:
+    ~field_with_button() = default;
+};
+
 class pointer_hold {
   public:
     void take(HWND dropped);  // as it opens

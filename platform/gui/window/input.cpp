@@ -8,6 +8,7 @@
 #include <array>
 
 #include "gui/control.h"
+#include "gui/controls/dropped.h"
 #include "gui/cursor.h"
 #include "gui/keys.h"
 #include "gui/pointers.h"
@@ -167,6 +168,22 @@ bool take_pointer(const input& what, target& to, MSG& message) {
     return true;
 }
 
+// What a field has dropped down closes at a press elsewhere, which then goes where it would have gone.
+bool leave_dropped(const input& what) {
+    const HWND open = mine().capture;
+    auto* const dropped = what.kind == input_kind::button_down ? control_of<dropped_window>(open) : nullptr;
+    if (!dropped || !dropped->opener() || outer_on_screen(open).contains(what.on_screen)) return false;
+    const HWND field = dropped->opener();
+    int hit = HTCLIENT;
+    const HWND pressed = window_at(what.on_screen, what.window, hit);
+    const auto* const its = control_of<field_with_button>(field);
+    const draw::point place = what.on_screen - inner_on_screen(field).corner();
+    if (pressed == field && (!its || its->drop_button().contains(place))) return false;
+    const win::brought_about by_press(win::count_act());
+    keep_control(open, [dropped] { dropped->leave_by_press(); });
+    return mine().capture != open;
+}
+
 void give_to(input_taker& taker, const win::raw_input& waiting, const input& what) {
     if (what.kind == input_kind::key_down || what.kind == input_kind::button_down) stop_typing();
     if (!taker.wants(what)) return taker.close();
@@ -283,7 +300,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
          ++place) {
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (keep_typed(waiting) || return_before(what)) return result::handled;
+        if (keep_typed(waiting) || return_before(what) || leave_dropped(what)) return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);

@@ -311,6 +311,94 @@ bool has_date_in_numbers(std::u16string_view text) {
     return parts_numbers(take_part(rest).sign) && !take_part(rest).number.empty();
 }
 
+bool is_in_word(char16_t unit) { return unit >= u'A' && unit != u'’' && !is_any_blank(unit); }
+
+// Calls `take` with each word's begin and end, until it says no.
+template <class Text, class Take>
+bool each_word(Text& text, const Take& take) {
+    for (auto word = std::ranges::find_if(text, is_in_word); word != text.end();) {
+        const auto end = std::find_if_not(word, text.end(), is_in_word);
+        if (!take(word, end)) return false;
+        word = std::find_if(end, text.end(), is_in_word);
+    }
+    return true;
+}
+
+// What people write beside the numbers and names of a date, and their long dates don't.
+constexpr std::u16string_view words_of_dates[]{
+    u"st",   u"nd",   u"rd",  u"th",   u"er",     u"re",     u"e",   u"o",   u"º",    u"ª",
+    u"on",   u"the",  u"of",  u"am",   u"den",    u"der",    u"dem", u"vom", u"le",   u"du",
+    u"de",   u"del",  u"di",  u"il",   u"el",     u"la",     u"em",  u"en",  u"op",   u"d",
+    u"año",  u"ano",  u"år",  u"dnia", u"r",      u"roku",   u"dne", u"g",   u"gada", u"godine",
+    u"leta", u"года", u"год", u"року", u"година", u"године", u"г",   u"р",   u"του",  u"ngày",
+    u"năm",  u"年",   u"月",  u"日",   u"号",     u"號",     u"년",  u"월",  u"일"};
+
+std::u16string_view without_half(std::u16string_view time) {
+    const bool has_one = time.ends_with(u" AM") || time.ends_with(u" PM");
+    return time.substr(0, time.size() - (has_one ? 3 : 0));
+}
+
+// The words that a mask shows as they are.
+std::u16string words_in(std::u16string_view mask) {
+    std::u16string words = u" " + folded(mask) + u" ";
+    bool is_quoted = false;
+    for (char16_t& each : words) {
+        if (each == u'\'') is_quoted = !is_quoted;
+        if (!is_in_word(each) || (!is_quoted && each < 0x80)) each = u' ';
+    }
+    return words;
+}
+
+// Orders and goods have dates among their words, and are none: 12 pieces May 40.
+bool has_other_words(std::u16string_view text, const country& there) {
+    const std::u16string all = folded(text), own = words_in(there.long_date);
+    return !each_word(all, [&](auto word, auto end) {
+        const std::u16string its(word, end);
+        const std::optional<found_name> day = find_day(its, there);
+        return (day && day->length == its.size()) ||
+               std::ranges::find(words_of_dates, its) != std::end(words_of_dates) ||
+               own.find(u' ' + its + u' ') != own.npos;
+    });
+}
+
+// With the numbers beside the name of a month.
+std::optional<std::u16string> date_beside(std::u16string numbers, const found_name& month,
+                                          const country& there, int this_year) {
+    blank_out(numbers, month);
+    // Chinese, Japanese and Korean write them behind the year and the day.
+    std::ranges::replace_if(
+        numbers,
+        [](char16_t unit) {
+            return std::u16string_view(u"年日년일").find(unit) != std::u16string_view::npos;
+        },
+        u' ');
+    std::size_t end = 0;
+    const auto take_number = [&] {
+        const std::size_t begin = std::min(numbers.find_first_of(all_digits, end), numbers.size());
+        const std::size_t behind = std::min(numbers.find_first_not_of(all_digits, begin), numbers.size());
+        const bool is_hour = behind < numbers.size() && (numbers[behind] == u':' || numbers[behind] == u'h');
+        return is_hour ? std::u16string() : numbers.substr(begin, (end = behind) - begin);
+    };
+    std::u16string day = take_number(), year = take_number();
+    if (day.size() > 2) std::swap(day, year);
+    const std::u16string behind = time_in_numbers(std::u16string_view(numbers).substr(end), there);
+    const std::size_t time = behind.find_first_of(all_digits);
+    // Without a time the rest belongs to the date.
+    const bool is_date =
+        !day.empty() && !has_other_words(std::u16string_view(numbers).substr(0, end), there) &&
+        !has_other_words(
+            time == behind.npos ? std::u16string_view(numbers).substr(end) : without_half(behind), there);
+    if (!is_date) return std::nullopt;
+    if (year.empty() && this_year) year = digits(this_year);
+    // 30.12. begins with the year in some countries.
+    const bool is_unclear = there.begins_with_year(u'.');
+    if (is_unclear && year.empty()) return std::nullopt;
+    const std::u16string number = digits(month.number + 1);
+    if (is_unclear && year.size() == 2) year.insert(0, century_of(year));
+    return (is_unclear ? joined(year, u'-', number, day) : joined(day, u'.', number, year)) +
+           (time == behind.npos ? u"" : u" " + behind.substr(time));
+}
+
 }  // namespace
 
 std::u16string date_in_numbers(std::u16string_view text, const country& there, int this_year) {
@@ -330,43 +418,21 @@ std::u16string date_in_numbers(std::u16string_view text, const country& there, i
         // Some months are called like a day.
         const auto other_month = find_month(rest, there);
         if (!other_month && has_date_in_numbers(rest)) {
-            blank_out(made, *weekday);
-            const std::size_t begin = made.find_first_of(all_digits);
-            return whole(made.substr(begin, made.find_last_not_of(u"., ()\xA0") + 1 - begin));
+            std::u16string date = made;
+            blank_out(date, *weekday);
+            const std::size_t begin = date.find_first_of(all_digits);
+            if (has_other_words(std::u16string_view(date).substr(0, begin), there)) return made;
+            return whole(date.substr(begin, date.find_last_not_of(u"., ()\xA0") + 1 - begin));
         }
         if (other_month) month = other_month, blank_out(made, *weekday);
     }
-    if (!month) return whole(made);
-    std::u16string numbers = made;
-    blank_out(numbers, *month);
-    // Chinese, Japanese and Korean write them behind the year and the day.
-    std::ranges::replace_if(
-        numbers,
-        [](char16_t unit) {
-            return std::u16string_view(u"年日년일").find(unit) != std::u16string_view::npos;
-        },
-        u' ');
-    std::size_t end = 0;
-    const auto take_number = [&] {
-        const std::size_t begin = std::min(numbers.find_first_of(all_digits, end), numbers.size());
-        const std::size_t behind = std::min(numbers.find_first_not_of(all_digits, begin), numbers.size());
-        const bool is_hour = behind < numbers.size() && (numbers[behind] == u':' || numbers[behind] == u'h');
-        return is_hour ? std::u16string() : numbers.substr(begin, (end = behind) - begin);
-    };
-    std::u16string day = take_number(), year = take_number();
-    if (day.size() > 2) std::swap(day, year);
-    if (day.empty()) return made;
-    if (year.empty() && this_year) year = digits(this_year);
-    // 30.12. begins with the year in some countries.
-    const bool is_unclear = there.begins_with_year(u'.');
-    if (is_unclear && year.empty()) return made;
-    // Some languages have a word between year and time.
-    const std::u16string behind = time_in_numbers(std::u16string_view(numbers).substr(end), there);
-    const std::size_t time = behind.find_first_of(all_digits);
-    const std::u16string number = digits(month->number + 1);
-    if (is_unclear && year.size() == 2) year.insert(0, century_of(year));
-    return (is_unclear ? joined(year, u'-', number, day) : joined(day, u'.', number, year)) +
-           (time == behind.npos ? u"" : u" " + behind.substr(time));
+    if (!month) {
+        const std::size_t begin = std::min(made.find_first_of(all_digits), made.size());
+        const bool has_date =
+            has_date_in_numbers(made) && !has_other_words(std::u16string_view(made).substr(0, begin), there);
+        return whole(has_date ? made.substr(begin) : made);
+    }
+    return date_beside(made, *month, there, this_year).value_or(std::u16string(text));
 }
 
 bool is_clear_date(std::u16string_view in_numbers, const country& there) {
@@ -389,8 +455,6 @@ constexpr std::u16string_view words_of_times[]{
     u"um",  u"uur",  u"u",      u"om",   u"kl",  u"klo", u"à",    u"às",  u"a",    u"as", u"las",   u"la",
     u"ore", u"alle", u"heures", u"hora", u"hod", u"v",   u"godz", u"óra", u"perc", u"ч",  u"час",   u"мин",
     u"в",   u"год",  u"хв",     u"時",   u"分",  u"秒",  u"时",   u"點",  u"点",   u"시", u"분",    u"초"};
-
-bool is_in_word(char16_t unit) { return unit >= u'A' && !is_any_blank(unit); }
 
 // The length of p.m. or p. m. where the text begins so, else 0.
 std::size_t length_of_half(std::u16string_view text, std::u16string_view name) {
@@ -433,8 +497,7 @@ std::u16string_view take_half_of_day(std::u16string& text, const country& there)
 std::u16string time_in_numbers(std::u16string_view text, const country& there) {
     std::u16string made = folded(with_usual_digits(without_marks(text), there));
     const std::u16string_view half = take_half_of_day(made, there);
-    for (auto word = std::ranges::find_if(made, is_in_word); word != made.end();) {
-        const auto end = std::find_if_not(word, made.end(), is_in_word);
+    each_word(made, [&](auto word, auto end) {
         const std::u16string_view its(word, end);
         const bool is_known = std::ranges::any_of(words_of_times, [&](std::u16string_view each) {
             return each == its || (end == made.end() && each.starts_with(its));  // more may be typed
@@ -445,8 +508,8 @@ std::u16string time_in_numbers(std::u16string_view text, const country& there) {
             std::fill(word, end, u' ');
             if (digits == 1 || digits == 2) *word = u':';  // no year
         }
-        word = std::find_if(end, made.end(), is_in_word);
-    }
+        return true;
+    });
     return made.append(half);
 }
 

@@ -150,6 +150,11 @@ debugged_work hosted_object::told_to_debugger() const {
 
 hosted_object::~hosted_object() {
     const thread_use use(session());
+    end();
+    objects_ = {};
+}
+
+void hosted_object::end() {
     const OB_OBJECT* const ended = reference_ ? reference_->getObject() : nullptr;
     {
         const objmgr::nesting_scope nesting(session());
@@ -158,7 +163,6 @@ hosted_object::~hosted_object() {
     }
     if (ended) tell_debugger_of_end(its_component, session(), ended);
     static_cast<void>(distrib::take_script_error(session()));
-    objects_ = {};
 }
 
 std::int32_t hosted_object::ask(question event) {
@@ -305,8 +309,7 @@ class ending_call final : public orb::incoming_call {
         if (!called_->take_turn(chain_)) from.fail(orb::failure::bad_inv_order);
     }
     orb::outcome run() override {
-        owner_.end(*called_);
-        return {};
+        return {owner_.end(*called_) ? orb::failure::none : orb::failure::transaction_rolledback};
     }
     void write_reply(orb::stream&) const override {}
 

@@ -103,6 +103,8 @@ class hosted_object {
     bool activate() { return ask(activates) >= 0; }
     bool deactivate() { return ask(deactivates) >= 0; }
     bool may_be_pooled() { return ask(can_be_pooled) > 0; }
+    // Its session stays, with what it has left open in databases.
+    void end();
 
     component& its_component;
     std::optional<member> find(std::string_view operation) const { return members_->find(operation); }

@@ -248,12 +248,12 @@ orb::outcome server::create(component& made_of, const std::string& user, held_re
     return {};
 }
 
-void server::end(instance& ended) {
+bool server::end(instance& ended) {
     {
         const std::scoped_lock lock(lock_);
-        if (!instances_.erase(ended.shared_from_this())) return;
+        if (!instances_.erase(ended.shared_from_this())) return true;
     }
-    rest(withdraw(ended));
+    return rest(withdraw(ended));
 }
 
 std::unique_ptr<hosted_object> server::withdraw(instance& ended) {
@@ -262,22 +262,27 @@ std::unique_ptr<hosted_object> server::withdraw(instance& ended) {
 }
 
 // A script that fails, or says no, has its object end.
-void server::rest(std::unique_ptr<hosted_object> object) {
-    if (!object) return;
-    bool can_serve_again;
+bool server::rest(std::unique_ptr<hosted_object> object) {
+    if (!object) return true;
+    bool can_serve_again, is_kept;
     {
-        const thread_use use(object->session());
-        server_host::record& host = server_host::of_hosted(object->session());
-        if (!host.may_commit) sql::end_all(object->session(), sql::ending::left_behind);
+        COB_THIS* const session = object->session();
+        const thread_use use(session);
+        server_host::record& host = server_host::of_hosted(session);
+        if (!host.may_commit) sql::end_all(session, sql::ending::left_behind);
         host.vote(true, false);
+        static_cast<void>(sql::take_refusal(session));  // of earlier calls
         can_serve_again = object->deactivate() && !wanted_.live_library && object->may_be_pooled();
-        if (can_serve_again) sql::end_all(object->session(), sql::ending::left_behind);
-        object->session()->attached->get<call_chain>() = {};
+        if (!can_serve_again) object->end();
+        is_kept = bool(sql::settle(session));
+        if (can_serve_again) sql::end_all(session, sql::ending::left_behind);  // open cursors
+        session->attached->get<call_chain>() = {};
     }
     const component* const made_of = &object->its_component;
     const std::scoped_lock lock(lock_);
     if (can_serve_again && !is_ending_ && pool_.count(made_of) < most_in_pool)
         pool_.emplace(made_of, std::move(object));
+    return is_kept;
 }
 
 void server::end_idle_ones() {

@@ -58,8 +58,8 @@ class server final : public hosted_program {
     // A new instance, which is the client's. The error is that of a script.
     orb::outcome create(component& made_of, const std::string& user, held_reference& made,
                         distrib::failure& error);
-    // The client needs it no more.
-    void end(instance& ended);
+    // The client needs it no more. False when a database has refused what it had left open.
+    bool end(instance& ended);
     held_reference add_log_in(const std::string& user);
     // For a component, which ends it.
     held_reference make_inner_log_in(const std::string& user);
@@ -67,8 +67,8 @@ class server final : public hosted_program {
     // From the pool, or a new one, for that client; null when there is none.
     std::unique_ptr<hosted_object> active_object(component& made_of, const std::string& user,
                                                  distrib::failure& error);
-    // Its client needs it no more, if there is one. It serves another one, or ends.
-    void rest(std::unique_ptr<hosted_object> object);
+    // Its client needs it no more, if there is one. It serves another one, or ends. The same answer.
+    bool rest(std::unique_ptr<hosted_object> object);
     transaction_service& transactions() { return *transactions_; }
 
   private:

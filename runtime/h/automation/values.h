@@ -60,6 +60,7 @@ class own_value {
 enum class misfit {
     refused,
     refused_but_null,  // which a variable of any type can hold
+    left_to_scripts,   // null, and fractions, which their variables cut off
     passed_on          // as it is: whoever gets it knows better, as the bus does
 };
 

@@ -8,6 +8,7 @@ struct COB_THIS;
 
 namespace sql {
 
+// It may last longer than the session.
 class outside_work {
   public:
     explicit outside_work(COB_THIS* session);
@@ -24,7 +25,8 @@ class outside_work {
     friend void give_up_outside_work(COB_THIS* session, std::uint64_t event);
     friend void join_outside_work(COB_THIS* session, std::uint64_t event, std::uint64_t to);
 
-    COB_THIS* const session_;
+    friend struct outside_works;
+    COB_THIS* session_;                    // null when it has ended
     const std::uint32_t ended_by_errors_;  // of the run, when it began
     std::uint64_t event_ = 0;              // the last one
     bool is_given_up_ = false;

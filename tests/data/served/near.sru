@@ -20,6 +20,32 @@ public subroutine test_overloads ()
     order.which(order.make("Ada"))              // => string order
 end subroutine
 
+public subroutine test_numbers_are_cut_off ()
+    order.echo_long(1.5)                        // => long 1
+    order.echo_long(-1.5)                       // => long -1
+    order.echo_long(1.5e0)                      // => long 1
+    order.amounts = {1, 2}
+    order.amounts[2] = 1.9
+    order.amounts[2]                            // => long 1
+end subroutine
+
+private subroutine sell (string way)
+    oleobject shop = create oleobject, nobody
+    shop.newobject("Shop.Order")
+    shop.sell()
+    if way = "fails" then nobody.sell()
+end subroutine
+
+// Half of the work goes with whoever has had it done.
+public subroutine test_failed_callers_sell_nothing ()
+    sell("")
+    try
+        sell("fails")
+    catch (runtimeerror e)
+    end try
+    order.sell()                                // => long 2
+end subroutine
+
 public subroutine test_null ()
     long one = 5, nothing
     string other

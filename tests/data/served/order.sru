@@ -10,9 +10,23 @@ global type order from nonvisualobject
     alignment side = alignment.center
     privatewrite long number = 7
     private long secret = 42
+    private transaction sales
     constant long most = 99
     event changed (long how)
 end type
+
+// How many there are with this one, which nobody commits.
+public function long sell ()
+    long count
+    sales = create transaction
+    sales.connecttext = "sales.db"
+    connect using sales;
+    execute immediate "create table if not exists sales (id integer)" using sales;
+    commit using sales;
+    insert into sales values (1) using sales;
+    select count(*) into :count from sales using sales;
+    return count
+end function
 
 public function byte echo_byte (byte value)
     return value

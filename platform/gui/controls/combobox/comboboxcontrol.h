@@ -13,13 +13,15 @@ namespace gui {
 
 class combo_control;
 
-class combo_list final : public list_box_control {
+class combo_list final : public list_box_control, public dropped_window {
   public:
     using list_box_control::list_box_control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     HWND owner() const { return owner_; }
+    HWND opener() const override { return owner_; }
+    void leave_by_press() override;
     void belong_to(HWND box);
     int chosen() const { return current(); }
     void look_at(int row);  // chooses it without telling

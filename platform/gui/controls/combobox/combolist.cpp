@@ -63,6 +63,10 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
     }
 }
 
+void combo_list::leave_by_press() {
+    if (auto* const box = control_of<combo_control>(owner_)) keep_control(owner_, [box] { box->leave(); });
+}
+
 std::intptr_t combo_list::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (is_open_list()) {
         // What the box tells may end both.

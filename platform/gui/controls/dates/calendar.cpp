@@ -274,7 +274,8 @@ std::intptr_t calendar_control::handle(std::uint32_t number, std::uintptr_t firs
     return gone() ? 0 : control::handle(number, first, second);
 }
 
-void calendar_control::drop(std::function<void(std::optional<shr_datetime>)> done) {
+void calendar_control::drop(HWND opener, std::function<void(std::optional<shr_datetime>)> done) {
+    opener_ = opener;
     done_ = std::move(done);
     SetCapture(window());
 }
@@ -307,7 +308,7 @@ HWND calendar::drop_down(HWND owner, const draw::rectangle& field, bool at_right
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
     auto* const own = control_of<calendar_control>(window);
     if (!own) return nullptr;
-    own->drop(std::move(done));
+    own->drop(owner, std::move(done));
     return IsWindow(window) ? window : nullptr;
 }
 

@@ -8,6 +8,7 @@
 #include "gui/control.h"
 #include "gui/controls/dates/calendar.h"
 #include "gui/controls/dates/days.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/reading.h"
 #include "gui/theme/theme.h"
 
@@ -15,14 +16,16 @@ namespace gui {
 
 struct accessible;
 
-class calendar_control final : public control {
+class calendar_control final : public control, public dropped_window {
   public:
     explicit calendar_control(HWND window);
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     // For one that is dropped down.
-    void drop(std::function<void(std::optional<shr_datetime>)> done);
+    void drop(HWND opener, std::function<void(std::optional<shr_datetime>)> done);
+    HWND opener() const override { return opener_; }
+    void leave_by_press() override { finish(false); }
     void finish(bool take);
 
   protected:
@@ -94,6 +97,7 @@ class calendar_control final : public control {
     std::array<std::optional<draw::colour>, 6> colours_;
     hit hot_;
     bool drags_ = false, asks_ = false;
+    HWND opener_ = nullptr;
     std::function<void(std::optional<shr_datetime>)> done_;
 };
 

@@ -8,6 +8,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/dates/datefields.h"
 #include "gui/controls/dates/datepicker.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/controls/masks/datemask.h"
 #include "gui/controls/reading.h"
@@ -16,8 +17,12 @@
 
 namespace gui {
 
-class picker_control final : public control, public typed_field, public letter_taker {
+class picker_control final : public control,
+                             public typed_field,
+                             public letter_taker,
+                             public field_with_button {
   public:
+    draw::rectangle drop_button() const override { return button(); }
     explicit picker_control(HWND window) : control(window) {
         shr_datetime_now(&value_);
         value_.microsecond = 0;

@@ -5,6 +5,7 @@
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/typing.h"
 #include "shr/textview.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -60,10 +61,10 @@ void edit_control::set_case(std::u16string& text) const {
 }
 
 // For whoever types in it the caret stays among the same letters, and what he has typed is still told. What
-// comes into a line where he has not begun is there to be written anew, as after the Tab key.
+// comes into an empty line before he has done anything there is to be written anew, as after the Tab key.
 void edit_control::set_text(std::u16string text) {
     if (is_in_use_ && text == text_) return;
-    const bool is_new = text_.empty() && !modified_ && !several_lines();
+    const bool is_new = text_.empty() && !modified_ && !several_lines() && came_by_ == win::latest_act();
     anchor_ = is_in_use_ && !is_new ? place_in_new_text(text_, text, anchor_) : 0;
     caret_ = is_in_use_ ? place_in_new_text(text_, text, caret_) : 0;
     modified_ = is_in_use_ && modified_ && !text.empty();
@@ -355,6 +356,7 @@ void edit_control::start() {
 }
 
 void edit_control::take_focus(bool is_here) {
+    if (is_here && !is_in_use_) came_by_ = win::latest_act();
     is_in_use_ = is_here || !has_gone_on(window());
     if (is_here) {
         update_caret();

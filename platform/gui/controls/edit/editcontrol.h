@@ -39,7 +39,6 @@ class edit_control : public text_control<std::size_t> {
     }
     const std::u16string& own_text() const { return text_; }
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
-    bool erases_forth() const { return caret_ < anchor_; }
     std::size_t limit() const { return limit_; }
     // Tells when the text has changed.
     void change(const std::u16string& text, std::size_t caret);
@@ -133,6 +132,7 @@ class edit_control : public text_control<std::size_t> {
     bool modified_ = false, went_back_ = false;
     bool is_in_use_ = false;  // somebody types here, or comes back to it
     bool is_telling_ = false;
+    std::uint32_t came_by_ = 0;  // the act that has led somebody here
 
     std::size_t first_line_ = 0;
     int across_ = 0;  // pixels that are scrolled out at the left

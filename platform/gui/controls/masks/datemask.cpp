@@ -92,8 +92,11 @@ std::optional<int> date_mask::year_in(const std::u16string& text) const {
 std::optional<int> date_mask::number_in(const std::u16string& text, int field) const {
     span place = places_of(field);
     const auto& [what, letters, sign] = fields_[static_cast<std::size_t>(field)];
+    // The century need not be typed, nor a 0 before another digit; of 12 the 1 may have been erased.
+    if (what != date_field::year && what != date_field::half)
+        while (place.begin < place.end && text[place.begin] == empty_place) ++place.begin;
+    if (place.begin == place.end) return std::nullopt;
     const std::size_t typed = text.find_last_not_of(empty_place, place.end - 1) + 1 - place.begin;
-    // The century need not be typed, nor a 0 before another digit.
     if (typed && (what == date_field::year ? typed == 2 : what != date_field::half))
         place.end = place.begin + typed;
     int number = 0;

@@ -118,6 +118,7 @@ class date_mask final : public place_mask {
     std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;
     std::optional<date_field::kind> first_of_day(const std::vector<written_number>& numbers,
                                                  bool is_from_first) const;
+    bool has_room_for(const std::vector<written_number>& numbers, date_field::kind first) const;
     std::vector<int> order_from(date_field::kind first) const;
     std::vector<int> order_from(int field) const;
     std::size_t digits_for(int field, std::u16string_view digits, bool is_alone,
@@ -128,6 +129,7 @@ class date_mask final : public place_mask {
                      std::vector<written_number> numbers) const;
     typed_row read_digits(const std::u16string& before, int first, bool is_from_first,
                           const std::vector<written_number>& numbers, typed_row by_fields) const;
+    bool fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const;
     masked_text as_written(std::u16string_view letters) const;
     masked_text as_it_stands(std::u16string_view digits) const;
     void put_half(masked_text& made, char16_t half) const;

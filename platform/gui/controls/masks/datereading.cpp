@@ -274,6 +274,16 @@ std::optional<date_field::kind> date_mask::first_of_day(const std::vector<writte
     return is_day ? std::optional(first) : std::nullopt;
 }
 
+// Signs tell where each number of a day ends, so that 1/3/20266 is none. A time may follow without one.
+bool date_mask::has_room_for(const std::vector<written_number>& numbers, date_field::kind first) const {
+    constexpr std::size_t of_day = 3;
+    const std::size_t year = first == date_field::year ? 0 : of_day - 1,
+                      count = length_of(date_field::hour) ? of_day - 1 : of_day;
+    for (std::size_t each = 0; numbers.size() >= of_day && each < count; ++each)
+        if (numbers[each].digits.size() > (each == year ? 4 : 2)) return false;
+    return true;
+}
+
 // Six digits without signs or more, which may be a day in another order. Eight are one wherever somebody
 // began them.
 date_mask::typed_row date_mask::read_digits(const std::u16string& before, int first, bool is_from_first,
@@ -354,6 +364,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
                   ? put_in(under, {month, year}, std::move(numbers))
                   : put_in(under, order_from(date_field::month), std::move(numbers));
     } else if (const auto day = first_of_day(its.numbers, is_from_first)) {
+        if (!is_of_picker_ && !has_room_for(its.numbers, *day)) return {as_written(letters), false};
         row = put_in(under, order_from(*day), its.numbers);
     } else {
         // Behind a digit that stands there its number goes on.
@@ -376,6 +387,15 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     return row;
 }
 
+// Between digits of a number that stay.
+bool date_mask::fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const {
+    std::size_t end = from, room = 0;
+    for (; end < places_.size() && (is_fixed(end) || text[end] == empty_place); ++end) room += !is_fixed(end);
+    const bool goes_on = room && end < places_.size() && places_[end].field == places_[end - 1].field;
+    return goes_on && letters.size() <= room &&
+           std::ranges::all_of(letters, [](char16_t each) { return shr::is_digit(each); });
+}
+
 masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
     if (!before.empty() && before.size() != places_.size()) {  // as it was written
@@ -385,6 +405,7 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     }
     const std::u16string kept = place_mask::replaced(before, from, to, {}).text;
     if (with.empty()) return {kept, from};
+    if (fills_a_gap(kept, from, with)) return place_mask::replaced(kept, from, from, with);
     const masked_text made = read(kept, seen(kept).empty() ? 0 : from, with).made;
     // Letters may become the name of a month.
     const bool is_begun =

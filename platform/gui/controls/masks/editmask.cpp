@@ -5,6 +5,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/dates/calendar.h"
 #include "gui/controls/dates/datefields.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/controls/fieldbuttons.h"
 #include "gui/keys.h"
@@ -20,7 +21,7 @@ using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF16;
 
-class masked_edit final : public edit_control {
+class masked_edit final : public edit_control, public field_with_button {
   public:
     using edit_control::edit_control;
 
@@ -28,6 +29,7 @@ class masked_edit final : public edit_control {
 
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
+    draw::rectangle drop_button() const override { return button(); }
     bool has_open_calendar() const { return calendar_; }
     // As if the user had done with it.
     std::u16string value() const { return mask_->value(mask_->finished(own_text(), this_year())); }
@@ -59,7 +61,8 @@ class masked_edit final : public edit_control {
         return static_cast<std::size_t>(
             std::ranges::count_if(text.substr(0, caret), [](char16_t each) { return shr::is_digit(each); }));
     }
-    masked_text erased() const;
+    std::size_t place_to_type() const;
+    void erase_from_caret(std::size_t to, by how) override;
     masked_text typed(std::u16string_view letters);
     bool is_for_numbers() const { return kind_ == mask_kind::number || kind_ == mask_kind::number_too; }
     bool is_in_a_row() const {
@@ -120,22 +123,30 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
     return true;
 }
 
-// Without the signs of the mask on the way, which can't go.
-masked_text masked_edit::erased() const {
+// By a key, which passes the signs of the mask: these can't go. A 0 that the mask puts back has gone all the
+// same. What is typed next stands where the caret was.
+void masked_edit::erase_from_caret(std::size_t to, by) {
     const std::u16string& text = own_text();
-    const bool forth = erases_forth();
-    std::size_t from = begin(), to = end();
-    masked_text made = mask_->replaced(text, from, to, {});
-    while (made.text == text && (forth ? to < text.size() : from > 0))
-        made = mask_->replaced(text, forth ? from : --from, forth ? ++to : to, {});
-    // The next letter follows, unless the text closes up.
-    if (forth && made.text.size() == text.size()) made.caret = to;
-    return made;
+    const bool forth = to > begin();
+    std::size_t first = std::min(begin(), to), last = std::max(begin(), to);
+    masked_text made = mask_->replaced(text, first, last, {});
+    const auto has_gone = [&] {
+        return made.text != text || (is_for_numbers() && shr::is_digit(text[forth ? last - 1 : first]));
+    };
+    while (!has_gone() && (forth ? last < text.size() : first > 0))
+        made = mask_->replaced(text, forth ? first : --first, forth ? ++last : last, {});
+    if (has_gone()) change(made.text, made.caret);
+}
+
+// Behind the last place, where the End key leads, nothing could be typed.
+std::size_t masked_edit::place_to_type() const {
+    return begin() < own_text().size() ? begin() : std::min(begin(), mask_->seen(own_text()).size());
 }
 
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
-    if (!is_in_a_row()) in_a_row_ = {{}, text, begin(), end(), {}};
+    const std::size_t from = place_to_type();
+    if (!is_in_a_row()) in_a_row_ = {{}, text, from, has_selection() ? end() : from, {}};
     in_a_row_.letters += letters;
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
 }
@@ -146,9 +157,9 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
     // What can't stand here doesn't take the place of what was chosen.
     if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
         return;
-    const masked_text made = text.empty()        ? erased()
+    const masked_text made = text.empty()        ? mask_->replaced(own_text(), begin(), end(), {})
                              : how == by::typing ? typed(text)
-                                                 : mask_->pasted(own_text(), begin(), end(), text);
+                                                 : mask_->pasted(own_text(), place_to_type(), end(), text);
     if (made.text.size() > std::max(limit(), own_text().size())) {
         tell_parent(EN_MAXTEXT);
         return;

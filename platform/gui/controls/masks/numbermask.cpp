@@ -85,6 +85,7 @@ std::vector<section> sections_of(std::u16string_view mask) {
 struct typed_number {
     std::u16string whole, places;
     bool negative = false, point = false;
+    bool is_cut = false;  // 000 of 1000, before which the next digit may be typed
 
     bool is_empty() const { return whole.empty() && !point && places.find_first_not_of(u'0') == places.npos; }
 };
@@ -184,12 +185,12 @@ std::u16string number_mask::text_of(const typed_number& number) const {
     if (number.is_empty()) return number.negative ? u"-" : u"";
     const section& its = form(number.negative);
     std::u16string whole = number.whole, places = number.places;
-    whole.erase(0, std::min(whole.find_first_not_of(u'0'), whole.size()));
+    if (!number.is_cut) whole.erase(0, std::min(whole.find_first_not_of(u'0'), whole.size()));
     // A 0 that has been typed stays.
     const auto least =
         std::max<std::size_t>(static_cast<std::size_t>(its.least_whole), !number.whole.empty());
     if (whole.size() < least) whole.insert(0, least - whole.size(), u'0');
-    if (its.grouped)
+    if (its.grouped && !(number.is_cut && whole.starts_with(u'0')))
         for (std::size_t at = whole.size(); at > 3;) whole.insert(at -= 3, 1, by_.group);
     places.resize(std::clamp(places.size(), static_cast<std::size_t>(its.least_places),
                              static_cast<std::size_t>(its.most_places)),
@@ -277,6 +278,7 @@ std::optional<masked_text> number_mask::joined(const std::u16string& left, const
                is_typed = begun.size() > left.size();
     typed_number number;
     number.negative = negative;
+    number.is_cut = !is_typed;
     std::size_t digits;
     if (in_places) {
         // A point typed before the one that stands there leads to it.
@@ -289,7 +291,7 @@ std::optional<masked_text> number_mask::joined(const std::u16string& left, const
         digits = begun.size() - point - 1;
     } else {
         std::u16string rest = right.substr(0, point_behind);
-        if (is_typed && rest == u"0") rest.clear();
+        if (is_typed && left.empty() && rest == u"0") rest.clear();
         number.whole = begun + rest;
         if (point_behind != right.npos) number.places = right.substr(point_behind + 1);
         digits = rest.size();

@@ -2,6 +2,7 @@
 #include "gui/controls/masks/textmask.h"
 
 #include "gui/controls/masks/datemask.h"
+#include "shr/text.h"
 
 namespace gui {
 
@@ -74,6 +75,22 @@ std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view ma
     }
 }
 
+namespace {
+
+// Than the halves of the day and the mask's own ones, which are folded.
+bool has_other_words(std::u16string_view text, std::u16string_view own) {
+    const auto is_letter = [](char16_t each) { return each >= u'A' && !shr::is_any_blank(each); };
+    for (auto word = std::ranges::find_if(text, is_letter); word != text.end();) {
+        const auto end = std::find_if_not(word, text.end(), is_letter);
+        const std::u16string_view its(word, end);
+        if (its != u"AM" && its != u"PM" && own.find(shr::folded(its)) == own.npos) return true;
+        word = std::find_if(end, text.end(), is_letter);
+    }
+    return false;
+}
+
+}  // namespace
+
 std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                              const shr::country& by, int this_year) {
     std::u16string text(written);
@@ -90,6 +107,7 @@ std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u
     const bool is_day = std::min(text.find_first_not_of(u"0123456789"), text.size()) == digits_of_day;
     const auto its = make_text_mask(kind, mask, by);
     if (!its) return {};
+    if (has_other_words(text, shr::folded(its->shown(u"")))) return {};
     const std::size_t count = numbers_in(text), all = numbers_in(its->shown(u""));
     // Of a time people may write the hour alone.
     const std::size_t least = kind == mask_kind::time ? 1 : kind == mask_kind::datetime ? 4 : all;

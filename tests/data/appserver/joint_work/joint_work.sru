@@ -212,6 +212,19 @@ public subroutine test_half_done_work_is_taken_back ()
     one.how_many() // => 7
 end subroutine
 
+public subroutine test_the_last_commit_may_be_refused ()
+    int i
+    for i = 1 to 2
+        link.createinstance(other)
+        other.open(1)
+        if i = 1 then other.wait_for_commit() else other.leave_to_others()
+        other.book(14) // => ""
+        other.book(14) // => ""
+        destroy other // fails 94
+        one.how_many() // => 7
+    end for
+end subroutine
+
 public subroutine test_components_share_a_pool ()
     seat next
     link.createinstance(other)

@@ -13,6 +13,10 @@ public subroutine leave_to_others ()
     is_for_others = 1
 end subroutine
 
+public subroutine wait_for_commit ()
+    sqlca.autocommit = false
+end subroutine
+
 private subroutine log_in (long database)
     if database = 1 then
         @FIRST@

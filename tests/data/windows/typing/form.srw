@@ -203,6 +203,10 @@ event change
             others.RowsMove(2, 2, mainrows, others, 1, mainrows)
         when "itemchange asks"
             asks = true
+        when "long work"
+            for row = 1 to 40
+                Yield()
+            end for
         when "yields"
             yields = not yields
         when "itemchange inserts"
