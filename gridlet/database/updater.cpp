@@ -92,7 +92,7 @@ bool updater::write_document(rows::row row, const element& column, const opened_
         return shown == result::left_out;
     const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
     if (!done) return over_.fail(done, made.text) > 0;
-    return done.rows == 1 || fail(u"The key of the row is that of several rows");
+    return is_one(done.rows);
 }
 
 void updater::keep_documents(const std::shared_ptr<const written_work>& work) {
@@ -203,6 +203,8 @@ bool updater::insert(rows::row row, const sql& made, bool reads_all) {
     std::vector<value> items = items_for(read);
     const outcome done = writing_.insert(made.text, made.parameters, of_.table, names_of(read), items);
     if (!done) return over_.fail(done, made.text) > 0;
+    if (!done.rows && !made.is_of_script && over_.in_use_->counts_rows_of(of_.table))
+        return fail(u"The database has left the new row out");
     // A table may keep another row with this key.
     if (is_exact ? done.rows : !std::ranges::all_of(items, &value::is_null))
         keep_made(row, read, items);
@@ -240,7 +242,7 @@ std::vector<std::size_t> updater::key_columns() const {
 
 std::vector<value> updater::keys_of(rows::row row) const {
     std::vector<value> keys;
-    for (const std::size_t each : key_columns()) keys.push_back(rows_.get(row, each));
+    for (const std::size_t each : key_columns()) keys.push_back(rows_.columns()[each].get_whole(row));
     return keys;
 }
 
@@ -263,7 +265,7 @@ void updater::read_written(rows::row row, std::span<const std::size_t> columns, 
 void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std::span<const value> items) {
     const bool is_new = rows_.status_of(row) >= status::new_;
     for (std::size_t i = 0; i < columns.size(); ++i)
-        if (!is_equal(items[i], rows_.get(row, columns[i])))
+        if (!is_equal(items[i], rows_.columns()[columns[i]].get_whole(row)))
             made_.push_back({row, columns[i], items[i], std::u16string(items[i].text),
                              is_new && !brings(row, columns[i], rows_.get(row, columns[i]))});
 }
@@ -346,12 +348,16 @@ updater::result updater::show(statement_kind kind, sql& given) {
     return result::written;
 }
 
-// Some types of PostgreSQL know no "=", as json, or none with numbers, as money. Keys do, and have an index.
+// Some types of PostgreSQL know no "=", as json, or none with numbers, as money, or with times, as timestamp.
+// Keys do, and have an index.
 void updater::add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const {
-    const bool is_cast = !held.is_null && (held.type == type::text || held.type == type::decimal) &&
-                         !columns_[column].is_key && over_.in_use_->product() == u"PostgreSQL";
-    const std::u16string name = columns_[column].sql_name,
-                         as = held.type == type::text ? u" as text)" : u" as numeric)";
+    const char16_t* const as = held.type == type::text      ? u" as text)"
+                               : held.type == type::decimal ? u" as numeric)"
+                               : held.type == type::time    ? u" as time)"
+                                                            : nullptr;
+    const bool is_cast =
+        as && !held.is_null && !columns_[column].is_key && over_.in_use_->product() == u"PostgreSQL";
+    const std::u16string& name = columns_[column].sql_name;
     to.text += std::u16string(word) + (is_cast ? u"cast(" + name + as : name) +
                (held.is_null ? u" is null" : u" = ?");
     if (!held.is_null) to.parameters.push_back(held);
@@ -361,7 +367,7 @@ bool updater::add_key(sql& to, rows::row row) {
     std::u16string_view word = u" where ";
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (!columns_[i].is_key) continue;
-        add_condition(to, i, rows_.retrieved(row, i), word);
+        add_condition(to, i, rows_.in_table(row, i), word);
         word = u" and ";
     }
     return word == u" and " || fail(u"The Gridlet has no key, so no row can be found again");
@@ -372,7 +378,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     sql made = start;
     if (!add_key(made, row)) return result::failed;
     for (const std::size_t each : seen)
-        if (!columns_[each].is_key) add_condition(made, each, rows_.retrieved(row, each), u" and ");
+        if (!columns_[each].is_key) add_condition(made, each, rows_.in_table(row, each), u" and ");
     if (const result shown = show(kind, made); shown != result::written) return shown;
     std::int64_t met = 0;
     if (!run(made, has_new_key && !made.is_of_script, met)) return result::failed;
@@ -384,7 +390,13 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
         if (!is_there(found) || !add_key(by_key, row) || !run(by_key, has_new_key, met))
             return result::failed;
     }
-    return met == 1 || fail(u"The key of the row is that of several rows") ? result::written : result::failed;
+    return is_one(met) ? result::written : result::failed;
+}
+
+// Whether a statement has met its row, which is there.
+bool updater::is_one(std::int64_t met) {
+    return met == 1 || fail(met ? u"The key of the row is that of several rows"
+                                : u"The database has left the row as it was");
 }
 
 bool updater::run(const sql& made, bool tells_keys, std::int64_t& met) {
@@ -408,7 +420,7 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
     std::vector<value> found;
     if (const lookup done = select_row(row, true, query, found); done != lookup::found) return done;
     for (const std::size_t each : seen) {
-        if (is_equal(found[each], rows_.retrieved(row, each))) continue;
+        if (is_equal(found[each], rows_.in_table(row, each))) continue;
         (void)over_.fail(u"Somebody else has changed the row: " + columns_[each].name + u" is " +
                              (found[each].is_null ? u"null" : text_of(found[each])) + u" now",
                          changed_by_others);
@@ -467,7 +479,7 @@ std::int32_t database_access::update(const definition& of, rows& written, opened
         if (!writer.write(documents)) return answer::failed;
         writer.take_made();
         const auto open = in_use_ ? in_use_->follow_work() : nullptr;
-        const auto work = open ? std::make_shared<written_work>(open) : nullptr;
+        const auto work = open ? std::make_shared<written_work>(written_work{open}) : nullptr;
         if (resets) written.reset_update(work);
         if (!resets && work) unreset_.push_back(open);
         if (resets) writer.keep_documents(work);

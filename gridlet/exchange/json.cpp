@@ -95,7 +95,7 @@ class writer {
             }
             for (auto i = static_cast<std::size_t>(std::max(choice_.first_column, 1)) - 1; i < last_column_;
                  ++i)
-                write_item(i, rows_.get(row, i));
+                write_item(i, choice_.has_states ? rows_.columns()[i].get_whole(row) : rows_.get(row, i));
             if (choice_.has_states) text_ += u'}';
             if (choice_.has_states && now == status::changed) write_retrieved(row);
             text_ += u'}';
@@ -114,7 +114,7 @@ class writer {
     void write_retrieved(rows::row row) {
         begin(key_of(retrieved_key) + u'{');
         for (std::size_t i = 0; i < keys_.size(); ++i)
-            if (rows_.status_of(row, i) == status::changed) write_item(i, rows_.retrieved(row, i));
+            if (rows_.status_of(row, i) == status::changed) write_item(i, rows_.in_table(row, i));
         text_ += u'}';
     }
 

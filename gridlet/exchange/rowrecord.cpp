@@ -5,9 +5,9 @@ namespace gridlet {
 row_record take_record(const rows& from, rows::row row) {
     row_record taken{from.status_of(row)};
     for (std::size_t i = 0; i < from.columns().size(); ++i) {
-        taken.items.push_back(from.get(row, i));
+        taken.items.push_back(from.columns()[i].get_whole(row));
         taken.marked.push_back(from.status_of(row, i) == status::changed);
-        taken.retrieved.push_back(from.retrieved(row, i));
+        taken.retrieved.push_back(from.in_table(row, i));
     }
     return taken;
 }

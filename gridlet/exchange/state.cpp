@@ -266,7 +266,7 @@ class key_index {
             for (std::size_t i = 0; i < from.count(in); ++i) {
                 const rows::row row = from.at(in, i);
                 if (from.status_of(row) >= status::new_) continue;
-                rows_[text_for([&](std::size_t column) { return from.retrieved(row, column); })] = row;
+                rows_[text_for([&](std::size_t column) { return from.in_table(row, column); })] = row;
             }
     }
     bool has_keys() const { return !keys_.empty(); }

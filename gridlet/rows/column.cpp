@@ -154,6 +154,7 @@ void column::resize(std::size_t rows) {
     for (std::size_t each = rows; each < size(); ++each) set_null(static_cast<row>(each));
     std::visit([&](auto& cells) { cells.resize(rows); }, cells_);
     nulls_.resize(rows, true);
+    for (column& each : whole_) each.resize(rows);
 }
 
 value column::get(row at) const {
@@ -181,6 +182,10 @@ value column::get(row at) const {
         default: given.moment = unpack_moment(cell);
     }
     return given;
+}
+
+value column::get_whole(row at) const {
+    return whole_.empty() || whole_[0].is_null(at) ? get(at) : whole_[0].get(at);
 }
 
 bool column::is_same(row a, row b) const {
@@ -213,11 +218,26 @@ void column::mark_changes(std::span<const row> rows, std::span<std::uint8_t> cha
     for (std::size_t i = 1; i < rows.size(); ++i) changes[i] |= !is_same(rows[i - 1], rows[i]);
 }
 
+bool column::fill(row at, const value& given) {
+    if (!set(at, given)) return false;
+    if (type_.type != type::decimal || type_.detail < 0 || given.is_null) return true;
+    shr::small_decimal::parts parts;
+    if (given.type == type::decimal && shr::small_decimal::take_apart(given.decimal, parts) &&
+        parts.scale <= static_cast<unsigned>(type_.detail))
+        return true;
+    value whole = given;
+    const shr_dec kept = get(at).decimal;
+    if (!convert(whole, type::decimal) || shr_dec_compare(&whole.decimal, &kept) == 0) return true;
+    if (whole_.empty()) whole_.emplace_back(column_type{type::decimal}).resize(size());
+    return whole_[0].set(at, whole);
+}
+
 bool column::set(row at, const value& given) {
     value converted = given;
     if (!convert_exactly(converted, type_.type)) return false;
     if (type_.type == type::decimal && type_.detail >= 0 && !converted.is_null)
         shr_dec_round(&converted.decimal, &converted.decimal, type_.detail);
+    for (column& each : whole_) each.set_null(at);
     if (converted.is_null) {
         set_null(at);
         return true;
@@ -267,6 +287,7 @@ void column::drop_unused_texts() {
 
 void column::set_null(row at) {
     if (nulls_[at]) return;
+    for (column& each : whole_) each.set_null(at);
     if (type_.type == type::text) {
         texts::number& cell = std::get<numbers<texts::number>>(cells_)[at];
         texts_.release(cell);
@@ -284,6 +305,7 @@ void column::copy(row from, row to) {
     }
     std::visit([&](auto& cells) { cells[to] = cells[from]; }, cells_);
     nulls_[to] = false;
+    for (column& each : whole_) each.copy(from, to);
 }
 
 }  // namespace gridlet

@@ -34,6 +34,8 @@ class column {
     void resize(std::size_t rows);
     // Its text stays until unused texts are dropped.
     value get(row at) const;
+    // With all the places that the database has given.
+    value get_whole(row at) const;
     bool is_null(row at) const { return nulls_[at]; }
     bool is_same(row a, row b) const;
     // Sets the places of rows whose item is another one than that of the row before.
@@ -42,6 +44,8 @@ class column {
     // False, and nothing is changed, for other values, for numbers out of range, and where a whole number
     // would lose a fraction.
     [[nodiscard]] bool set(row at, const value& given);
+    // The same for what comes from the database, and remembers it whole.
+    [[nodiscard]] bool fill(row at, const value& given);
     void set_null(row at);
     void copy(row from, row to);
     // Gives back the memory of texts, when most are used no more. No other operation does so.
@@ -64,6 +68,7 @@ class column {
     std::variant<numbers<std::uint32_t>, numbers<std::int64_t>, numbers<shr_dec>> cells_;
     std::vector<bool> nulls_;
     gridlet::texts texts_;
+    std::vector<column> whole_;  // one at most: decimals that had more places; all others are null there
 };
 
 // How cells hold dates, times and both, and decimals that take 8 bytes.

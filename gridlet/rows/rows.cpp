@@ -155,6 +155,12 @@ value rows::retrieved(row each, std::size_t column) const {
     return get(found == changes_.end() ? each : found->second.retrieved, column);
 }
 
+value rows::in_table(row each, std::size_t column) const {
+    if (is_new(statuses_[each])) return {columns_[column].type().type, true};
+    const auto found = changes_.find(each);
+    return columns_[column].get_whole(found == changes_.end() ? each : found->second.retrieved);
+}
+
 bool rows::set(row each, std::size_t column, const value& given) {
     value converted = given;
     if (!convert_exactly(converted, columns_[column].type().type)) return false;

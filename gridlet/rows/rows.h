@@ -90,12 +90,14 @@ class rows {
     value get(row each, std::size_t column) const { return columns_[column].get(each); }
     // As it was retrieved; null for new rows.
     value retrieved(row each, std::size_t column) const;
+    // As the table had it, also where the column keeps fewer places.
+    value in_table(row each, std::size_t column) const;
     // Marks the item. False when the value does not fit.
     [[nodiscard]] bool set(row each, std::size_t column, const value& given);
     // Without a mark, for values that come from the database and those that new rows begin with.
     [[nodiscard]] bool fill(row each, std::size_t column, const value& given) {
         ++version_;
-        return columns_[column].set(each, given);
+        return columns_[column].fill(each, given);
     }
 
     // What the database has made for a new row. It counts as set by nobody: should the row be written again,

@@ -8,7 +8,7 @@ namespace {
 
 std::u16string key_in_table(const rows& of, rows::row each, std::span<const std::size_t> keys) {
     std::u16string made;
-    for (const std::size_t key : keys) (made += comparable_text(of.retrieved(each, key))) += u'\0';
+    for (const std::size_t key : keys) (made += comparable_text(of.in_table(each, key))) += u'\0';
     return made;
 }
 
@@ -134,7 +134,7 @@ rows::row rows::copy_place(const rows& from, row copied) {
     const row made = take_place();
     statuses_[made] = status::unchanged;
     for (std::size_t i = 0; i < columns_.size(); ++i)
-        (void)columns_[i].set(made, from.get(copied, i));  // of the same type
+        (void)columns_[i].fill(made, from.columns_[i].get_whole(copied));  // of the same type
     return made;
 }
 

@@ -36,8 +36,8 @@ LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM 
     mine().is_waiting = false;
     std::vector<HWND> all = mine().all;
     // Where somebody works comes last: what the others tell their scripts may bring his rows again.
-    std::ranges::stable_partition(
-        all, [now = GetFocus()](HWND each) { return each != now && !IsChild(each, now); });
+    std::stable_partition(all.begin(), all.end(),
+                          [now = GetFocus()](HWND each) { return each != now && !IsChild(each, now); });
     for (HWND each : all)
         if (std::ranges::count(mine().all, each)) view_procedure(each, look_message, 0, 0);
     documents_look_again();

@@ -124,8 +124,9 @@ class connection {
 
     // Connects and logs in, with autocommit on. The message of a failure holds neither user nor password.
     outcome open(const settings& wanted);
-    // Works over an ODBC connection handle that somebody else has opened and will close.
-    outcome attach(void* handle, std::u16string_view parameters);
+    // Works over an ODBC connection handle that somebody else has opened and will close. Both have one
+    // transaction, which they only know when the owner is told.
+    outcome attach(void* handle, std::u16string_view parameters, const connection* owner = nullptr);
     // Takes those of the parameters anew that the layer itself knows.
     void set_parameters(std::u16string_view parameters);
 
@@ -146,6 +147,10 @@ class connection {
     // Whether a statement has begun a transaction that is still open. Where the layer can't know it, there
     // always is one while autocommit is off.
     bool has_begun() const;
+    // Whether others have written in it over the same handle.
+    bool has_others() const;
+    // Whether only they have, and the handle is theirs.
+    bool is_of_others() const;
 
     // Statements count for the last of these events, while the others wait. What each has done in the open
     // transaction can then be taken back alone, also when others have begun it. Before each statement
@@ -194,6 +199,9 @@ class connection {
     void find_types(std::u16string_view query, std::span<column> columns) const;
     // The columns of its primary key; none where the database is not known.
     outcome find_keys(std::u16string_view table, std::vector<key_column>& found);
+    // Whether an insert that tells of no row has left it out. Views, rules and triggers that share a table
+    // out may have put it elsewhere.
+    bool counts_rows_of(std::u16string_view table);
     // Whether the type of the column has an empty text. Those of PostgreSQL for ids, addresses, JSON and the
     // like, which travel as texts, have none.
     bool takes_empty_text(std::u16string_view table, std::u16string_view column);

@@ -108,8 +108,13 @@ outcome open_connection(COB_THIS* session, OB_OBJECT* object,
     }
     connection = std::make_shared<shr::db::connection>();
     const value_record& handle = object->fields[field::connection];
-    return handle.bits && !handle.is_null() ? connection->attach(handle.pointer<void>(), wanted.parameters)
-                                            : connection->open(wanted);
+    if (!handle.bits || handle.is_null()) return connection->open(wanted);
+    void* const its = handle.pointer<void>();
+    const std::vector<sql::transaction> all = sql::connected_records(session);
+    const auto owner = std::ranges::find_if(
+        all, [=](auto& each) { return !each->is_borrowed && each->connection->native_handle(0) == its; });
+    return connection->attach(its, wanted.parameters,
+                              owner == all.end() ? nullptr : (*owner)->connection.get());
 }
 
 // The error of the program ends the sessions that it has started, too.
@@ -348,8 +353,15 @@ const object_backing& transactions() {
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     const std::shared_ptr<shr::db::connection> connection = record.connection;
     const bool keeps = keeps_work(record, why), has_begun = connection->has_begun();
+    const bool leaves = why == ending::disconnect || why == ending::left_behind;
+    if (leaves && connection->is_of_others()) {
+        record.cursors.clear();
+        return {};
+    }
+    const bool loses_others = leaves && !keeps && connection->has_others();
     settle_left(record.session, connection.get(), keeps);
     outcome ended = keeps ? connection->commit() : connection->rollback();
+    if (loses_others) connection->lose_work();  // which tells them
     record.cursors.clear();
     if (!ended && has_begun && why == ending::left_behind) databases_of(record.session)->refused = ended;
     if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);

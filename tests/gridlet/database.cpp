@@ -387,8 +387,8 @@ TEST_P(GridletDatabase, HoldsNewRowsAsTheyWereWritten) {
     for (std::size_t i = 0; i < 3; ++i) EXPECT_EQ(it.row(i), std::to_string(i + 10) + "|Kim||||||");
 }
 
-// Not what the row before has.
-TEST_P(GridletDatabase, HoldsTheRowThatTheTableKeepsInAConflict) {
+// The table keeps the other row with that key.
+TEST_P(GridletDatabase, TellsOfNewRowsThatAreIgnoredInAConflict) {
     if (GetParam()) GTEST_SKIP() << "its tables refuse such rows";
     run(u"create table codes (code text primary key on conflict ignore, name text)");
     opened it(db, u"update codes\nstring code key\nstring name\n");
@@ -398,9 +398,13 @@ TEST_P(GridletDatabase, HoldsTheRowThatTheTableKeepsInAConflict) {
         it.given.rows.insert(buffer::main, i, status::new_);
         for (const std::size_t column : {0, 1}) it.set(i, column, text(given[i][column]));
     }
-    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
-    EXPECT_EQ(it.row(2), "a|one");
-    EXPECT_EQ(it.row(3), "c|four");
+    EXPECT_EQ(it.update(), -1);
+    EXPECT_EQ(it.access.update_status().row, 3);
+    EXPECT_EQ(it.row(2), "a|three");
+    EXPECT_EQ(ask(u"select count(*) from codes"), "0 ");
+    it.set(2, 0, text(u"d"));
+    EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(it.row(2), "d|three");
 }
 
 TEST_P(GridletDatabase, TakesNothingOfOtherRowsWithoutAKey) {
@@ -471,6 +475,139 @@ TEST_P(GridletDatabase, MeetsRowsWhoseValuesAreWrittenOtherwise) {
     it.set(0, 4, decimal("1"));
     EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
     EXPECT_EQ(ask(u"select ordered from orders where id = 1"), "null ");
+}
+
+// A column may keep less than the table: fewer places, a date without its time, a text without its padding.
+TEST_P(GridletDatabase, ChangesRowsOfWhichItsColumnsKeepLess) {
+    const struct {
+        std::u16string_view held, declared, stored;
+        std::u16string_view unseen = {};  // of others: the column would show the same
+    } both[] = {{u"decimal{2}", u"numeric(12,4)", u"21.4095", u"21.4102"},
+                {u"decimal{0}", u"numeric(12,4)", u"21.4095", u"21.4102"},
+                {u"decimal{2}", u"double precision", u"0.12345678901234", u"0.1234"},
+                {u"decimal", u"numeric(38,20)", u"123456789012345678.12345678901234567891"},
+                {u"real", u"double precision", u"0.12345678901234"},
+                {u"double", u"numeric(38,20)", u"0.12345678901234567891"},
+                {u"date", u"timestamp", u"'2026-01-31 10:11:12.5'"},
+                {u"time", u"timestamp", u"'2026-01-31 10:11:12.5'"},
+                {u"datetime", u"timestamp", u"'2026-01-31 10:11:12.123456'"},
+                {u"time", u"time", u"'10:11:12.123456'"},
+                {u"string", u"char(9)", u"'ab'"},
+                {u"string", u"varchar(9)", u"'ab  '"},
+                {u"boolean", u"boolean", u"'1'"}},
+      postgresql[] = {{u"datetime", u"timestamptz", u"'2026-01-31 10:11:12.5+03'"},
+                      {u"decimal{0}", u"money", u"'21.41'", u"'21.42'"},
+                      {u"string", u"interval", u"'1 day 2 hours'"}},
+      sqlite[] = {{u"decimal{2}", u"numeric(10,2)", u"21 * 1.0195", u"21.4102"},
+                  {u"boolean", u"integer", u"5"},
+                  {u"long", u"text", u"'007'"},
+                  {u"datetime", u"timestamp", u"'2026-01-31 10:11:12.123456789'"},
+                  {u"date", u"date", u"'2026-01-31 00:00:00'"},
+                  {u"string", u"text", u"cast(x'61620063' as text)"}};
+    const auto check = [this](const auto& each) {
+        SCOPED_TRACE(narrow(std::u16string(each.held) + u" of " + std::u16string(each.declared)));
+        const std::u16string stored(each.stored);
+        run(u"drop table if exists kept");
+        run(u"create table kept (id integer primary key, item " + std::u16string(each.declared) +
+            u", name text)");
+        run(u"insert into kept values (1, " + stored + u", 'a'), (2, " + stored + u", 'b'), (3, " + stored +
+            u", 'c'), (4, " + stored + u", 'd')");
+        opened it(db,
+                  u"update kept\nretrieve\nselect id, item, name from kept order by id;\nend retrieve\n"
+                  u"long id key\n" +
+                      std::u16string(each.held) + u" item\nstring name\n");
+        ASSERT_EQ(it.retrieve(), 4) << win::to_utf8(it.access.error_message());
+        const value nothing{it.given.rows.columns()[1].type().type, true};
+        it.set(0, 1, nothing);
+        it.set(2, 2, text(u"other"));
+        it.given.rows.erase(buffer::main, 1);
+        EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+        it.set(1, 1, nothing);  // of the row that has just been written
+        EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+        EXPECT_EQ(ask(u"select id, name from kept where item is null order by id"), "1,a 3,other ");
+        if (each.unseen.empty()) return;
+        run(u"update kept set item = " + std::u16string(each.unseen) + u" where id = 4");
+        it.set(2, 1, nothing);
+        EXPECT_EQ(it.update(), -1);
+        EXPECT_EQ(it.access.error_code(), -3);
+        EXPECT_EQ(it.access.reselect(it.given.definition, it.given.rows, {3, buffer::main}), 1);
+        it.set(2, 1, nothing);
+        EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    };
+    std::ranges::for_each(both, check);
+    if (GetParam())
+        std::ranges::for_each(postgresql, check);
+    else
+        std::ranges::for_each(sqlite, check);
+}
+
+TEST_P(GridletDatabase, TellsNoSuccessOfRowsThatTheDatabaseLeavesOut) {
+    run(GetParam() ? u"create table kept (id serial primary key, name text)"
+                   : u"create table kept (id integer primary key, name text)");
+    run(u"insert into kept values (11, 'a'), (12, 'b')");
+    if (GetParam())
+        run(u"create function leave_out() returns trigger language plpgsql as 'begin return null; end'");
+    const struct {
+        std::u16string_view statement;
+        std::string_view message;
+    } cases[] = {{u"insert", "The database has left the new row out"},
+                 {u"update", "The database has left the row as it was"},
+                 {u"delete", "The database has left the row as it was"}};
+    for (const bool has_key : {true, false})
+        for (const auto& [statement, message] : cases) {
+            SCOPED_TRACE(narrow(std::u16string(statement)));
+            run(u"create trigger leaves before " + std::u16string(statement) + u" on kept " +
+                (GetParam() ? u"for each row execute function leave_out()"
+                            : u"begin select raise(ignore); end"));
+            opened it(db,
+                      u"update kept\nretrieve\nselect id, name from kept order by id;\nend retrieve\n"
+                      u"long id key generated\nstring name\n");
+            ASSERT_EQ(it.retrieve(), 2);
+            gridlet::rows& rows = it.given.rows;
+            if (statement == u"delete")
+                rows.erase(buffer::main, 0);
+            else if (statement == u"insert")
+                rows.insert(buffer::main, 0, status::new_);
+            if (statement == u"insert" && has_key) it.set(0, 0, number(7));
+            if (statement != u"delete") it.set(0, 1, text(u"new"));
+            EXPECT_EQ(it.update(), -1);
+            EXPECT_EQ(win::to_utf8(it.access.error_message()), message);
+            EXPECT_NE(rows.count(buffer::deleted) + (statement != u"delete"), 0u);  // still to be written
+            run(GetParam() ? u"drop trigger leaves on kept" : u"drop trigger leaves");
+            EXPECT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+            run(u"delete from kept");
+            run(u"insert into kept values (11, 'a'), (12, 'b')");
+        }
+}
+
+// Then nobody can tell from the table alone whether they are there.
+TEST_P(GridletDatabase, BelievesDatabasesThatWriteRowsElsewhere) {
+    run(u"create table kept (id integer primary key, name text)");
+    run(u"create view shown as select id, name from kept");
+    if (GetParam()) {
+        run(u"create function put_elsewhere() returns trigger language plpgsql as "
+            u"'begin insert into kept values (new.id, new.name); return null; end'");
+        run(u"create trigger puts instead of insert on shown for each row execute function put_elsewhere()");
+        run(u"create table whole (id integer, name text)");
+        run(u"create table part () inherits (whole)");
+        run(u"create function put_into_part() returns trigger language plpgsql as "
+            u"'begin insert into part values (new.id, new.name); return null; end'");
+        run(u"create trigger puts before insert on whole for each row execute function put_into_part()");
+        run(u"create table ruled (id integer, name text)");
+        run(u"create rule puts as on insert to ruled do instead insert into part values (new.id, new.name)");
+    } else {
+        run(u"create trigger puts instead of insert on shown begin "
+            u"insert into kept values (new.id, new.name); end");
+    }
+    for (const std::u16string_view table : {u"shown", u"whole", u"ruled"}) {
+        if (!GetParam() && table != u"shown") continue;
+        opened it(db, u"update " + std::u16string(table) + u"\nlong id key\nstring name\n");
+        it.given.rows.insert(buffer::main, 0, status::new_);
+        it.set(0, 0, number(5));
+        it.set(0, 1, text(u"five"));
+        EXPECT_EQ(it.update(), 1) << narrow(table) << win::to_utf8(it.access.error_message());
+        EXPECT_EQ(it.access.error_message(), u"");
+    }
 }
 
 TEST_P(GridletDatabase, WritesAllOrNothingOfAnUpdateAlone) {

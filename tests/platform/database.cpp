@@ -434,6 +434,45 @@ TEST_P(Database, AttachesToAHandleAndLeavesItOpen) {
     EXPECT_EQ(committed(u"select a from t"), "1 3");
 }
 
+TEST_P(Database, ConnectionsOverOneHandleHaveOneTransaction) {
+    run(u"create table t (a text)");
+    const auto insert = [](connection& over, std::u16string_view what) {
+        const value item = text(what);
+        EXPECT_TRUE(succeeds(statement(over).execute(u"insert into t values (?)", {&item, 1})));
+    };
+    const struct {
+        std::u16string_view ending;
+        bool writes;
+        std::string_view left;
+    } cases[] = {
+        {u"commit", true, "after before guest"}, {u"rollback", true, "after"},  {u"", true, "after"},
+        {u"commit", false, "after before"},      {u"rollback", false, "after"}, {u"", false, "after before"}};
+    for (const auto& [ending, writes, left] : cases)
+        for (const bool by_text : {false, true}) {
+            SCOPED_TRACE(win::to_utf8(ending) + (writes ? " of a writer" : " of a reader"));
+            run(u"delete from t");
+            ASSERT_TRUE(db.set_autocommit(false));
+            insert(db, u"before");
+            {
+                connection guest;
+                ASSERT_TRUE(succeeds(guest.attach(db.native_handle(0), u"", &db)));
+                ASSERT_TRUE(guest.set_autocommit(false));
+                if (writes) insert(guest, u"guest");
+                EXPECT_EQ(ask(guest, u"select count(*) from t"), writes ? "2" : "1");
+                EXPECT_EQ(guest.is_of_others(), !writes);
+                const auto end = [&] {
+                    if (by_text) return statement(guest).execute(ending);
+                    return ending == u"commit" ? guest.commit() : guest.rollback();
+                };
+                EXPECT_TRUE(ending.empty() || succeeds(end()));
+            }
+            insert(db, u"after");
+            EXPECT_TRUE(succeeds(db.commit()));
+            EXPECT_EQ(committed(u"select a from t order by a"), left);
+            ASSERT_TRUE(db.set_autocommit(true));
+        }
+}
+
 // Nobody touches its memory.
 TEST_F(SQLite, RefusesABlobThatIsTooLarge) {
     constexpr std::size_t size = 1'000'000'001;

@@ -93,15 +93,25 @@ fate end_in(const sql_text& text) {
 
 link::~link() {
     cut_statements_off();
-    for (whole_work* each : works) each->link_ = nullptr;
+    std::erase_if(works, [this](whole_work* each) {
+        const bool is_own = each->link_ == this;
+        if (is_own) each->link_ = nullptr;
+        return is_own;
+    });
+    const bool leaves = is_of_others();
+    std::erase(transaction_->writers, this);
     if (!handle) return;
     // The server gives up what it is not told any more.
     if (is_attached_) {
-        if (autocommit_found_) (void)finish(SQL_ROLLBACK);
+        if (autocommit_found_ && !leaves) {
+            (void)finish(SQL_ROLLBACK);
+            forget_transaction();
+        }
         (void)set_autocommit(autocommit_found_);
         return;
     }
     (void)finish(SQL_ROLLBACK);
+    forget_transaction();
     odbc().SQLDisconnect(handle);
     odbc().SQLFreeHandle(SQL_HANDLE_DBC, handle);
 }
@@ -149,6 +159,21 @@ outcome link::attach(SQLHDBC given, std::u16string_view parameters) {
     autocommit = autocommit_found_ = attribute_of(handle, SQL_ATTR_AUTOCOMMIT) != SQL_AUTOCOMMIT_OFF;
     learn(options_in(parameters));
     return {};
+}
+
+std::shared_ptr<open_transaction> link::shared_transaction(std::u16string_view parameters) const {
+    return keeps_transactions() && !options_in(parameters).is_standard ? transaction_
+                                                                       : std::make_shared<open_transaction>();
+}
+
+void link::note_writer() {
+    if (!has_written()) transaction_->writers.push_back(this);
+    if (!works.empty()) works.back()->note_writer();
+}
+bool link::has_written() const { return std::ranges::count(transaction_->writers, this); }
+bool link::has_others() const {
+    return has_begun_ &&
+           std::ranges::any_of(transaction_->writers, [this](const link* each) { return each != this; });
 }
 
 void link::learn(const options& given) {
@@ -233,15 +258,17 @@ outcome link::before(const sql_text& text) {
         return failure(lost_work);
     }
     has_lost_work_ = false;
+    if (!has_begun_) transaction_->writers.clear();
     if (autocommit && !has_begun_) return {};
     // In the transaction of a host any error takes all back.
     const effect wanted = is_ended_by_host ? effect::none : effect_of(text, spoken);
     const outcome ready = keeps_transactions() ? begin_statement(text, wanted) : outcome{};
     if (has_begun()) parts.note(wanted);
-    if (wanted == effect::sure && !works.empty()) works.back()->note_writer();
+    if (wanted == effect::sure) note_writer();
     writes_before_.reset();
     if (ready && spoken == dialect::postgresql && wanted == effect::possible &&
-        text.begins_with({"select"}) && !text.is_for_update() && parts.has_waiting_work())
+        text.begins_with({"select"}) && !text.is_for_update() &&
+        (parts.has_waiting_work() || transaction_.use_count() > 1))
         writes_before_ = count_writes();
     return ready;
 }
@@ -297,7 +324,7 @@ std::int64_t link::count_writes() {
 void link::after(const sql_text& text, const outcome& ran) {
     if (writes_before_ && ran && count_writes() > *writes_before_) {
         parts.note(effect::sure);
-        if (!works.empty()) works.back()->note_writer();
+        note_writer();
     }
     if (!keeps_transactions()) {
         if (!ran || !text.behind_transaction()) return;
@@ -344,10 +371,14 @@ void link::go_back(const std::u16string& savepoint) {
 
 void link::give_up_transaction() {
     (void)run(u"rollback");  // the statement before has failed already, and is told
+    forget_transaction();
+    has_lost_work_ = true;
+}
+
+void link::forget_transaction() {
     savepoint_.clear();
     parts.clear();
     has_begun_ = false;
-    has_lost_work_ = true;
 }
 
 std::u16string link::new_name() { return u"orvant_" + digits(++names_); }
@@ -371,8 +402,10 @@ connection::connection() : link_(std::make_unique<link>()) {}
 connection::~connection() = default;
 
 outcome connection::open(const settings& wanted) { return (link_ = std::make_unique<link>())->open(wanted); }
-outcome connection::attach(void* handle, std::u16string_view parameters) {
-    return (link_ = std::make_unique<link>())->attach(handle, parameters);
+outcome connection::attach(void* handle, std::u16string_view parameters, const connection* owner) {
+    link_ = owner ? std::make_unique<link>(owner->link_->shared_transaction(parameters))
+                  : std::make_unique<link>();
+    return link_->attach(handle, parameters);
 }
 void connection::set_parameters(std::u16string_view parameters) {
     link_->take_options(options_in(parameters));
@@ -387,7 +420,8 @@ void* connection::native_handle(std::uint32_t kind) const {
 outcome connection::set_autocommit(bool on) {
     // While such work lasts, autocommit is only off for its sake.
     if (whole_work* const outermost = link_->works.empty() ? nullptr : link_->works.front();
-        outermost && outermost->kind_ == whole_work::kind::own_transaction) {
+        outermost && outermost->link_ == link_.get() &&
+        outermost->kind_ == whole_work::kind::own_transaction) {
         if (!on) outermost->kind_ = whole_work::kind::first_in_transaction;
         return link_->state();
     }
@@ -407,6 +441,8 @@ outcome connection::rollback() {
     return link_->end_transaction(SQL_ROLLBACK);
 }
 bool connection::has_begun() const { return link_->has_begun(); }
+bool connection::has_others() const { return link_->has_others(); }
+bool connection::is_of_others() const { return link_->is_of_others(); }
 
 void connection::serve(std::shared_ptr<const std::vector<std::uint64_t>> events,
                        std::function<void()> before_statement) {

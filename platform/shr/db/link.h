@@ -16,9 +16,27 @@ struct sqlite3;
 
 namespace shr::db {
 
+class link;
+
+// The transaction of a handle. All connections over the same one know the same of it.
+struct open_transaction {
+    std::vector<whole_work*> works;  // that are open, the outermost first
+    event_parts parts;
+    std::vector<const link*> writers;
+    std::uint64_t names = 0;
+    bool has_begun = false;      // by a statement, the layer's or the caller's
+    std::u16string savepoint;    // before the latest statement
+    bool has_lost_work = false;  // the database has rolled back what the caller believes open
+    bool is_loss_told_once = false;
+};
+
 class link {
   public:
+    explicit link(std::shared_ptr<open_transaction> of = std::make_shared<open_transaction>())
+        : transaction_(std::move(of)) {}
     ~link();
+    // For another connection over the handle; one of its own where the driver keeps transactions.
+    std::shared_ptr<open_transaction> shared_transaction(std::u16string_view parameters) const;
 
     outcome open(const settings& wanted);
     outcome attach(SQLHDBC given, std::u16string_view parameters);
@@ -50,6 +68,9 @@ class link {
     bool is_in_transaction() const { return !autocommit || has_begun_; }
     bool has_begun() const { return keeps_transactions() ? has_begun_ || has_lost_work_ : !autocommit; }
     void drop_results();
+    // See connection.
+    bool has_others() const;
+    bool is_of_others() const { return is_attached_ && has_others() && !has_written(); }
     bool has_library() const { return library && spoken == dialect::sqlite; }
 
     SQLHDBC handle = nullptr;
@@ -58,9 +79,14 @@ class link {
     capabilities can;
     std::u16string product;
     std::vector<std::u16string> notices;
-    std::vector<cursor*> cursors;    // of all its statements
-    std::vector<whole_work*> works;  // that are open, the outermost first
-    event_parts parts;
+    std::vector<cursor*> cursors;  // of all its statements
+
+  private:
+    const std::shared_ptr<open_transaction> transaction_;
+
+  public:
+    std::vector<whole_work*>& works = transaction_->works;
+    event_parts& parts = transaction_->parts;
     std::function<void()> before_statement;
 
     bool autocommit = true;
@@ -74,17 +100,20 @@ class link {
     outcome begin_statement(const sql_text& text, effect wanted);
     outcome renew_savepoint(const sql_text& text, effect wanted);
     void give_up_transaction();
+    void forget_transaction();
+    void note_writer();
+    bool has_written() const;
     std::int64_t count_writes();
 
-    std::uint64_t names_ = 0;
+    std::uint64_t& names_ = transaction_->names;
+    bool& has_begun_ = transaction_->has_begun;
+    std::u16string& savepoint_ = transaction_->savepoint;
+    bool& has_lost_work_ = transaction_->has_lost_work;
+    bool& is_loss_told_once_ = transaction_->is_loss_told_once;
     bool is_attached_ = false;
     bool autocommit_found_ = true;  // an attached handle without it has transactions of its driver
     bool is_lost_ = false;
-    bool has_begun_ = false;                     // by a statement, the layer's or the caller's
-    std::u16string savepoint_;                   // before the latest statement
     std::optional<std::int64_t> writes_before_;  // a query that may write
-    bool has_lost_work_ = false;                 // the database has rolled back what the caller believes open
-    bool is_loss_told_once_ = false;
 };
 
 }  // namespace shr::db

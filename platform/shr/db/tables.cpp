@@ -106,6 +106,12 @@ constexpr char16_t types_without_empty_text[] =
     u"and (t.typcategory in ('A', 'B', 'D', 'E', 'G', 'I', 'N', 'R', 'T') or coalesce(b.typname, t.typname) "
     u"in ('uuid', 'json', 'jsonb', 'jsonpath', 'macaddr', 'macaddr8', 'pg_lsn'))";
 
+constexpr char16_t sqlite_tables[] =
+    u"select 1 from pragma_table_list where name = ? collate nocase group by 1 having min(type = 'table')";
+constexpr char16_t postgresql_tables[] =
+    u"select 1 from pg_class c where oid = to_regclass(?::text) and (relkind = 'p' or relkind = 'r' and not "
+    u"relhassubclass) and not exists (select 1 from pg_rewrite where ev_class = c.oid and is_instead)";
+
 }  // namespace
 
 bool connection::has_autocommit() const { return link_->autocommit; }
@@ -194,6 +200,16 @@ bool connection::takes_empty_text(std::u16string_view table, std::u16string_view
     value found[] = {{type::int32}};
     statement query(*this);
     return !query.execute(types_without_empty_text, names) || !query.fetch(found);
+}
+
+bool connection::counts_rows_of(std::u16string_view table) {
+    if (link_->spoken == dialect::standard) return false;
+    const bool is_sqlite = link_->spoken == dialect::sqlite;
+    const std::u16string name = is_sqlite ? plain_name(table) : std::u16string(table);
+    const value given{.text = name};
+    value found[] = {{type::int32}};
+    statement query(*this);
+    return query.execute(is_sqlite ? sqlite_tables : postgresql_tables, {&given, 1}) && query.fetch(found);
 }
 
 // An insert or update that a rule does instead gives nothing back, and refuses to be asked.

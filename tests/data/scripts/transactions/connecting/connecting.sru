@@ -203,6 +203,52 @@ public subroutine test_over_the_connection_of_another ()
     destroy db
 end subroutine
 
+private subroutine visit (string way)
+    transaction guest = create transaction
+    guest.connection = db.DBHandle()
+    connect using guest;
+    if way = "read" then
+        long rows
+        select count(*) into :rows from t using guest;
+        return
+    end if
+    insert into t values (2, null) using guest;
+    if way = "commit" then
+        commit using guest;
+    elseif way = "rollback" then
+        rollback using guest;
+    elseif way = "disconnect" then
+        disconnect using guest;
+    elseif way = "fail" then
+        throw create runtimeerror
+    end if
+end subroutine
+
+// Both have one transaction. What a reader leaves open is not his.
+private function string visited (string way)
+    start()
+    insert into t values (1, null) using db;
+    try
+        visit(way)
+    catch (runtimeerror caught)
+        way = ""
+    end try
+    insert into t values (3, null) using db;
+    string all = String(db.sqlstatus)
+    commit using db;
+    return all + " " + String(db.sqlstatus) + " " + String(committed())
+end function
+
+public subroutine test_guests_in_the_transaction_of_another ()
+    visited("read")                          // => 0 0 2
+    visited("commit")                        // => 0 0 3
+    visited("rollback")                      // => 0 0 1
+    visited("disconnect")                    // => 0 0 3
+    visited("end")                           // => 0 0 3
+    visited("fail")                          // => -1 -1 0
+    destroy db
+end subroutine
+
 public subroutine test_pool ()
     long a
     sqlca.SetTransPool(2, 1, 10)             // => -1
