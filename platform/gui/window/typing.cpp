@@ -105,9 +105,9 @@ void keep(const std::shared_ptr<waiting_input>& key, HWND field) {
 template <class Wanted>
 std::vector<std::shared_ptr<win::raw_input>> take_kept(Wanted is_wanted) {
     auto& kept = mine().kept;
-    const auto rest = std::ranges::stable_partition(kept, std::not_fn(is_wanted));
-    std::vector<std::shared_ptr<win::raw_input>> taken(rest.begin(), rest.end());
-    kept.erase(rest.begin(), rest.end());
+    const auto wanted = std::stable_partition(kept.begin(), kept.end(), std::not_fn(is_wanted));
+    std::vector<std::shared_ptr<win::raw_input>> taken(wanted, kept.end());
+    kept.erase(wanted, kept.end());
     return taken;
 }
 
