@@ -268,7 +268,7 @@ sql::served_call::~served_call() {
     const running_events::level ended = events.levels.back();
     const std::uint64_t own = events.running(), outer = events.numbers.end()[-2];
     if (own != outer) {
-        (void)keep();
+        (void)keep();  // nobody waits for it, so it stays
         running_events::left* const earlier = events.latest_of(ended.caller);
         if (ended.is_called_back) {
             join(session_, own, outer);
