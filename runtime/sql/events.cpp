@@ -1,6 +1,5 @@
 // Whose work transactions hold, and what of it goes when an event or a call fails.
 #include <algorithm>
-#include <ranges>
 
 #include "databases.h"
 #include "engine/runstate.h"
@@ -112,7 +111,7 @@ void join(COB_THIS* session, std::uint64_t event, std::uint64_t to) {
 
 // The latest first: it lies behind the others.
 void give_up(const sql::left_works& works) {
-    for (const auto& each : std::views::reverse(works)) each->give_up();
+    std::for_each(works.rbegin(), works.rend(), [](const auto& each) { each->give_up(); });
 }
 
 // What calls of the event have left in other sessions.

@@ -447,9 +447,10 @@ TEST_P(Database, ConnectionsOverOneHandleHaveOneTransaction) {
     } cases[] = {
         {u"commit", true, "after before guest"}, {u"rollback", true, "after"},  {u"", true, "after"},
         {u"commit", false, "after before"},      {u"rollback", false, "after"}, {u"", false, "after before"}};
-    for (const auto& [ending, writes, left] : cases)
+    for (const auto& each : cases)
         for (const bool by_text : {false, true}) {
-            SCOPED_TRACE(win::to_utf8(ending) + (writes ? " of a writer" : " of a reader"));
+            const std::u16string_view ending = each.ending;
+            SCOPED_TRACE(win::to_utf8(ending) + (each.writes ? " of a writer" : " of a reader"));
             run(u"delete from t");
             ASSERT_TRUE(db.set_autocommit(false));
             insert(db, u"before");
@@ -457,9 +458,9 @@ TEST_P(Database, ConnectionsOverOneHandleHaveOneTransaction) {
                 connection guest;
                 ASSERT_TRUE(succeeds(guest.attach(db.native_handle(0), u"", &db)));
                 ASSERT_TRUE(guest.set_autocommit(false));
-                if (writes) insert(guest, u"guest");
-                EXPECT_EQ(ask(guest, u"select count(*) from t"), writes ? "2" : "1");
-                EXPECT_EQ(guest.is_of_others(), !writes);
+                if (each.writes) insert(guest, u"guest");
+                EXPECT_EQ(ask(guest, u"select count(*) from t"), each.writes ? "2" : "1");
+                EXPECT_EQ(guest.is_of_others(), !each.writes);
                 const auto end = [&] {
                     if (by_text) return statement(guest).execute(ending);
                     return ending == u"commit" ? guest.commit() : guest.rollback();
@@ -468,7 +469,7 @@ TEST_P(Database, ConnectionsOverOneHandleHaveOneTransaction) {
             }
             insert(db, u"after");
             EXPECT_TRUE(succeeds(db.commit()));
-            EXPECT_EQ(committed(u"select a from t order by a"), left);
+            EXPECT_EQ(committed(u"select a from t order by a"), each.left);
             ASSERT_TRUE(db.set_autocommit(true));
         }
 }
