@@ -17,6 +17,7 @@
 #include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "objmgr/tracecategories.h"
+#include "sql/outsidework.h"
 #include "sql/transactions.h"
 #include "systemtypes/base.h"
 #include "win/utf8.h"
@@ -207,6 +208,7 @@ void rt_report_unhandled_exception(COB_THIS* session) {
         run.system_error = &*error;
         ++run.system_errors;
         run_system_error(session);
+        if (session->stop_requested) sql::give_up_outside_work(session);
         rt_call_error_hook(session, &*error, 1);
         --run.system_errors;
         run.system_error = nullptr;

@@ -26,7 +26,9 @@ outside_work::~outside_work() {
 // Whoever reports or cleans up behind an error doesn't go on with what that has cut off.
 void outside_work::goes_on() {
     if (!session_ || session_->run->system_error || session_->run->is_given_up) return;
-    event_ = running_event(session_);
+    const std::uint64_t running = running_event(session_);
+    has_earlier_ |= event_ && event_ != running && !is_given_up_;
+    event_ = running;
     is_given_up_ = false;
 }
 
@@ -37,7 +39,7 @@ bool outside_work::is_half_done() const {
 void give_up_outside_work(COB_THIS* session, std::uint64_t event) {
     if (const outside_works* const works = session->attached->find<outside_works>())
         for (outside_work* const each : works->all)
-            if (!event || each->event_ == event) each->is_given_up_ = true;
+            if (!event || (each->event_ == event && !each->has_earlier_)) each->is_given_up_ = true;
 }
 
 void join_outside_work(COB_THIS* session, std::uint64_t event, std::uint64_t to) {

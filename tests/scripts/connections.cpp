@@ -446,7 +446,7 @@ TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     EXPECT_EQ(bert.ask(call(3, make(bert), "book")).substr(17), "\2" + number(1) + number(0));
 }
 
-// Whoever fails leaves nothing half, unless somebody goes on with it.
+// Whoever fails leaves nothing half, unless somebody goes on, or had done something before.
 TEST_P(ByHandThreads, ProgramsThatFailBuyNothing) {
     const server shop;
     const temporary_folder folder;
@@ -461,12 +461,14 @@ TEST_P(ByHandThreads, ProgramsThatFailBuyNothing) {
         return (folder.path() / name).string();
     };
     const std::string plain = write("plain", ""),
-                      telling = write("telling", "event systemerror\n    books.dynamic user()\nend event");
+                      telling = write("telling", "event systemerror\n    books.dynamic user()\nend event"),
+                      halting = write("halting", "event systemerror\n    halt\nend event");
     const struct {
         const std::string& program;
         const char* way;
         std::uint32_t bought;
-    } cases[] = {{plain, "fails", 0}, {telling, "fails", 0}, {plain, "leaves", 1}, {telling, "stays", 2}};
+    } cases[] = {{plain, "fails", 0}, {telling, "fails", 0}, {plain, "leaves", 1}, {telling, "stays", 2},
+                 {plain, "later", 0}, {telling, "later", 2}, {halting, "later", 0}};
     std::uint32_t all = 0;
     for (const auto& [program, way, bought] : cases) {
         const auto run =

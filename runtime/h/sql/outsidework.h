@@ -1,5 +1,7 @@
 // What others do for the scripts of a session, such as a server that they are connected to. Half of it counts
-// as little as in the session's own databases, so whoever ends such a connection asks first.
+// as little as in the session's own databases, so whoever ends such a connection asks first. But nobody there
+// can part it from what earlier events have had done: while the program goes on, that stays, and the half
+// with it.
 #pragma once
 
 #include <cstdint>
@@ -29,6 +31,7 @@ class outside_work {
     COB_THIS* session_;                    // null when it has ended
     const std::uint32_t ended_by_errors_;  // of the run, when it began
     std::uint64_t event_ = 0;              // the last one
+    bool has_earlier_ = false;             // that have ended well
     bool is_given_up_ = false;
 };
 
