@@ -14,6 +14,9 @@ std::uint32_t count_act() { return ++acts; }
 std::uint32_t latest_act() { return acts; }
 std::uint32_t cause() { return now; }
 bool is_by_hand() { return now && now == acts; }
+void go_on_by_answer() {
+    if (now) now = acts;
+}
 
 // What a menu sends, a letter, and letting go of a key or of a button belong to the latest act. The pointer
 // wanders by itself.

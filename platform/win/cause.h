@@ -17,6 +17,10 @@ std::uint32_t cause();                     // of what runs now; 0: nobody's hand
 std::uint32_t cause_of(const MSG& taken);  // just now
 bool is_by_hand();                         // nobody has done anything since what has brought this about
 
+// Somebody has answered what has waited for him, such as a script that has opened a window. If his hand has
+// brought that about, what follows comes of the answer.
+void go_on_by_answer();
+
 // For what runs in its scope.
 class brought_about {
   public:

@@ -5,6 +5,7 @@
 #include "errors.h"
 #include "gui/loops.h"
 #include "objmgr/attachments.h"
+#include "win/cause.h"
 
 using namespace engine;
 
@@ -22,6 +23,7 @@ waiting_script::waiting_script(COB_THIS* session)
 
 // The script of "systemerror" finds its own error in the global variable again.
 waiting_script::~waiting_script() {
+    win::go_on_by_answer();
     rt_run_state& run = *session_->run;
     run.system_error = system_error_;
     if (!run.has_told_error) {
