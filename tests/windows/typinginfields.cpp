@@ -441,6 +441,14 @@ TEST(TypingInFields, BeginsAtOnceInWhatSomebodyOpensHimself) {
         });
         user.press("F3");
         EXPECT_EQ(tests::text_of(at.at(line)), u"Ann");
+        // The script goes on in another field.
+        user.then([&] {
+            user.type(u"who");
+            answer(u"who");
+        });
+        user.press("F9");
+        user.type(u"A note");
+        EXPECT_EQ(tests::text_of(at.at(lines)), u"A note");
         // A scanner, whose field is full, then one whose script opens the window a little later.
         at.go_to(at.at(scan));
         user.then([&] { answer(u"567"); });

@@ -13,6 +13,10 @@ event keydown
     work()
     if key = keyf8 then told.text += "F8 "
     if key = keyf3 then ask()
+    if key = keyf9 then
+        ask()
+        lines.SetFocus()
+    end if
 end event
 
 public subroutine work ()
