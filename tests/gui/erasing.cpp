@@ -36,7 +36,8 @@ class eraser {
             for (std::size_t at = first; at < std::min(point, before.size()) && count < most; ++at)
                 if (shr::is_digit(before[at])) after[at] = all_digits[next(10)], ++count;
             SetWindowTextW(edit_, after.c_str());
-        } while (!count || !is_meant(edit_mask::value(edit_)) || text_of(edit_) != after);
+        } while (!count || !is_meant(edit_mask::value(edit_)) || text_of(edit_) != after ||
+                 (is_number && leaves_a_zero(before, first, count)));
 
         SetWindowTextW(edit_, value.c_str());
         SetFocus(edit_);
@@ -55,6 +56,18 @@ class eraser {
     // Of a year as 7412 only a part may have been typed.
     static bool is_meant(std::u16string_view value) {
         return !value.empty() && (value.find(u'-') != 4 || (value > u"1951" && value < u"2049"));
+    }
+    // Alone before the point it looks like that of the mask, which goes with the next digit.
+    static bool leaves_a_zero(std::u16string_view text, std::size_t first, std::size_t count) {
+        std::u16string left;
+        for (std::size_t at = 0; at < text.find(u'.'); ++at) {
+            if (!shr::is_digit(text[at])) continue;
+            if (at >= first && count)
+                --count;
+            else
+                left += text[at];
+        }
+        return left == u"0";
     }
     static std::size_t digits_in(std::u16string_view text) {
         return static_cast<std::size_t>(
