@@ -88,9 +88,8 @@ void park_controls(const kept_set& alive, ToolBarSet& set) {
                 (!shows_controls(*group) || GetParent(each.control) != set.window_of(*group)))
                 leaving.push_back(each.control);
     for (HWND each : leaving) {
-        if (!alive) return;
-        ShowWindow(each, SW_HIDE);
-        SetParent(each, set.frame);
+        if (alive) ShowWindow(each, SW_HIDE);
+        if (alive) SetParent(each, set.frame);
     }
 }
 
