@@ -335,6 +335,7 @@ void arrange(ToolBarSet& set) {
     park_controls(window, set);
     for (std::size_t side = 0; side < made.docks.size() && window; ++side)
         place_dock(window, set, side, made.docks[side]);
+    if (!window) return;
     std::vector<std::uint16_t> ids;
     for (const auto& each : set.groups) ids.push_back(each->id);
     for (const std::uint16_t id : ids)
