@@ -13,7 +13,6 @@
 #include "gui/keys.h"
 #include "gui/pointers.h"
 #include "gui/tips.h"
-#include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
@@ -360,12 +359,6 @@ void look_under_pointer_again() {
     what.on_screen = state.pointer;
     what.modifiers = state.modifiers;
     add_input(std::move(what));
-}
-
-std::uint32_t longest_letter() {
-    constexpr std::uint32_t pauses = 4;
-    const screen* const shown_on = the_screen();
-    return shown_on ? pauses * shown_on->typing_pause() : 0;
 }
 
 }  // namespace gui

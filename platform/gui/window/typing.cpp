@@ -268,13 +268,17 @@ void stop_typing() {
     note(now);
 }
 
+std::uint32_t longest_letter() {
+    constexpr std::uint32_t pauses = 4;
+    return pauses * typing_pause();
+}
+
 // Nobody reads faster than he types. So a slow one has the time of a pause to see what has opened, too, and
 // what was pressed before that is no answer to it.
 static void lead_away() {
-    constexpr std::uint32_t slowest = 4;  // pauses between two letters
     place now = latest_place();
     const std::uint32_t time = GetTickCount(), pause = typing_pause();
-    const bool has_typed = is_before(time, now.until + (slowest - 1) * pause);
+    const bool has_typed = is_before(time, now.until + longest_letter() - pause);
     now.until = time + (has_typed ? pause : 1);
     note(now);
 }
