@@ -5,11 +5,8 @@
 #include <random>
 
 #include "../postgres.h"
-#include "engine/routineexec.h"
-#include "objmgr/dispatch.h"
 #include "objmgr/processmanager.h"
-#include "script.h"
-#include "win/utf8.h"
+#include "postedwork.h"
 
 namespace {
 
@@ -212,15 +209,6 @@ std::string random_steps(std::minstd_rand& random, char where, const std::string
         steps += around[0] + random_steps(random, to, posts ? "" : chain) + around[1];
     }
     return steps;
-}
-
-void call(script_run& run, const char16_t* routine, const std::string& text = "") {
-    value_record argument{0, value_word::heap, type_string};
-    argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
-    const rt_call_target target{0, run.object(), target_object, 0};
-    EXPECT_EQ(rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0), routine_ran);
-    rtReturnValFree(run.session());
-    ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
 }
 
 void work_in_chains(const std::function<shr::db::settings()>& new_database, bool has_savepoints) {

@@ -2,11 +2,10 @@
 // beside a model that knows whose each row is.
 #include <random>
 
-#include "engine/routineexec.h"
 #include "gui/user.h"
-#include "objmgr/dispatch.h"
 #include "postgres.h"
 #include "run.h"
+#include "scripts/postedwork.h"
 
 namespace {
 
@@ -139,15 +138,6 @@ std::string random_steps(std::minstd_rand& random, std::string_view letters, int
             steps += letters[random() % letters.size()];
     }
     return steps;
-}
-
-void call(script_run& run, const char16_t* routine, const std::string& text = "") {
-    value_record argument{0, value_word::heap, type_string};
-    argument.set_pointer(ob_dup_string(run.session(), win::from_utf8(text).c_str()));
-    const rt_call_target target{0, run.object(), target_object, 0};
-    EXPECT_EQ(rtRoutineExecByName(run.session(), routine, &target, &argument, 1, 0, 0), routine_ran);
-    rtReturnValFree(run.session());
-    ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
 }
 
 // Gives what has happened.
