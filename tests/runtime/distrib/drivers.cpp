@@ -247,7 +247,10 @@ TEST_F(DriverThreads, SilentEndsAreLostToWhoWaits) {
         const auto accepted = silent->accept();
         const auto reader = client->own->reader();
         for (int second = 0; second < 62; ++second) {
-            ASSERT_GE(reader->begin(), 0);
+            if (reader->begin() < 0) {
+                ASSERT_GE(second, 60);  // it is lost already
+                break;
+            }
             win::set_tick_count(GetTickCount() + 1000);
             reader->end();
         }
