@@ -104,7 +104,12 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
 // A mask tells the order that it shows.
 bool date_mask::is_clear_day(std::u16string_view text) const {
     const bool begins_with_year = std::ranges::find_if(fields_, is_part_of_day)->what == date_field::year;
-    return shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
+    // Years are as short as the mask shows them.
+    const bool is_short = fields_[static_cast<std::size_t>(number_of(date_field::year))].letters < 4 &&
+                          std::ranges::none_of(numbers_in(text), [](const written_number& each) {
+                              return each.digits.size() == 4;
+                          });
+    return shr::is_clear_date(text, by_) || (!begins_with_year && (is_short || !by_.has_other_calendar));
 }
 
 // 9.5 may become 9.50, or mean half an hour. Before a day is whole a word may belong to that.
@@ -342,6 +347,10 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
 
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
                                      std::u16string_view letters) const {
+    // Digits alone may be a part that is typed into a later field.
+    const bool may_be_all = from <= skip_fixed(0) || letters.find_first_not_of(u"0123456789") != letters.npos;
+    if (const auto own = may_be_all ? moment_shown(letters, fields_, by_) : std::nullopt)
+        return {{text_with(*own), places_.size()}};
     from = begin_of_time(from, letters);
     const int first = field_at(from);
     const written its = written_in(letters, first);
