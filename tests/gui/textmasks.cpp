@@ -78,6 +78,9 @@ TEST(TextMasks, AreFilledInAsPeopleType) {
         {date, u"", u"20101205", u"2010-12-05|", u"2010-12-05", "sv_SE"},
         {date, u"", u"20260305", u"2026-03-05|", u"2026-03-05", "sv_SE"},
         {date, u"", u"3-5-26", u"03/05/26|__", u"2026-03-05", "en_US"},
+        {date, u"dd/mm/yy", u"5-3-26", u"05/03/26|", u"2026-03-05", "th_TH"},
+        {date, u"yy-mm-dd", u"26-3-5", u"26-03-05|", u"2026-03-05", "th_TH"},
+        {date, u"dd/mm/yyyy", u"5/3/69", u"05/03/69|__", u"", "th_TH"},
     };
     for (const typed_case& each : cases) {
         const auto mask = make(each.kind, each.mask, each.country);

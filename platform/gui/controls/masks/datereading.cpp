@@ -104,12 +104,10 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
 // A mask tells the order that it shows.
 bool date_mask::is_clear_day(std::u16string_view text) const {
     const bool begins_with_year = std::ranges::find_if(fields_, is_part_of_day)->what == date_field::year;
-    // Years are as short as the mask shows them.
-    const bool is_short = fields_[static_cast<std::size_t>(number_of(date_field::year))].letters < 4 &&
-                          std::ranges::none_of(numbers_in(text), [](const written_number& each) {
-                              return each.digits.size() == 4;
-                          });
-    return shr::is_clear_date(text, by_) || (!begins_with_year && (is_short || !by_.has_other_calendar));
+    // What a short year means decides number_in().
+    const bool has_year = std::ranges::any_of(
+        numbers_in(text), [](const written_number& each) { return each.digits.size() > 3; });
+    return !has_year || shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
 }
 
 // 9.5 may become 9.50, or mean half an hour. Before a day is whole a word may belong to that.
@@ -157,7 +155,8 @@ void date_mask::write(masked_text& made, int field, std::u16string_view digits, 
     std::u16string typed(digits);
     if (its.what == date_field::year) {
         if (length == 2) typed = short_year(digits);
-        if (length == 4 && is_ended && typed.size() == 2) typed.insert(0, typed[0] < u'5' ? u"20" : u"19");
+        if (length == 4 && is_ended && typed.size() == 2 && knows_short_years())
+            typed.insert(0, typed[0] < u'5' ? u"20" : u"19");
     } else if (typed.size() == 1 && (is_ended || 10 * (typed[0] - u'0') > range_of(its, halves_).most)) {
         typed.insert(0, 1, u'0');
     }
