@@ -7,6 +7,7 @@
 #include "gui/controls/ranges.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 
 namespace gui {
 
@@ -292,7 +293,9 @@ std::optional<std::intptr_t> track_control::answer_input(std::uint32_t number, s
             if (holds_ != holds::key) return std::nullopt;
             release();
             return 0;
-        case WM_KILLFOCUS: release(); return std::nullopt;
+        case WM_KILLFOCUS:
+            if (holds_ != holds::thumb || has_gone_on(window())) release();
+            return std::nullopt;
         default: return std::nullopt;
     }
 }

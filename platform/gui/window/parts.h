@@ -157,10 +157,11 @@ class input_taker {
 
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
-    HWND under_pointer = nullptr;  // was told last that the pointer is over it
-    bool inside = true;            // over its inner area
-    HWND pointer_top = nullptr;    // to whose surface the pointer's input came last
-    bool looks_again = false;      // input waits that looks what is under the pointer now
+    HWND under_pointer = nullptr;                  // was told last that the pointer is over it
+    bool inside = true;                            // over its inner area
+    std::shared_ptr<waiting_input> move_for_held;  // the latest one that it could not take
+    HWND pointer_top = nullptr;                    // to whose surface the pointer's input came last
+    bool looks_again = false;                      // input waits that looks what is under the pointer now
     draw::point pointer;
     std::uint8_t modifiers = 0;            // as input has them
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
@@ -294,10 +295,14 @@ enum class reason { call, click, display };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
-void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
-void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
-void return_focus(HWND usable_again);   // to what was displaced from there
-bool can_have_focus(HWND window);       // now
+// It is hidden, disabled or destroyed: another one is next.
+void leave_active(HWND window, bool keeps_pointer = false);
+void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
+void return_focus(HWND usable_again);  // to what was displaced from there
+bool can_have_focus(HWND window);      // now
+// Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
+// if the program disables or hides the window for a moment.
+bool is_held(HWND window);
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
 
