@@ -80,7 +80,15 @@ TEST(Holding, GoesOnWhateverTheProgramDoesForAMoment) {
     constexpr std::pair<const char*, happening> happenings[] = {
         {"disabled", [](HWND control, bool ends) { EnableWindow(control, ends); }},
         {"hidden", [](HWND control, bool ends) { ShowWindow(control, ends ? SW_SHOW : SW_HIDE); }},
-        {"in a disabled window", [](HWND control, bool ends) { EnableWindow(GetParent(control), ends); }}};
+        {"in a disabled window", [](HWND control, bool ends) { EnableWindow(GetParent(control), ends); }},
+        {"in a hidden window",
+         [](HWND control, bool ends) { ShowWindow(GetParent(control), ends ? SW_SHOW : SW_HIDE); }},
+        {"without the focus", [](HWND control, bool ends) {
+             static HWND before;
+             if (!ends) before = GetFocus();
+             SetFocus(ends ? before
+                           : GetDlgItem(GetParent(control), GetDlgCtrlID(control) == press ? line : press));
+         }}};
     for (const auto& [name, happens] : happenings)
         for (const bool before_move : {true, false}) {
             const std::vector<draw::picture> shown = shown_after(happens, before_move);

@@ -7,7 +7,6 @@
 #include "gui/controls/ranges.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
-#include "gui/typing.h"
 
 namespace gui {
 
@@ -294,7 +293,7 @@ std::optional<std::intptr_t> track_control::answer_input(std::uint32_t number, s
             release();
             return 0;
         case WM_KILLFOCUS:
-            if (holds_ != holds::thumb || has_gone_on(window())) release();
+            if (holds_ != holds::thumb) release();
             return std::nullopt;
         default: return std::nullopt;
     }

@@ -222,20 +222,20 @@ bool waits_for_held(const std::shared_ptr<waiting_input>& pointer) {
     if (!held || can_have_focus(held)) return false;
     if (pointer->what.kind == input_kind::pointer_moved) {
         win::this_thread().queue.drop_input(*pointer);
-        state.move_for_held = pointer;
+        state.missed_move = pointer;
         return true;
     }
     if (pointer->what.kind != input_kind::button_up && pointer->what.kind != input_kind::button_down)
         return false;
-    state.move_for_held = nullptr;
+    state.missed_move = nullptr;
     SendMessageW(held, WM_CANCELMODE, 0, 0);
     return state.capture != held;
 }
 
 bool return_move() {
     thread_state& state = mine();
-    if (!state.move_for_held || (state.capture && !can_have_focus(state.capture))) return false;
-    win::this_thread().queue.return_input({std::exchange(state.move_for_held, nullptr)});
+    if (!state.missed_move || (state.capture && !can_have_focus(state.capture))) return false;
+    win::this_thread().queue.return_input({std::exchange(state.missed_move, nullptr)});
     return true;
 }
 

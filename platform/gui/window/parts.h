@@ -157,16 +157,17 @@ class input_taker {
 
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
-    HWND under_pointer = nullptr;                  // was told last that the pointer is over it
-    bool inside = true;                            // over its inner area
-    std::shared_ptr<waiting_input> move_for_held;  // the latest one that it could not take
-    HWND pointer_top = nullptr;                    // to whose surface the pointer's input came last
-    bool looks_again = false;                      // input waits that looks what is under the pointer now
+    HWND under_pointer = nullptr;  // was told last that the pointer is over it
+    bool inside = true;            // over its inner area
+    HWND pointer_top = nullptr;    // to whose surface the pointer's input came last
+    bool looks_again = false;      // input waits that looks what is under the pointer now
     draw::point pointer;
     std::uint8_t modifiers = 0;            // as input has them
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
     pen_moves moves;
     click last_click;
+    // The latest for a window that holds the pointer and could not take it.
+    std::shared_ptr<waiting_input> missed_move;
     // What the key message taken last gives as text.
     std::uint32_t key_time = 0;
     std::uintptr_t key = 0;
@@ -297,12 +298,12 @@ void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
 // It is hidden, disabled or destroyed: another one is next.
 void leave_active(HWND window, bool keeps_pointer = false);
-void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
-void return_focus(HWND usable_again);  // to what was displaced from there
-bool can_have_focus(HWND window);      // now
 // Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
 // if the program disables or hides the window for a moment.
 bool is_held(HWND window);
+void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
+void return_focus(HWND usable_again);   // to what was displaced from there
+bool can_have_focus(HWND window);       // now
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
 
