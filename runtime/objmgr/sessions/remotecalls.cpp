@@ -17,6 +17,7 @@
 #include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "sessionobject.h"
+#include "sessionwaits.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/remote.h"
 #include "types/overloads.h"
@@ -104,8 +105,10 @@ void name_type(value_record& value, const value_record& declared) {
 
 // Unless the failure has raised an error of its own.
 void report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
-    if (done < 0 && !session->pending_exception && !session->run->current_error)
-        rt_formatted_error(session, message, name ? name : u"<unknown>");
+    if (done >= 0 || session->pending_exception || session->run->current_error) return;
+    std::u16string told = name ? name : u"<unknown>";
+    if (done == endless_wait) told += u": the object's session waits for this one";
+    rt_formatted_error(session, message, told.c_str());
 }
 
 void report_field(COB_THIS* session, ob_status done, const OB_RUNTIME_CLASS* its_class,
