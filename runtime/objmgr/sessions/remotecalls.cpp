@@ -309,7 +309,7 @@ value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
     value_record* value = done >= 0 && in_use.exists() ? &read_fields_[field] : nullptr;
-    report_field(caller, value ? done : status::fail, its_class, field);
+    report_field(caller, value || done < 0 ? done : status::fail, its_class, field);
     return value;
 }
 
