@@ -83,8 +83,8 @@ class model {
                 continue;
             }
             const std::string_view inner = inner_part(steps.substr(2));
-            const bool is_well = steps[1] == '[' ? run_event(step, inner)
-                                                 : call(where, step, inner, event, caller);
+            const bool is_well =
+                steps[1] == '[' ? run_event(step, inner) : call(where, step, inner, event, caller);
             if (!is_well && steps[1] == '(') return false;
             steps.remove_prefix(inner.size() + 3);
         }
