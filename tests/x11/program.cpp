@@ -293,23 +293,25 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
             EXPECT_TRUE(eventually([&] {
                 return reader.heard().find("TextChanged insert 4 x") != std::string::npos;
             })) << reader.heard();
+            // It listens meanwhile: keys wait for its answer, but only for a moment.
+            const auto press = [&](const std::string& keys, const std::function<bool()>& until) {
+                std::thread hand([&] { run("xdotool " + keys); });
+                EXPECT_TRUE(eventually(until)) << keys << "\n" << reader.heard();
+                hand.join();
+            };
             reader.keep_key(0xFFAB);  // + of the keypad
-            run("xdotool key KP_Add key y");
-            EXPECT_TRUE(eventually([&] {
-                return reader.heard().find("TextChanged insert 5 y") != std::string::npos;
-            })) << reader.heard();
+            press("key KP_Add key y",
+                  [&] { return reader.heard().find("TextChanged insert 5 y") != std::string::npos; });
 
-            run("xdotool mousemove " + place_of_list + " click 1 key Down key Down");
-            EXPECT_TRUE(eventually([&] {
-                reader.heard();
-                return reader.name(reader.focus()) == "York";
-            })) << "the row that is chosen in the open list";
-
-            run("xdotool key Escape key alt+f");
-            EXPECT_TRUE(eventually([&] {
-                reader.heard();
-                return reader.name(reader.focus()) == "Save";
-            }));
+            const auto comes_to = [&](const char* wanted) {
+                return [&reader, wanted] {
+                    reader.heard();
+                    return reader.name(reader.focus()) == wanted;
+                };
+            };
+            // The row that is chosen in the open list.
+            press("mousemove " + place_of_list + " click 1 key Down key Down", comes_to("York"));
+            press("key Escape key alt+f", comes_to("Save"));
             EXPECT_EQ(reader.focused(desktop), std::vector<std::string>{"Save"});
             run("xdotool key Escape key Escape");
             listener::thing around;
