@@ -8,6 +8,7 @@
 #include "shr/country.h"
 #include "shr/number.h"
 #include "shr/textview.h"
+#include "shr/typedwords.h"
 #include "win/icu.h"
 
 namespace shr {
@@ -309,19 +310,6 @@ void blank_out(std::u16string& text, const found_name& name) {
 bool has_date_in_numbers(std::u16string_view text) {
     std::u16string_view rest = text.substr(std::min(text.find_first_of(all_digits), text.size()));
     return parts_numbers(take_part(rest).sign) && !take_part(rest).number.empty();
-}
-
-bool is_in_word(char16_t unit) { return unit >= u'A' && unit != u'’' && !is_any_blank(unit); }
-
-// Calls `take` with each word's begin and end, until it says no.
-template <class Text, class Take>
-bool each_word(Text& text, const Take& take) {
-    for (auto word = std::ranges::find_if(text, is_in_word); word != text.end();) {
-        const auto end = std::find_if_not(word, text.end(), is_in_word);
-        if (!take(word, end)) return false;
-        word = std::find_if(end, text.end(), is_in_word);
-    }
-    return true;
 }
 
 // What people write beside the numbers and names of a date, and their long dates don't.

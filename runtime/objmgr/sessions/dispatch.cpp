@@ -85,6 +85,7 @@ bool dispatch_step(COB_THIS* session, dispatching& loop) {
     bool failed = false;
     OB_REQUEST* request = nullptr;
     loop.result = loop.queue->nextRequest(loop.mode, &request);
+    sql::end_given_up(session);
     if (loop.result < 0) {
         loop.exit = 1;
         failed = true;

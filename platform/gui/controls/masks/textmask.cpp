@@ -3,6 +3,7 @@
 
 #include "gui/controls/masks/datemask.h"
 #include "shr/text.h"
+#include "shr/typedwords.h"
 
 namespace gui {
 
@@ -86,14 +87,10 @@ namespace {
 
 // Than the halves of the day and the mask's own ones, which are folded.
 bool has_other_words(std::u16string_view text, std::u16string_view own) {
-    const auto is_letter = [](char16_t each) { return each >= u'A' && !shr::is_any_blank(each); };
-    for (auto word = std::ranges::find_if(text, is_letter); word != text.end();) {
-        const auto end = std::find_if_not(word, text.end(), is_letter);
+    return !shr::each_word(text, [own](auto word, auto end) {
         const std::u16string_view its(word, end);
-        if (its != u"AM" && its != u"PM" && own.find(shr::folded(its)) == own.npos) return true;
-        word = std::find_if(end, text.end(), is_letter);
-    }
-    return false;
+        return its == u"AM" || its == u"PM" || own.find(shr::folded(its)) != own.npos;
+    });
 }
 
 }  // namespace
