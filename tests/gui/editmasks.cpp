@@ -65,7 +65,8 @@ TEST(EditMasks, TakeKeys) {
     EXPECT_EQ(text_of(due), u"31.12.2026") << "as plain texts have it";
     user.press("Ctrl+A 2 0 2 6 0 3 1 7");
     EXPECT_EQ(edit_mask::value(due), u"2026-03-17") << "without signs, too";
-    user.press("Ctrl+A X 0 1");
+    user.press("Ctrl+A");
+    user.type(u"%01");
     EXPECT_EQ(text_of(due), u"01") << "what was chosen stays chosen";
 }
 

@@ -30,8 +30,8 @@ void picker_control::type(char16_t letter) {
     const masked_text before = row_.read.made;
     row_.letters += letter;
     read_row();
-    // Behind a whole date another one begins, but not behind its time.
-    if (is_digit && row_.letters.size() > 8 && row_.letters.find(u' ') == row_.letters.npos &&
+    // Behind eight digits another date begins. With signs or words one digit more is a slip.
+    if (row_.letters.size() > 8 && std::ranges::all_of(row_.letters, shr::is_digit<char16_t>) &&
         row_.read.made.caret == before.caret && row_.read.made.text == before.text) {
         row_.letters.pop_back();
         end_typed();
