@@ -465,7 +465,7 @@ void connection::lose_work() {
     link_->lose_work();
 }
 std::shared_ptr<const fate> connection::follow_work() {
-    return link_->autocommit || !link_->has_begun() ? nullptr : link_->parts.follow();
+    return link_->has_begun() ? link_->parts.follow() : nullptr;
 }
 
 outcome connection::reset() {
