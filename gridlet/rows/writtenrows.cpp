@@ -50,7 +50,6 @@ void rows::give_up_update() {
 void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
     is_updating_ = false;
     if (resets) return reset(work);
-    if (!std::ranges::count(passed_, true)) passed_.clear();
     if (work) unreset_.push_back(std::move(work));
 }
 
