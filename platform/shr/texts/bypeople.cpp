@@ -427,7 +427,9 @@ bool is_clear_date(std::u16string_view in_numbers, const country& there) {
     const part_of_date first = take_part(in_numbers), second = take_part(in_numbers),
                        third = take_part(in_numbers);
     const std::u16string_view year = first.number.size() == 4 ? first.number : third.number;
-    if (!parts_numbers(first.sign) || second.number.empty() || year.size() != 4) return true;
+    if (!parts_numbers(first.sign) || second.number.empty()) return true;
+    // 69 may be 2026 or 1969 there.
+    if (year.size() != 4) return !there.has_other_calendar || !parts_numbers(second.sign) || year.empty();
     if (there.has_other_calendar && (year < u"1800" || year >= u"2200")) return false;
     const bool is_known = there.is_plain || there.dates != country::year_first ||
                           there.has_day_before_month || first.sign == u'.' || first.number.size() == 4;

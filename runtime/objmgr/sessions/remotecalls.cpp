@@ -17,6 +17,7 @@
 #include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "sessionobject.h"
+#include "sessionwaits.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/remote.h"
 #include "types/overloads.h"
@@ -104,8 +105,10 @@ void name_type(value_record& value, const value_record& declared) {
 
 // Unless the failure has raised an error of its own.
 void report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
-    if (done < 0 && !session->pending_exception && !session->run->current_error)
-        rt_formatted_error(session, message, name ? name : u"<unknown>");
+    if (done >= 0 || session->pending_exception || session->run->current_error) return;
+    std::u16string told = name ? name : u"<unknown>";
+    if (done == endless_wait) told += u": the object's session waits for this one";
+    rt_formatted_error(session, message, told.c_str());
 }
 
 void report_field(COB_THIS* session, ob_status done, const OB_RUNTIME_CLASS* its_class,
@@ -306,7 +309,7 @@ value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
     value_record* value = done >= 0 && in_use.exists() ? &read_fields_[field] : nullptr;
-    report_field(caller, value ? done : status::fail, its_class, field);
+    report_field(caller, value || done < 0 ? done : status::fail, its_class, field);
     return value;
 }
 
