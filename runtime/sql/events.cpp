@@ -4,7 +4,6 @@
 
 #include "databases.h"
 #include "engine/runstate.h"
-#include "gridlets/gridlets.h"
 #include "objmgr/calls.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/request.h"
@@ -55,10 +54,7 @@ void for_each_open(COB_THIS* session, const Act& act) {
 taken take_back_in(rtdb_transaction& transaction, std::span<const std::uint64_t> events) {
     std::erase_if(transaction.cursors,
                   [=](auto& open) { return std::ranges::find(events, open->event) != events.end(); });
-    const taken went = transaction.connection->take_back(events);
-    if (went != taken::nothing)
-        gridlets::tell_end(transaction.session, gridlets::ended::work, *transaction.connection);
-    return went;
+    return transaction.connection->take_back(events);
 }
 
 // What these events have done and opened. Where nothing is open, cursors stay. Gives the transactions in
