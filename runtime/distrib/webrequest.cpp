@@ -165,12 +165,14 @@ value_record web_request::argument(COB_THIS* session, const ob_group* group,
     if (!parameter.is_array())
         return value_of(session, parameter.type, values->empty() ? u"" : values->front());
 
+    // No text is a structure or an object.
+    const std::size_t count = is_class_type(type) ? 0 : values->size();
     value_record list{0, value_word::array, type};
-    const std::uint16_t item_flags = objmgr::flags_of_received(session, class_handle(no_index, type));
+    const ob_class_hndl items = objmgr::declared_class(session, group->id, type);
     ob_array* const array =
-        objmgr::make_received_array(session, &list, class_handle(no_index, type), item_flags, {},
-                                    static_cast<std::uint32_t>(values->size()));
-    for (std::uint32_t i = 0; array && i < values->size(); ++i)
+        objmgr::make_received_array(session, &list, items, objmgr::flags_of_received(session, items), {},
+                                    static_cast<std::uint32_t>(count));
+    for (std::uint32_t i = 0; array && i < count; ++i)
         *array_item(array, i) = value_of(session, parameter.type, (*values)[i]);
     return list;
 }

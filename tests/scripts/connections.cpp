@@ -342,6 +342,15 @@ TEST_P(ByHandThreads, GatewaysGetNoOtherValues) {
               "\xF0" + text("1 1 true - - - - - - - - - - - - - - - - 2026-12-24 - X - - "));
 }
 
+TEST_P(ByHandThreads, GatewaysGiveNoObjects) {
+    const server shop;
+    std::string body = text("orders") + text("things") + number(6);
+    for (const char* const name : {"one", "other", "which", "slips", "all", "items"})
+        body += text(name) + text("1");
+    EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5),
+              "\xF0" + text("true - true 0 0 0 "));
+}
+
 // What it has not taken yet is not made, and what was made waits for it.
 TEST_P(ByHandThreads, GatewaysMayReadSlowly) {
     const server shop;

@@ -69,10 +69,7 @@ bool refers_to_item(const expr_stack_slot& operand) {
 // declaration.
 bool make_empty_array(COB_THIS* session, value_record& value, std::uint16_t group_id, std::uint16_t type,
                       std::uint16_t null = 0) {
-    const std::uint16_t items_group = !is_class_type(type)    ? std::uint16_t{no_index}
-                                      : is_system_class(type) ? session->system_typedef_group_id
-                                                              : group_id;
-    const ob_class_hndl items = class_handle(items_group, type);
+    const ob_class_hndl items = declared_class(session, group_id, type);
     const auto flags = static_cast<std::uint16_t>(flags_of_received(session, items) | null);
     value = {0, static_cast<std::uint16_t>(value_word::array | null), type};
     return make_received_array(session, &value, items, flags, {}, 0);

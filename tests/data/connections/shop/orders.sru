@@ -179,6 +179,11 @@ public function string lists (int i[], char c[], boolean f[], date t[])
     return told(all)
 end function
 
+// No text is one of these.
+public function string things (slip one, orders other, connectprivilege which, slip slips[], orders all[], connectprivilege items[])
+    return told({IsNull(one), IsValid(other), IsNull(which), UpperBound(slips), UpperBound(all), UpperBound(items)})
+end function
+
 private function long secret ()
     return 42
 end function
