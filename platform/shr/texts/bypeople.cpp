@@ -444,10 +444,11 @@ std::optional<std::u16string> date_beside(std::u16string numbers, const found_na
 
 // With another one somebody has made a slip, and nobody can tell where.
 bool is_on(std::size_t weekday, const std::u16string& date, const country& there) {
+    const std::u16string plain = date_as_plain(date, there);
     shr_datetime day{};
     // Some write Sunday as the day of a date: 5日.
     return std::ranges::none_of(there.days[weekday], is_letter) ||
-           shr_datetime_parse(&day, date_as_plain(date, there).c_str(), shr_kind_date) ||
+           shr_datetime_parse(&day, plain.substr(0, plain.find(u' ')).c_str(), shr_kind_date) ||
            shr_date_day_number(&day) == weekday;
 }
 
