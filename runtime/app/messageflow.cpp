@@ -29,17 +29,23 @@ bool is_interrupted(const COB_THIS* session) {
 
 // What comes meanwhile is left for the next time: beside a timer that always has work, or an event that posts
 // itself, the script would never go on.
-bool run_waiting_work(COB_THIS* session) {
-    static const bool single = shr_profile_get_int(u"ov", u"YieldSingle", 0) != 0;
-    const win::moment called = win::now();
+bool run_requests(COB_THIS* session) {
     bool worked = false;
     std::uint32_t more = 1;
     for (std::size_t left = session->request_queue->waiting(); left && !is_interrupted(session); --left)
         worked |= ob_execute_single_message(session, 0, 0, &more) != status::nothing_done;
+    return worked;
+}
+
+bool run_waiting_work(COB_THIS* session) {
+    static const bool single = shr_profile_get_int(u"ov", u"YieldSingle", 0) != 0;
+    const win::moment called = win::now();
+    bool worked = run_requests(session);
     while (!(worked && single) && !is_interrupted(session)) {
         const win::earlier_messages those(called);
         if (!objmgr::take_message(session)) break;
         worked = true;
+        run_requests(session);  // what a key has posted comes before the next one
     }
     return worked;
 }
