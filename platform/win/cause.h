@@ -24,10 +24,14 @@ bool is_by_hand();                         // nobody has done anything since wha
 // brought that about, what follows comes of the answer.
 void go_on_by_answer();
 
+// What runs comes of a text that was taken while somebody types it. Where it leads him he goes when he has
+// done, as if it had been taken then.
+bool is_ahead_of_him();
+
 // For what runs in its scope.
 class brought_about {
   public:
-    explicit brought_about(std::uint32_t cause);
+    explicit brought_about(std::uint32_t cause, bool is_ahead = false);
     ~brought_about();
     brought_about(const brought_about&) = delete;
     brought_about& operator=(const brought_about&) = delete;

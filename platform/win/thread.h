@@ -48,6 +48,7 @@ class sleeper {
 // That runs, or waits for what lies above it (cause.h).
 struct work {
     std::uint32_t cause = 0;
+    bool is_ahead = false;
     bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
     void* of = nullptr;
     std::uint32_t over_at = 0;  // when that was seen first
