@@ -454,12 +454,12 @@ void view_control::typed() {
     return_to_row(true);
     if (is_lost()) return;
     if (!edits_current_item()) return look_again();
-    of_->forget_lead();
     const std::u16string text = editor_.text(), name = of_->get_column_name();
     const std::int32_t row = of_->current_row();
     // An editor that is left writes in full what may have been accepted already.
     const HWND now = GetFocus();
     if (now != editor_.window() && !IsChild(editor_.window(), now) && of_->edited().means(text)) return;
+    of_->forget_lead();
     of_->edited().set(text, editor_.is_offered());
     text_ = of_->get_text();
     invalidate();

@@ -86,10 +86,15 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
             at->press(keys);
             if (!while_.empty()) at->happens(while_);
         });
+        if (std::getenv("TURN")) user.then([&at, keys, while_] {
+            at->happens(u"where");
+            std::cerr << said(keys) << "[" << win::to_utf8(while_) << "] -> " << win::to_utf8(tests::text_of(at->at(log_text))) << "\n";
+        });
     };
     for (int turn = 0; turn < 300; ++turn) {
         std::vector<step> typed;
         for (auto count = 3 + random() % 6; count; --count) typed.push_back(steps[random() % std::size(steps)]);
+        if (std::getenv("TURN")) user.then([turn] { std::cerr << "TURN " << turn << "\n"; });
         user.then([&] { at->begin(); });
         for (const step& each : typed) press(each.typed);
         press(u"\t");

@@ -80,6 +80,8 @@ event change
                 end for
             end for
             line.text = ""
+            others.SetRow(1)
+            others.SetColumn(1)
         when "where"
             log.text = String(rows.GetRow()) + rows.GetColumnName() + " " + GetFocus().ClassName()
         when "tell"
