@@ -134,7 +134,10 @@ std::int32_t object::set_row(std::int32_t row) {
 std::int32_t object::tell_row(std::int32_t answer) {
     const rows::row current = find_row(row_);
     const std::uint32_t id = current == rows::none ? 0 : rows().id_of(current);
-    if (std::exchange(told_row_, id) != id && id) notify(event::rowchange, {number_value(row_)});
+    if (std::exchange(told_row_, id) == id || !id) return answer;
+    const std::int32_t outer = std::exchange(telling_row_, row_);
+    notify(event::rowchange, {number_value(row_)});
+    telling_row_ = outer;
     return answer;
 }
 

@@ -198,6 +198,7 @@ class object final : public contents {
     std::int32_t row_ = 0, column_ = 0;  // the current ones
     std::uint32_t current_ = 0;          // the id of that row
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
+    std::int32_t telling_row_ = 0;       // a script is being told of it
     bool returns_ = false;               // to a record; a script that is told may lead elsewhere
     bool is_asked_ = false;              // a script knows that number, until it ends
     struct {

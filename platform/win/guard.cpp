@@ -30,7 +30,7 @@ struct guard_frame {
     guard_frame* outer;
     win_exception* exception;
     bool was_runtime_code = in_runtime_code;
-    std::size_t handling;                                           // messages that were being handled
+    std::size_t handling;  // messages that were being handled
     std::size_t works = this_thread().works.size();
     std::vector<std::pair<CRITICAL_SECTION*, std::uint32_t>> held;  // with their depths
     sigjmp_buf place;

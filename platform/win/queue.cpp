@@ -34,7 +34,8 @@ void message_queue::added(std::uint32_t kinds) {
 }
 
 void message_queue::update_filled() {
-    filled_.store(expects_input_ || quit_ || !posted_.empty() || !sent_.empty() || !inputs_.empty() || !updates_.empty(),
+    filled_.store(expects_input_ || quit_ || !posted_.empty() || !sent_.empty() || !inputs_.empty() ||
+                      !updates_.empty(),
                   std::memory_order_release);
 }
 

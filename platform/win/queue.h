@@ -104,7 +104,7 @@ class message_queue {
     bool quit_ = false;
     bool closed_ = false;
     bool expects_input_ = false;
-    moment left_posted_ = 0;  // until when a look went that was the first to leave some
+    moment left_posted_ = 0;   // until when a look went that was the first to leave some
     std::uint32_t fresh_ = 0;  // kinds that came after the last look
     std::atomic<bool> filled_{false};
 };

@@ -8,15 +8,15 @@
 
 namespace {
 
-enum control_id { rows = 1000, order, log_text, line, others };
+enum control_id { rows = 1000, order, log_text, line, halt };
 
 // All keys of a step are pressed at once, as a scanner or a practised hand does.
 struct step {
     const char16_t* typed;  // F3 to F5 stand for themselves, and what a window asks follows them
     bool asks = false;
 };
-constexpr step steps[] = {{u"ab"},     {u"7"},      {u"\t"},           {u"\t"}, {u"x\t"},
-                          {u"\xF004"}, {u"\xF005"}, {u"\xF003\x63\r", true}};
+constexpr step steps[] = {{u"ab"},  {u"7"},      {u"\t"},     {u"\t"},
+                          {u"x\t"}, {u"\xF004"}, {u"\xF005"}, {u"\xF003\x63\r", true}};
 
 class typist {
   public:
@@ -64,7 +64,7 @@ class typist {
 std::string said(std::u16string_view keys) {
     std::string all;
     for (const char16_t each : keys)
-        all += each > 0xF000 ? " F" + std::to_string(each - 0xF000) + " "
+        all += each > 0xF000   ? " F" + std::to_string(each - 0xF000) + " "
                : each == u'\t' ? " Tab "
                : each == u'\r' ? " Enter "
                                : std::string(1, static_cast<char>(each));
@@ -86,15 +86,11 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
             at->press(keys);
             if (!while_.empty()) at->happens(while_);
         });
-        if (std::getenv("TURN")) user.then([&at, keys, while_] {
-            at->happens(u"where");
-            std::cerr << said(keys) << "[" << win::to_utf8(while_) << "] -> " << win::to_utf8(tests::text_of(at->at(log_text))) << "\n";
-        });
     };
     for (int turn = 0; turn < 300; ++turn) {
         std::vector<step> typed;
-        for (auto count = 3 + random() % 6; count; --count) typed.push_back(steps[random() % std::size(steps)]);
-        if (std::getenv("TURN")) user.then([turn] { std::cerr << "TURN " << turn << "\n"; });
+        for (auto count = 3 + random() % 6; count; --count)
+            typed.push_back(steps[random() % std::size(steps)]);
         user.then([&] { at->begin(); });
         for (const step& each : typed) press(each.typed);
         press(u"\t");
@@ -109,7 +105,8 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
             const bool lies_above = typed[i].asks && random() % 2;
             if (lies_above) press(keys.substr(0, 1));
             if (lies_above) keys.erase(0, 1);
-            for (; i + 1 < typed.size() && !typed[i + 1].asks && random() % 2; ++i) keys += typed[i + 1].typed;
+            for (; i + 1 < typed.size() && !typed[i + 1].asks && random() % 2; ++i)
+                keys += typed[i + 1].typed;
             const bool is_disturbed = lies_above || random() % 2;
             press(keys, lies_above ? u"work" : is_disturbed ? what : u"");
             taken += (lies_above ? " F3 above:" : "") + said(keys) +
@@ -120,6 +117,43 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
     }
     user.then([&] {
         gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/ahead"), 0);
+}
+
+// Nor do Escape and presses wait for ever behind a letter.
+TEST(TypingAhead, GoesOnBesideAScriptThatDoesNotEnd) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    std::optional<typist> at;
+    user.then([&] { at.emplace(user); });
+    const auto ends_by = [&](const std::function<void()>& act, const std::u16string& told) {
+        user.then([&, act] {
+            at->begin();
+            user.click(at->at(line));
+            screen.pause = 20;
+            at->press(u"\xF006");
+            act();
+        });
+        user.then([&, told] {
+            at->happens(u"ended");
+            EXPECT_EQ(tests::text_of(at->at(log_text)), told);
+        });
+    };
+    ends_by([&] { at->press(u"x"); }, u"x ");
+    ends_by([&] { at->press(u"\x1B"); }, u"Escape ");
+    ends_by(
+        [&] {
+            RECT place{};
+            GetWindowRect(at->at(halt), &place);
+            screen.move({place.left + 5, place.top + 5});
+            screen.press(1);
+            screen.release(1);
+        },
+        u"click ");
+    user.then([&] {
+        screen.pause = 0;
         user.close(at->window());
     });
     EXPECT_EQ(tests::run("windows/ahead"), 0);

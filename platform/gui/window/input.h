@@ -47,8 +47,8 @@ void take_key(const input& what);
 bool translate(const MSG& message);
 void post_letter(const MSG& letter);
 LRESULT give_key(const MSG& key);
-bool is_on_its_way(HWND to);         // a key that changes its text
-void take_arrived(HWND window);      // which is there now
+bool is_on_its_way(HWND to);          // a key that changes its text
+void take_arrived(HWND window);       // which is there now
 void note_waiting(const input& key);  // scripts that ask for its state know of it
 
 // typing.cpp

@@ -355,7 +355,8 @@ void take_typed() {
 }
 
 void choose_focus(HWND window) {
-    for (HWND each = win::is_ahead_of_him() ? mine().focus : nullptr; each; each = GetAncestor(each, GA_PARENT))
+    for (HWND each = win::is_ahead_of_him() ? mine().focus : nullptr; each;
+         each = GetAncestor(each, GA_PARENT))
         if (auto* const field = control_of<typed_field>(each); field && field->leads_later_to(window)) return;
     if (win::is_by_hand() || !belongs_there(latest_place(), GetTickCount())) work_on(window);
     SetFocus(window);

@@ -1,6 +1,8 @@
 global type form from window
     title = "Ahead"
     width = 2600, height = 1400
+    boolean ends
+    string ended
 end type
 
 event open
@@ -26,11 +28,22 @@ event keydown
         rows.SetColumn("price")
     end if
     if key = keyf5 then post lead("note")
-    if key = keyf6 then work(300)
+    if key = keyescape then stop("Escape")
+    if key = keyf6 then                            // until somebody does something
+        ends = false
+        while not ends
+            Yield()
+        end while
+    end if
 end event
 
 public subroutine lead (string column)
     rows.SetColumn(column)
+end subroutine
+
+public subroutine stop (string what)
+    ends = true
+    ended += what + " "
 end subroutine
 
 public subroutine leave ()
@@ -82,8 +95,9 @@ event change
             line.text = ""
             others.SetRow(1)
             others.SetColumn(1)
-        when "where"
-            log.text = String(rows.GetRow()) + rows.GetColumnName() + " " + GetFocus().ClassName()
+        when "ended"
+            log.text = ended
+            ended = ""
         when "tell"
             for row = 1 to 6
                 for column = 1 to 5
@@ -102,6 +116,19 @@ end type
 type line from singlelineedit within form
     x = 40, y = 850, width = 800, height = 90
 end type
+
+event change
+    if text <> "" then parent.stop(text)
+end event
+
+type stopping from commandbutton within form
+    x = 1000, y = 850, width = 400, height = 90
+    text = "Stop"
+end type
+
+event clicked
+    parent.stop("click")
+end event
 
 type others from gridlet within form
     x = 40, y = 980, width = 2400, height = 300
