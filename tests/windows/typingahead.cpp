@@ -122,7 +122,7 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
     EXPECT_EQ(tests::run("windows/ahead"), 0);
 }
 
-// Nor do Escape and presses wait for ever behind a letter.
+// Such as the main loop of a program, or work that somebody may stop.
 TEST(TypingAhead, GoesOnBesideAScriptThatDoesNotEnd) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
