@@ -60,16 +60,18 @@ waiting_for_people::waiting_for_people(bool (*is_over)(void*), void* of)
 }
 waiting_for_people::~waiting_for_people() { this_thread().works.resize(depth_); }
 
+// Who tells whether it is over may run anything.
 std::optional<unfinished_work> work_by_hand() {
     std::vector<work>& all = this_thread().works;
     std::uint32_t over_at = 0;
-    for (auto each = all.rbegin(); each != all.rend(); ++each) {
-        if (each->is_over) {
-            if (!each->over_at && !each->is_over(each->of)) return {};
-            if (!each->over_at) each->over_at = std::max(GetTickCount(), 1U);
-            over_at = each->over_at;
+    for (std::size_t place = all.size(); place--;) {
+        const work each = all[place];
+        if (each.is_over) {
+            if (!each.over_at && !each.is_over(each.of)) return {};
+            over_at = each.over_at ? each.over_at : std::max(GetTickCount(), 1U);
+            all[place].over_at = over_at;
         }
-        if (each->cause) return unfinished_work{each->cause, over_at ? over_at : each->cause, over_at != 0};
+        if (each.cause) return unfinished_work{each.cause, over_at ? over_at : each.cause, over_at != 0};
     }
     return {};
 }

@@ -3,6 +3,8 @@
 
 #include "gui/user.h"
 #include "run.h"
+#include "win/cause.h"
+#include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
 
@@ -132,6 +134,8 @@ TEST(TypingAhead, GoesOnBesideAScriptThatDoesNotEnd) {
         user.then([&, act] {
             at->begin();
             user.click(at->at(line));
+            // Keys are numbered by their time, and no hand is as fast as the test above.
+            win::set_tick_count(win::latest_act() + 1);
             screen.pause = 20;
             at->press(u"\xF006");
             act();
