@@ -146,10 +146,9 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
     }
 }
 
-void object::work_ends(const shr::db::connection& over) {
+void object::follow_transaction() {
     rows().bring_back_lost_changes();
     for (opened_document& each : data_->documents) each.bring_back_lost();
-    if (!crosstab_ && database_.uses(over) && database_.has_lost_unreset()) rows().forget_made();
 }
 
 // Within the same rows they stay what they are.
@@ -246,6 +245,7 @@ std::int32_t object::set_item_status(std::int32_t row, column_place column, buff
     const rows::row found = find_row(row, in);
     const auto place = stored_place(column);
     if (found == rows::none || (column.number && !place)) return answer::not_there;
+    if (rows().is_passed(found)) return answer::failed;
     if (place) return rows().set_status(found, *place, wanted) ? answer::done : answer::failed;
     rows().set_status(found, wanted);
     return answer::done;

@@ -687,8 +687,7 @@ TEST(Travelling, NothingBeginsForWhoHasGone) {
 end type
 public subroutine hold ()
     leave("held")
-    while not FileExists("BASE/go")
-        Sleep(0.01)
+    while not FileExists("BASE/go")     // Sleep() would let the next call in
     end while
 end subroutine
 public subroutine leave (string name)
@@ -723,10 +722,12 @@ event open
     far.leave("called")
     far.post hold()
     far.post leave("posted")
+    while not FileExists("BASE/held")
+    end while
     far.leave("booked")
 end event
 )",
-                                                    {{"PORT", port}}));
+                                                    {{"PORT", port}, {"BASE", base}}));
     const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
     const auto server = shr::watched_program::start({{orvant, open}, {}, "", {}});
     const auto wait_for = [&](const char* name) {

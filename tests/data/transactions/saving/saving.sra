@@ -3,6 +3,7 @@
 //     n adds a row, m changes the first one, w the last, k gives another key, p copies a row, v moves one
 //     d deletes the first row, b brings deleted ones back, f leaves some out or shows them again
 //     u updates, U without a reset, c commits, s does it all; a retrieves again, x fails
+//     r rolls back, t by a text; g leaves the half of another object's work over the same connection
 //     (...) yields, while that runs as an event of its own, whose error is caught
 global type saving from application
     long row
@@ -80,6 +81,15 @@ private subroutine take (string letter)
             save_together()
         when "c"
             commit;
+        when "r"
+            rollback;
+        when "t"
+            execute immediate "rollback";
+        when "g"
+            try
+                visit()
+            catch (runtimeerror e)
+            end try
         when "x"
             zero = 1 / zero
         else
@@ -87,6 +97,15 @@ private subroutine take (string letter)
             edit(known, letter, row * 2 + 1)
             edit(numbered, letter, row * 2)
     end case
+end subroutine
+
+private subroutine visit ()
+    int zero
+    transaction visitor = create transaction
+    visitor.connection = sqlca.DBHandle()
+    connect using visitor;
+    insert into known (id) values (-1) using visitor;
+    zero = 1 / zero
 end subroutine
 
 private subroutine save_together ()
