@@ -136,6 +136,7 @@ told_type take_type(std::string_view& told) {
 
 ob_class_hndl class_named(COB_THIS* session, std::string_view name) {
     std::uint16_t group_id;
+    if (name.empty()) return no_class_handle;
     const ob_class_hndl found = ob_global_reference(session, win::from_utf8(name).c_str(), &group_id);
     return class_of(found) == no_class ? no_class_handle : found;
 }
@@ -179,6 +180,7 @@ class answer_comparison {
         };
         const std::size_t end = type_end(told);
         if (told.substr(0, end) != own.substr(0, type_end(own))) return false;
+        if (told.substr(end).starts_with('.') != own.substr(end).starts_with('.')) return false;
         return told.substr(end).starts_with('.') ? takes_class(told.substr(end + 1), own.substr(end + 1))
                                                  : told_room(told) >= told_room(own);
     }
@@ -194,6 +196,7 @@ class answer_comparison {
         // A structure may have an array of its own kind.
         const std::pair both{std::string(told), std::string(own)};
         if (told == own || std::ranges::find(compared_, both) != compared_.end()) return true;
+        if (!may_receive_deeper()) return false;
         compared_.push_back(both);
         for (std::string_view rest = told_; !rest.empty();)
             if (const told_type type = take_type(rest);
