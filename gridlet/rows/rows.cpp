@@ -1,5 +1,7 @@
 #include "rows.h"
 
+#include "itemtext.h"
+
 namespace gridlet {
 
 rows::rows(std::span<const column_type> types) : columns_(types.begin(), types.end()) {}

@@ -65,12 +65,14 @@ class text_history {
 
     // The step to take back, or to make again; null when there is none.
     const step* back() {
+        if (!can_go_back()) return nullptr;
         is_open_ = false;
-        return can_go_back() ? &steps_[--done_] : nullptr;
+        return &steps_[--done_];
     }
     const step* forth() {
+        if (!can_go_forth()) return nullptr;
         is_open_ = false;
-        return can_go_forth() ? &steps_[done_++] : nullptr;
+        return &steps_[done_++];
     }
     bool can_go_back() const { return done_ > 0; }
     bool can_go_forth() const { return done_ < steps_.size(); }
