@@ -262,8 +262,6 @@ struct external_functions {
     virtual std::shared_ptr<semantic_functions> find(number gridlet) = 0;  // null for one that has gone
     virtual void session_ends(host& session) = 0;
     virtual void connection_ends(host& session, const shr::db::connection& ended) = 0;
-    // What was written over the connection is taken back.
-    virtual void work_ends(host& session, const shr::db::connection& over) = 0;
     // `done`, `refused` when it was ended, or `failed` with the mistake.
     virtual std::int32_t copy_rows(const copy_task& task, copy_mistake& mistake) = 0;
     virtual std::vector<mistake> check(std::u16string_view definition) = 0;

@@ -39,14 +39,6 @@ void database_access::connection_ends(const shr::db::connection& ended) {
     if (in_use_ == &ended) in_use_ = nullptr;
 }
 
-bool database_access::has_lost_unreset() {
-    using enum shr::db::fate;
-    const bool is_lost =
-        std::ranges::any_of(unreset_, [](const auto& each) { return *each == lost || *each == rolled_back; });
-    std::erase_if(unreset_, [](const auto& each) { return *each != open; });
-    return is_lost;
-}
-
 std::int32_t database_access::notify(event happened, std::initializer_list<value> arguments) {
     if (has_ended_) return 0;
     if (written_) written_->let_others_run(true);
@@ -57,6 +49,7 @@ std::int32_t database_access::notify(event happened, std::initializer_list<value
 
 std::int32_t database_access::fail(const outcome& why, std::u16string_view sql) {
     if (written_) (void)written_->take_back();  // what fails is given up by the server
+    if (written_rows_) written_rows_->give_up_update();
     error_code_ = why.dbms_code ? why.dbms_code : -1;
     error_message_ = why.message;
     const std::u16string statement(sql);

@@ -34,8 +34,6 @@ class database_access {
     void use_nothing();
     bool is_connected() const { return login_ || (connection_ && connection_()); }
     void connection_ends(const shr::db::connection& ended);
-    // Over that of a script's transaction.
-    bool uses(const shr::db::connection& one) const { return shared_connection().get() == &one; }
     std::shared_ptr<shr::db::connection> shared_connection() const {
         return connection_ ? connection_() : nullptr;
     }
@@ -48,8 +46,6 @@ class database_access {
     // Writes changed documents, then deleted rows, changed and new ones: all of it, or nothing. With `resets`
     // they count as retrieved then.
     std::int32_t update(const definition& of, rows& written, opened_documents& documents, bool resets);
-    // Whether a transaction has lost what was written without `resets`. Asked again, it tells of others.
-    bool has_lost_unreset();
     // The document of a column in one row; empty for none.
     std::int32_t read_document(const definition& of, rows& in, row_place which, const element& column,
                                std::string& found);
@@ -102,12 +98,12 @@ class database_access {
     current_connection connection_;           // none with a login
     shr::db::connection* in_use_ = nullptr;   // of the operation that is under way
     shr::db::whole_work* written_ = nullptr;  // of an update that is under way
+    rows* written_rows_ = nullptr;
     std::optional<shr::db::settings> login_;
     bool has_ended_ = false, is_cancelled_ = false, is_given_up_ = false;
     std::int32_t error_code_ = 0;
     std::u16string error_message_, preview_;
     row_place status_;
-    std::vector<std::shared_ptr<const shr::db::fate>> unreset_;  // of updates
 };
 
 template <typename Run>

@@ -4,7 +4,7 @@
 #include <list>
 
 #include "gridlet.h"
-#include "gridlet/rows/writtenwork.h"
+#include "shr/database.h"
 
 namespace gridlet {
 
@@ -15,20 +15,20 @@ struct opened_document {
     std::string now;        // what it is to have
     std::unique_ptr<shown_document> shown;
     struct earlier {
-        std::shared_ptr<const written_work> work;
+        std::shared_ptr<const shr::db::fate> work;
         std::string stored;  // before it
     };
     std::vector<earlier> written = {};  // in transactions that were open then
 
     bool has_changed() const { return now != stored; }
     // The table has what is to be there. Null: for good.
-    void keep(std::shared_ptr<const written_work> work) {
+    void keep(std::shared_ptr<const shr::db::fate> work) {
         if (work) written.push_back({std::move(work), std::move(stored)});
         stored = now;
     }
     void bring_back_lost() {
-        std::erase_if(written, [](const earlier& each) { return each.work->is_settled(); });
-        for (; !written.empty() && written.back().work->is_lost(); written.pop_back())
+        std::erase_if(written, [](const earlier& each) { return *each.work == shr::db::fate::committed; });
+        for (; !written.empty() && *written.back().work == shr::db::fate::lost; written.pop_back())
             stored = std::move(written.back().stored);
     }
 };

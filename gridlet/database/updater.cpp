@@ -34,14 +34,18 @@ updater::updater(database_access& over, const definition& of, rows& written)
 bool updater::write(opened_documents& documents) {
     shr::db::whole_work work(*over_.in_use_);
     if (const outcome begun = work.begin(); !begun) return over_.fail(begun) > 0;
+    for (opened_document& each : documents) each.bring_back_lost();
+    rows_.begin_update();
     over_.written_ = &work;
+    over_.written_rows_ = &rows_;
     const bool is_written = write_all(documents);
     over_.written_ = nullptr;
-    if (is_written) {
-        const outcome kept = work.keep();
-        return kept || over_.fail(kept) > 0;
-    }
-    if (!work.is_open() && over_.error_message_.empty())
+    const outcome kept = is_written ? work.keep() : outcome{};
+    if (!kept) (void)over_.fail(kept);
+    over_.written_rows_ = nullptr;
+    if (is_written && kept) return true;
+    rows_.give_up_update();
+    if (!is_written && !work.is_open() && over_.error_message_.empty())
         over_.refuse(u"A script has ended the transaction while the rows were written");
     return false;
 }
@@ -52,6 +56,7 @@ bool updater::write_all(opened_documents& documents) {
     for (const buffer in : {buffer::main, buffer::filtered})
         if (!write_documents(documents, in)) return false;
     for (std::size_t i = 0; i < rows_.count(buffer::deleted); ++i) {
+        rows_.pass(rows_.at(buffer::deleted, i));
         if (rows_.status_of(rows_.at(buffer::deleted, i)) >= status::new_) continue;  // it was never written
         over_.status_ = {static_cast<std::int32_t>(i + 1), buffer::deleted};
         if (!erase(rows_.at(buffer::deleted, i))) return false;
@@ -88,14 +93,14 @@ bool updater::write_document(rows::row row, const element& column, const opened_
     made.parameters.push_back({type::blob});
     made.parameters.back().blob = std::as_bytes(std::span(written.now));
     if (!add_key(made, row)) return false;
-    if (const result shown = show(statement_kind::update, made); shown != result::written)
+    if (const result shown = show(statement_kind::update, made, row); shown != result::written)
         return shown == result::left_out;
     const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
     if (!done) return over_.fail(done, made.text) > 0;
     return is_one(done.rows);
 }
 
-void updater::keep_documents(const std::shared_ptr<const written_work>& work) {
+void updater::keep_documents(const std::shared_ptr<const shr::db::fate>& work) {
     for (opened_document* const each : documents_) each->keep(work);
 }
 
@@ -113,6 +118,7 @@ bool updater::write_buffer(buffer in, bool is_new) {
         const rows::row row = rows_.at(in, i);
         if (rows_.status_of(row) != (is_new ? status::new_changed : status::changed)) continue;
         over_.status_ = {static_cast<std::int32_t>(i + 1), in};
+        rows_.pass(row);
         if (!(is_new ? insert(row) : change(row))) return false;
     }
     return true;
@@ -164,7 +170,7 @@ bool updater::insert(rows::row row) {
     if (insertion_.empty() || brought != inserted_columns_) insertion_ = insertion_of(brought);
     inserted_columns_ = std::move(brought);
     made.text = insertion_;
-    if (const result shown = show(statement_kind::insert, made); shown != result::written)
+    if (const result shown = show(statement_kind::insert, made, row); shown != result::written)
         return shown == result::left_out;
     // What a script inserts in its place may have the keys alone.
     if (!insert(row, made, !made.is_of_script && has_all_columns())) return false;
@@ -242,7 +248,8 @@ std::vector<std::size_t> updater::key_columns() const {
 
 std::vector<value> updater::keys_of(rows::row row) const {
     std::vector<value> keys;
-    for (const std::size_t each : key_columns()) keys.push_back(rows_.columns()[each].get_whole(row));
+    for (const std::size_t each : key_columns())
+        keys.push_back(rows_.columns()[each].get_whole(rows_.as_passed(row)));
     return keys;
 }
 
@@ -265,18 +272,15 @@ void updater::read_written(rows::row row, std::span<const std::size_t> columns, 
 void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std::span<const value> items) {
     const bool is_new = rows_.status_of(row) >= status::new_;
     for (std::size_t i = 0; i < columns.size(); ++i)
-        if (!is_equal(items[i], rows_.columns()[columns[i]].get_whole(row)))
+        if (!is_equal(items[i], rows_.columns()[columns[i]].get_whole(rows_.as_passed(row))))
             made_.push_back({row, columns[i], items[i], std::u16string(items[i].text),
-                             is_new && !brings(row, columns[i], rows_.get(row, columns[i]))});
+                             is_new && !std::ranges::binary_search(inserted_columns_, columns[i])});
 }
 
 void updater::take_made() {
     for (made_item& each : made_) {
         each.item.text = each.text;
-        if (each.was_left)
-            rows_.fill_made(each.row, each.column, each.item);
-        else
-            (void)rows_.fill(each.row, each.column, each.item);  // it was read as the column's type
+        rows_.take_made(each.row, each.column, each.item, each.was_left);
     }
 }
 
@@ -337,12 +341,16 @@ bool updater::erase(rows::row row) {
     return done != result::failed;
 }
 
-// A script may change the statement. It gets the values when it has a place for each.
-updater::result updater::show(statement_kind kind, sql& given) {
+// A script may change the statement. It gets the values when it has a place for each. If it leaves the
+// statement out, it has taken care of the row, with what it has set there meanwhile.
+updater::result updater::show(statement_kind kind, sql& given, rows::row row) {
     const std::u16string own = given.text;
     const auto answer = over_.show(database_access::request::update, kind, given.text);
     if (answer == database_access::preview_answer::stop) return result::failed;
-    if (answer == database_access::preview_answer::leave_out) return result::left_out;
+    if (answer == database_access::preview_answer::leave_out) {
+        rows_.pass(row);
+        return result::left_out;
+    }
     given.is_of_script = !std::ranges::equal(given.text, own);
     if (given.is_of_script && over_.in_use_->find_markers(given.text).empty()) given.parameters.clear();
     return result::written;
@@ -379,7 +387,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     if (!add_key(made, row)) return result::failed;
     for (const std::size_t each : seen)
         if (!columns_[each].is_key) add_condition(made, each, rows_.in_table(row, each), u" and ");
-    if (const result shown = show(kind, made); shown != result::written) return shown;
+    if (const result shown = show(kind, made, row); shown != result::written) return shown;
     std::int64_t met = 0;
     if (!run(made, has_new_key && !made.is_of_script, met)) return result::failed;
     if (met == 0) {
@@ -478,19 +486,16 @@ std::int32_t database_access::update(const definition& of, rows& written, opened
         updater writer(*this, of, written);
         if (!writer.write(documents)) return answer::failed;
         writer.take_made();
-        const auto open = in_use_ ? in_use_->follow_work() : nullptr;
-        const auto work = open ? std::make_shared<written_work>(written_work{open}) : nullptr;
-        if (resets) written.reset_update(work);
-        if (!resets && work) unreset_.push_back(open);
+        const auto work = in_use_ ? in_use_->follow_work() : nullptr;
+        written.keep_update(work, resets);
         if (resets) writer.keep_documents(work);
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
                                   number_value(writer.deleted())});
-        if (work && work->is_lost()) {
+        if (work && *work == shr::db::fate::lost) {
             refuse(u"A script has rolled back what was written");
             return answer::failed;
         }
-        if (work) work->is_told = true;
         return answer::done;
     });
 }

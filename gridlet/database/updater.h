@@ -23,7 +23,7 @@ class updater {
     // Whether everything was written. Nothing else of the transaction is undone otherwise.
     [[nodiscard]] bool write(opened_documents& documents);
     // What was written of documents is what the table has, unless that work is lost.
-    void keep_documents(const std::shared_ptr<const written_work>& work);
+    void keep_documents(const std::shared_ptr<const shr::db::fate>& work);
     // Takes over what the database has made, such as keys, or otherwise than it was told.
     void take_made();
     // The row as the table has it now. Not for new rows.
@@ -83,7 +83,7 @@ class updater {
     bool erase(rows::row row);
     result run_on_row(statement_kind kind, const sql& start, rows::row row, std::span<const std::size_t> seen,
                       bool has_new_key = false);
-    result show(statement_kind kind, sql& given);
+    result show(statement_kind kind, sql& given, rows::row row);
     bool is_one(std::int64_t met);
     bool run(const sql& made, bool tells_keys, std::int64_t& met);
     lookup compare_with_table(rows::row row, std::span<const std::size_t> seen);

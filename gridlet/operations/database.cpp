@@ -101,7 +101,6 @@ std::int32_t object::update(std::optional<bool> accepts, std::optional<bool> res
     const row_lock lock(data_);
     const std::int32_t answer =
         database_.update(definition_, data_->rows, data_->documents, resets.value_or(true));
-    if (answer != answer::done) tell_lost_work();
     if (answer == answer::done && resets.value_or(true))
         for (const auto& each : users()) each->edited_.rows_are_written();
     return answer;

@@ -230,6 +230,14 @@ std::int32_t edited_text::check_rows() {
     return answer::done;
 }
 
+// But for those that he has gone on with meanwhile.
+void edited_text::rows_are_written() {
+    std::erase_if(rows_, [this](std::uint32_t id) {
+        const rows::row row = of_.shown_rows().find(id);
+        return row == rows::none || of_.shown_rows().status_of(row) == status::unchanged;
+    });
+}
+
 bool edited_text::is_kept(std::uint32_t row) const {
     constexpr std::int32_t filtered = static_cast<std::int32_t>(buffer::filtered);
     const auto id = static_cast<std::int32_t>(row);

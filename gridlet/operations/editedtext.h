@@ -35,7 +35,7 @@ class edited_text {
     // the first item that lacks a value, or has one that can't be, becomes the current one and is refused as
     // if it had been typed.
     std::int32_t check_rows();
-    void rows_are_written() { rows_.clear(); }
+    void rows_are_written();
     // An item that a script was told about is not the one that somebody types in.
     void leave_others(std::uint32_t row, std::int32_t column) {
         if (edited_ && (edited_->row != row || edited_->column != column)) edited_.reset();

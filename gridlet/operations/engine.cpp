@@ -57,7 +57,9 @@ class engine final : public external_functions {
 
     std::shared_ptr<semantic_functions> find(number gridlet) override {
         views_look_again();
-        return find_object(gridlet);
+        const std::shared_ptr<object> found = find_object(gridlet);
+        if (found) found->follow_transaction();
+        return found;
     }
 
     std::shared_ptr<object> find_object(number gridlet) {
@@ -83,16 +85,6 @@ class engine final : public external_functions {
         const std::lock_guard guard(lock_);
         for (const auto& [number, each] : all_)
             if (&each->host() == &session) each->connection_ends(ended);
-    }
-
-    void work_ends(host& session, const shr::db::connection& over) override {
-        std::vector<std::shared_ptr<object>> told;
-        {
-            const std::lock_guard guard(lock_);
-            for (const auto& [number, each] : all_)
-                if (&each->host() == &session) told.push_back(each);
-        }
-        for (const auto& each : told) each->work_ends(over);
     }
 
     std::int32_t copy_rows(const copy_task& task, copy_mistake& mistake) override {
@@ -164,9 +156,6 @@ engine& the_engine() {
 std::shared_ptr<object> find_gridlet(number wanted) { return the_engine().find_object(wanted); }
 number make_gridlet(host& session) { return the_engine().create(session); }
 void end_gridlet(number ended) { the_engine().destroy(ended); }
-void tell_end_of_work(host& session, const shr::db::connection& over) {
-    the_engine().work_ends(session, over);
-}
 
 }  // namespace gridlet
 

@@ -15,7 +15,6 @@ object::object(gridlet::number number, gridlet::host& host)
 // fill in what people can't.
 std::int32_t object::notify_of_database(event happened, std::initializer_list<value> arguments) {
     constexpr std::int32_t ends = 1;
-    if (happened == event::dberror) tell_lost_work();
     const std::int32_t answer = notify(happened, arguments);
     if (!has_ended() && host_.has_failed()) database_.give_up();
     if (happened != event::updatestart || answer == ends || has_ended()) return answer;
@@ -25,11 +24,6 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
         return ends;
     }
     return answer;
-}
-
-// What others have written in the events of a failed update is gone with it.
-void object::tell_lost_work() const {
-    if (const auto over = database_.shared_connection()) tell_end_of_work(host_, *over);
 }
 
 void object::end() {

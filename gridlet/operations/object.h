@@ -24,8 +24,6 @@ class view_control;
 std::shared_ptr<object> find_gridlet(number wanted);
 number make_gridlet(host& session);
 void end_gridlet(number ended);
-// To all Gridlets of the session.
-void tell_end_of_work(host& session, const shr::db::connection& over);
 
 class object final : public contents {
   public:
@@ -33,9 +31,8 @@ class object final : public contents {
 
     void end();
     void connection_ends(const shr::db::connection& ended) { database_.connection_ends(ended); }
-    // What an update has written and the transaction has lost are changes again. New rows lose the keys that
-    // the database had made for them.
-    void work_ends(const shr::db::connection& over);
+    // Whoever has ended the transaction of an update: what it has lost are changes again.
+    void follow_transaction();
     bool is_connected() const override { return source().is_connected(); }
     std::int32_t current_row() const override { return row_; }
     std::u16string document() const override;
@@ -136,7 +133,6 @@ class object final : public contents {
     void wait_for_typed_record(std::int32_t row_before);
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
-    void tell_lost_work() const;
     // The names that its columns offer come from there: its own database, or that of others who show the same
     // rows.
     const database_access& source() const;

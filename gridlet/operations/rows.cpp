@@ -146,10 +146,9 @@ void object::leave_to_database(buffer in, std::size_t first, std::size_t count) 
     }
 }
 
-void object::work_ends(const shr::db::connection& over) {
+void object::follow_transaction() {
     rows().bring_back_lost_changes();
     for (opened_document& each : data_->documents) each.bring_back_lost();
-    if (!crosstab_ && database_.uses(over) && database_.has_lost_unreset()) rows().forget_made();
 }
 
 // Within the same rows they stay what they are.
@@ -164,6 +163,11 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     if (in == buffer::main && to == buffer::filtered && !take_texts()) return answer::failed;
     const auto found = find_range(rows(), in, first, last);
     if (!found) return answer::not_there;
+    // The table has lost them by an update that is still to be reset.
+    for (std::size_t i = 0; in == buffer::deleted && to != in && i < found->count; ++i)
+        if (const rows::row each = rows().at(in, found->first + i);
+            rows().is_written(each) && rows().as_passed(each) == each)
+            return answer::failed;
     if (in == buffer::main && to != in) rows_leave(found->first, found->count);
     rows().move(in, found->first, found->count, to, place_before(rows(), to, before));
     keep_current_row();
@@ -246,6 +250,7 @@ std::int32_t object::set_item_status(std::int32_t row, column_place column, buff
     const rows::row found = find_row(row, in);
     const auto place = stored_place(column);
     if (found == rows::none || (column.number && !place)) return answer::not_there;
+    if (rows().is_passed(found)) return answer::failed;
     if (place) return rows().set_status(found, *place, wanted) ? answer::done : answer::failed;
     rows().set_status(found, wanted);
     return answer::done;

@@ -32,9 +32,11 @@ rows::row rows::take_place() {
 
 void rows::release(row each) {
     forget_change(each);
+    forget_later_change(each);
     for (column& items : columns_) items.set_null(each);
     for (std::vector<bool>& made : made_)
         if (each < made.size()) made[each] = false;
+    if (each < passed_.size()) passed_[each] = false;
     ids_[each] = 0;
     free_.push_back(each);
 }
@@ -58,7 +60,9 @@ rows::row rows::insert(buffer in, std::size_t place, status as) {
 }
 
 void rows::erase(buffer in, std::size_t place) {
-    if (in == buffer::deleted || is_new(statuses_[at(in, place)])) return discard(in, place);
+    const row erased = at(in, place);
+    if (in == buffer::deleted || (is_new(statuses_[erased]) && !is_written(erased)))
+        return discard(in, place);
     move(in, place, 1, buffer::deleted, count(buffer::deleted));
 }
 
@@ -76,6 +80,9 @@ void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, st
     order_of(from).remove(place, count);
     if (from == to && before > place) before -= std::min(count, before - place);
     for (const row each : moved) order_of(to).insert(before++, each);
+    // The table still has what is deleted behind an update.
+    for (const row each : moved)
+        if (from != to && to == buffer::deleted && is_written(each)) (void)later_change_of(each);
 }
 
 bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {
@@ -98,6 +105,9 @@ void rows::clear() {
     buffers_ = {};
     changes_.clear();
     written_.clear();
+    unreset_.clear();
+    passed_.clear();
+    later_.clear();
     made_.clear();
 }
 
@@ -173,19 +183,23 @@ bool rows::set(row each, std::size_t column, const value& given) {
     return is_set;
 }
 
+rows::row rows::copy_place(row copied) {
+    const row made = take_place();
+    for (column& items : columns_) items.copy(copied, made);
+    return made;
+}
+
 // Keeps what was retrieved when this is the row's first change.
 rows::change& rows::change_of(row each) {
     const auto found = changes_.find(each);
     if (found != changes_.end()) return found->second;
     change made{none, std::vector<bool>(columns_.size())};
-    if (!is_new(statuses_[each])) {
-        made.retrieved = take_place();
-        for (column& items : columns_) items.copy(each, made.retrieved);
-    }
+    if (!is_new(statuses_[each])) made.retrieved = copy_place(each);
     return changes_.emplace(each, std::move(made)).first->second;
 }
 
 void rows::mark(row each, std::size_t column) {
+    if (is_passed(each) || later_.contains(each)) later_change_of(each).marked[column] = true;
     if (statuses_[each] == status::new_changed && !changes_.contains(each)) return;
     change_of(each).marked[column] = true;
     status& now = statuses_[each];
@@ -211,6 +225,7 @@ status rows::status_of(row each, std::size_t column) const {
 }
 
 void rows::set_status(row each, status wanted) {
+    forget_later_change(each);
     if (wanted == status::changed) {
         // What a new row holds counts as retrieved.
         if (is_new(statuses_[each])) set_status(each, status::unchanged);
@@ -227,6 +242,7 @@ bool rows::set_status(row each, std::size_t column, status wanted) {
         mark(each, column);
         return true;
     }
+    if (const auto later = later_.find(each); later != later_.end()) later->second.marked[column] = false;
     if (statuses_[each] == status::new_changed && !changes_.contains(each))
         change_of(each).marked.assign(columns_.size(), true);
     const auto found = changes_.find(each);

@@ -13,12 +13,13 @@
 
 #include "column.h"
 #include "order.h"
-#include "writtenwork.h"
+#include "shr/database.h"
 
 namespace gridlet {
 
 class rows {
   public:
+    using fate = shr::db::fate;
     using row = column::row;
     static constexpr row none = UINT32_MAX;
 
@@ -103,20 +104,31 @@ class rows {
         return columns_[column].fill(each, given);
     }
 
-    // What the database has made for a new row. It counts as set by nobody: should the row be written again,
-    // the database makes another one.
-    void fill_made(row each, std::size_t column, const value& given);
-    // New rows have been lost in the database.
-    void forget_made();
-
     status status_of(row each) const { return statuses_[each]; }
     status status_of(row each, std::size_t column) const;
     void set_status(row each, status wanted);
     // False for what no item can be.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
-    // Everything counts as retrieved, and the deleted rows go. New rows that hold nothing yet stay new, since
-    // no update has written them. They are changes again when that work is lost.
-    void reset_update(std::shared_ptr<const written_work> work = nullptr);
+    // What the last update has written counts as retrieved, and the rows that it has deleted go; everything,
+    // where there was none. New rows that hold nothing yet stay new.
+    void reset_update();
+
+    // An update goes through the rows, while scripts and people may go on with them. It writes a row as it is
+    // when it passes it: what is set there behind that is a change of what was written.
+    void begin_update();
+    void pass(row each);
+    bool is_passed(row each) const { return is_updating_ && is_written(each); }
+    // Also when the update is over, until its rows are reset.
+    bool is_written(row each) const { return each < passed_.size() && passed_[each]; }
+    // Where the items are that the row had then.
+    row as_passed(row each) const;
+    // The table has something else than it was told. An item that was left to it counts as set by nobody:
+    // should the row be written again, the database makes another one.
+    void take_made(row each, std::size_t column, const value& given, bool was_left);
+    // What was written counts as retrieved, or stays a change until `reset_update`.
+    void keep_update(std::shared_ptr<const fate> work, bool resets);
+    void give_up_update();
+    // What a transaction has lost is a change again, and new rows lose the keys that the database had made.
     void bring_back_lost_changes();
     // These have been retrieved in the place of earlier ones, perhaps in the same transaction.
     void take_written(rows earlier, std::span<const std::size_t> keys);
@@ -135,13 +147,17 @@ class rows {
         change its;
     };
     struct written_changes {
-        std::shared_ptr<const written_work> work;
+        std::shared_ptr<const fate> work;
         std::vector<written_row> rows;
         std::vector<std::pair<std::uint32_t, row>> deleted;  // ids and places, which stay taken
     };
 
-    void keep_changes(std::shared_ptr<const written_work> work);
+    void keep_changes(std::shared_ptr<const fate> work);
+    void forget_later_change(row each);
+    change& later_change_of(row each);
     void forget_settled_changes();
+    void reset(const std::shared_ptr<const fate>& work);
+    std::vector<row> take_deleted();
     void bring_back(written_row& lost);
     bool is_made(row each, std::size_t column) const {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
@@ -149,7 +165,9 @@ class rows {
     void mark_made(row each, std::size_t column);
     void find_written(const rows& earlier, std::span<const std::size_t> keys);
     row copy_place(const rows& from, row copied);
+    row copy_place(row copied);
     void forget_made(row each);
+    void forget_made();
 
     static bool is_new(status each) { return each >= status::new_; }
     order& order_of(buffer in) { return buffers_[static_cast<std::size_t>(in)]; }
@@ -173,9 +191,13 @@ class rows {
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
     std::vector<written_changes> written_;  // in transactions that were open then
-    std::vector<std::vector<bool>> made_;   // by the database, by columns and rows; not for all of them
+    std::vector<std::shared_ptr<const fate>> unreset_;
+    std::vector<bool> passed_;               // by the last update
+    std::unordered_map<row, change> later_;  // than the last update has passed them; as it has written them
+    std::vector<std::vector<bool>> made_;    // by the database, by columns and rows; not for all of them
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
+    bool is_updating_ = false;
     mutable int readers_ = 0;
 };
 

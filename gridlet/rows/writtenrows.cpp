@@ -14,34 +14,95 @@ std::u16string key_in_table(const rows& of, rows::row each, std::span<const std:
 
 }  // namespace
 
-void rows::reset_update(std::shared_ptr<const written_work> work) {
-    forget_settled_changes();
-    if (work) keep_changes(std::move(work));
-    while (!changes_.empty()) forget_change(changes_.begin()->first);
-    discard(buffer::deleted, 0, count(buffer::deleted));
-    std::ranges::replace_if(
-        statuses_, [](status each) { return each != status::new_; }, status::unchanged);
+void rows::begin_update() {
+    bring_back_lost_changes();  // of a transaction that `updatestart` has ended
+    give_up_update();
+    passed_.resize(ids_.size());
+    is_updating_ = true;
 }
 
-void rows::keep_changes(std::shared_ptr<const written_work> work) {
+void rows::pass(row each) {
+    forget_later_change(each);
+    passed_[each] = true;
+}
+
+rows::row rows::as_passed(row each) const {
+    const auto found = later_.find(each);
+    return found == later_.end() ? each : found->second.retrieved;
+}
+
+rows::change& rows::later_change_of(row each) {
+    if (const auto found = later_.find(each); found != later_.end()) return found->second;
+    change made{copy_place(each), std::vector<bool>(columns_.size())};
+    return later_.emplace(each, std::move(made)).first->second;
+}
+
+void rows::forget_later_change(row each) {
+    if (const auto later = later_.extract(each)) release(later.mapped().retrieved);
+}
+
+void rows::give_up_update() {
+    is_updating_ = false;
+    passed_.clear();
+    while (!later_.empty()) forget_later_change(later_.begin()->first);
+}
+
+void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
+    is_updating_ = false;
+    if (resets) return reset(work);
+    if (work) unreset_.push_back(std::move(work));
+}
+
+void rows::reset_update() {
+    const bool is_open = !passed_.empty() && !unreset_.empty() && *unreset_.back() == fate::open;
+    if (passed_.empty()) passed_.assign(ids_.size(), true);
+    reset(is_open ? unreset_.back() : nullptr);
+}
+
+void rows::reset(const std::shared_ptr<const fate>& work) {
+    ++version_;
+    if (work) keep_changes(work);
+    for (const row each : take_deleted()) release(each);
+    const std::vector<bool> written = std::exchange(passed_, {});
+    for (row each = 0; each < written.size(); ++each) {
+        if (!written[each] || statuses_[each] == status::new_) continue;
+        forget_change(each);
+        statuses_[each] = status::unchanged;
+    }
+    for (auto& [each, its] : std::exchange(later_, {})) {
+        statuses_[each] = status::changed;
+        changes_.emplace(each, std::move(its));
+    }
+    for (column& each : columns_) drop_unused_texts(each);
+}
+
+// Those that the table has no more.
+std::vector<rows::row> rows::take_deleted() {
+    std::vector<row> gone, others;
+    for (const row each : list(buffer::deleted))
+        (is_written(each) && !later_.contains(each) ? gone : others).push_back(each);
+    order_of(buffer::deleted).assign(others);
+    return gone;
+}
+
+void rows::keep_changes(std::shared_ptr<const fate> work) {
     written_changes made{std::move(work), {}, {}};
     for (row each = 0; each < ids_.size(); ++each) {
-        if (statuses_[each] == status::unchanged || statuses_[each] == status::new_ || !ids_[each]) continue;
+        if (!is_written(each) || !ids_[each]) continue;
+        if (statuses_[each] == status::unchanged || statuses_[each] == status::new_) continue;
         const auto found = changes_.find(each);
         const bool is_listed = found != changes_.end();
         made.rows.push_back(
             {ids_[each], statuses_[each], is_listed, is_listed ? std::move(found->second) : change{}});
         if (is_listed) changes_.erase(found);
     }
-    for (const row each : list(buffer::deleted))
-        made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
-    order_of(buffer::deleted).remove(0, made.deleted.size());
+    for (const row each : take_deleted()) made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
     if (!made.rows.empty() || !made.deleted.empty()) written_.push_back(std::move(made));
 }
 
 void rows::forget_settled_changes() {
     std::erase_if(written_, [this](const written_changes& each) {
-        if (!each.work->is_settled()) return false;
+        if (*each.work != fate::committed) return false;
         for (const written_row& one : each.rows)
             if (one.its.retrieved != none) release(one.its.retrieved);
         for (const auto& [id, place] : each.deleted) release(place);
@@ -51,10 +112,18 @@ void rows::forget_settled_changes() {
 
 // The latest first: what is older was there before it.
 void rows::bring_back_lost_changes() {
+    bool has_lost_new = false;
+    for (; !unreset_.empty() && *unreset_.back() != fate::open; unreset_.pop_back())
+        has_lost_new |= *unreset_.back() == fate::lost;
+    if (has_lost_new) forget_made();
+    if (has_lost_new && !is_updating_) give_up_update();
+    if (written_.empty() || (*written_.front().work == fate::open && *written_.back().work == fate::open))
+        return;
     forget_settled_changes();
-    while (!written_.empty() && written_.back().work->is_lost()) {
-        written_changes lost = std::move(written_.back());
-        written_.pop_back();
+    for (std::size_t i = written_.size(); i-- > 0;) {
+        if (*written_[i].work != fate::lost) continue;
+        written_changes lost = std::move(written_[i]);
+        written_.erase(written_.begin() + static_cast<std::ptrdiff_t>(i));
         ++version_;
         for (const auto& [id, place] : lost.deleted) {
             ids_[place] = id;
@@ -74,9 +143,15 @@ void rows::bring_back(written_row& lost) {
     const std::span<const row> deleted = list(buffer::deleted);
     if (const auto found = std::ranges::find(deleted, now); is_new(lost.was) && found != deleted.end())
         return discard(buffer::deleted, static_cast<std::size_t>(found - deleted.begin()));
-    if (const auto later = changes_.find(now); later != changes_.end() && lost.is_listed)
+    if (const auto later = changes_.find(now); later != changes_.end() && lost.is_listed) {
+        const change& its = later->second;
+        // Whoever has marked the whole row has not set what the database had made.
+        const auto is_set = [&](std::size_t i) {
+            return !is_made(now, i) || its.retrieved == none || !columns_[i].is_same(now, its.retrieved);
+        };
         for (std::size_t i = 0; i < columns_.size(); ++i)
-            if (later->second.marked[i]) lost.its.marked[i] = true;
+            if (its.marked[i] && is_set(i)) lost.its.marked[i] = true;
+    }
     forget_change(now);
     statuses_[now] = lost.was;
     if (!lost.is_listed) return;
@@ -86,10 +161,14 @@ void rows::bring_back(written_row& lost) {
     if (is_new(lost.was)) forget_made(now);
 }
 
-void rows::fill_made(row each, std::size_t column, const value& given) {
-    (void)fill(each, column, given);                    // it was read as the column's type
-    (void)set_status(each, column, status::unchanged);  // any item can be that
-    mark_made(each, column);
+void rows::take_made(row each, std::size_t column, const value& given, bool was_left) {
+    const auto later = later_.find(each);
+    const bool is_set = later != later_.end() && later->second.marked[column];
+    // It was read as the column's type, and any item can be unchanged.
+    if (later != later_.end()) (void)fill(later->second.retrieved, column, given);
+    if (!is_set) (void)fill(each, column, given);
+    if (!is_set && was_left) (void)set_status(each, column, status::unchanged);
+    if (was_left) mark_made(each, column);
 }
 
 void rows::mark_made(row each, std::size_t column) {

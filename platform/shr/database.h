@@ -104,12 +104,7 @@ struct capabilities {
 };
 
 // What becomes of work in a transaction.
-enum class fate : std::uint8_t {
-    open,
-    committed,
-    rolled_back,  // because the caller has said so
-    lost
-};
+enum class fate : std::uint8_t { open, committed, lost };
 
 class link;
 class cursor;

@@ -7,6 +7,7 @@
 #include "procedures.h"
 #include "shr/text.h"
 #include "systemtypes/controls.h"
+#include "windows/frames.h"
 #include "windows/windows.h"
 
 namespace app {
@@ -90,9 +91,7 @@ bool press_window_button(FN_CTLDATA& window, WPARAM key) {
     return true;
 }
 
-bool press_letter(FN_CTLDATA& control, char16_t letter) {
-    FN_CTLDATA* around = control.window_around();
-    if (!around || letter <= u' ') return false;
+bool press_letter_in(FN_CTLDATA& window, char16_t letter) {
     letter = shr_fold_case(letter);
     const auto has_accelerator = [letter](const FN_CTLDATA& each) {
         const visible_fields fields(each);
@@ -104,12 +103,12 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
                gui::marked_letter(visible_fields(each).text(attribute::text)) == letter;
     };
     std::vector<FN_CTLDATA*> all;
-    find_parts(*around, has_accelerator, all);
+    find_parts(window, has_accelerator, all);
     if (!all.empty()) {
         controls::focus_by_key(next_of(all)->window);
         return true;
     }
-    find_parts(*around, has_letter, all);
+    find_parts(window, has_letter, all);
     if (all.empty()) return false;
     // A letter that several share only leads to them, one after the other.
     FN_CTLDATA* const found = next_of(all);
@@ -128,6 +127,16 @@ bool press_letter(FN_CTLDATA& control, char16_t letter) {
     SetFocus(chosen);
     if (is_pressed && IsWindow(chosen)) press(chosen);
     return true;
+}
+
+bool press_letter(FN_CTLDATA& control, char16_t letter) {
+    FN_CTLDATA* const around = control.window_around();
+    if (!around || letter <= u' ') return false;
+    if (press_letter_in(*around, letter)) return true;
+    // What lies in a frame, such as a ribbon bar, is there for the sheet that people work in.
+    const bool has_sheets = around->as_window->is_frame() && GetKeyState(VK_MENU) < 0;
+    FN_CTLDATA* const sheet = has_sheets ? windows::active_sheet(*around) : nullptr;
+    return sheet && press_letter_in(*sheet, letter);
 }
 
 }  // namespace app

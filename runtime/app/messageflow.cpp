@@ -23,20 +23,13 @@ using namespace sysfunc;
 namespace {
 
 // An error of an event that ran meanwhile goes to the script that has yielded; a halt ends that script.
-bool is_interrupted(const COB_THIS* session) {
-    return session->pending_exception || session->run->current_error || session->stop_requested;
-}
-
-// What comes meanwhile is left for the next time: beside a timer that always has work, or an event that posts
-// itself, the script would never go on.
+// Messages that come meanwhile are left for the next time, too, such as those of a timer that always has
+// work.
 bool run_waiting_work(COB_THIS* session) {
     static const bool single = shr_profile_get_int(u"ov", u"YieldSingle", 0) != 0;
     const win::moment called = win::now();
-    bool worked = false;
-    std::uint32_t more = 1;
-    for (std::size_t left = session->request_queue->waiting(); left && !is_interrupted(session); --left)
-        worked |= ob_execute_single_message(session, 0, 0, &more) != status::nothing_done;
-    while (!(worked && single) && !is_interrupted(session)) {
+    bool worked = objmgr::run_waiting_requests(session, objmgr::whose_requests::all);
+    while (!(worked && single) && !objmgr::is_interrupted(session)) {
         const win::earlier_messages those(called);
         if (!objmgr::take_message(session)) break;
         worked = true;
@@ -62,7 +55,7 @@ bool run_as_plug_in(COB_THIS* session) {
         const win::earlier_messages those(called);
         return PeekMessageW(&message, nullptr, 0, 0, PM_REMOVE);
     };
-    for (MSG message; !is_interrupted(session) && take(message);) {
+    for (MSG message; !objmgr::is_interrupted(session) && take(message);) {
         worked = true;
         TranslateMessage(&message);
         DispatchMessageW(&message);

@@ -21,6 +21,7 @@ void describe(const FN_CTLDATA& record, WPARAM wparam, LPARAM part);
 bool press_window_button(FN_CTLDATA& window, WPARAM key);
 // The control whose accelerator or underlined letter it is gets the focus, and is pressed.
 bool press_letter(FN_CTLDATA& control, char16_t letter);
+bool press_letter_in(FN_CTLDATA& window, char16_t letter);  // among what lies in there
 
 // closing.cpp
 LRESULT close_window(const kept_control& window);                      // WM_CLOSE

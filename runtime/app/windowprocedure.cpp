@@ -136,6 +136,16 @@ LRESULT press_key_in_window(const kept_control& window, WPARAM key, LPARAM detai
                                         : 0;
 }
 
+// A letter pressed with Alt that is nobody's where the keys go, such as in a sheet. The menu or the ribbon
+// has it before what lies in this window.
+LRESULT press_menu_letter(const kept_control& window, WPARAM command, LPARAM letter) {
+    constexpr LRESULT no_such_letter = 1;
+    const LRESULT answer =
+        finish(window, windows::default_procedure, window->window, WM_SYSCOMMAND, command, letter);
+    const bool is_free = answer == no_such_letter && window;
+    return is_free && press_letter_in(*window, static_cast<char16_t>(letter)) ? 0 : answer;
+}
+
 LRESULT ask_for_help(const kept_control& window, const HELPINFO& asked) {
     const FN_CTLDATA* control = app::record_of(asked.hItemHandle);
     if (!control) control = window.get();
@@ -198,6 +208,8 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         case WM_SYSCOMMAND:
             if ((wparam & 0xFFF0) == SC_CLOSE) windows::clear_message_parameters(record->session);
             if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record, GetFocus());
+            if ((wparam & 0xFFF0) == SC_KEYMENU && lparam > u' ')
+                return press_menu_letter(record, wparam, lparam);
             break;
         case WM_KEYDOWN: return press_key_in_window(record, wparam, lparam);
         case set_focus: SetFocus(reinterpret_cast<HWND>(wparam)); return 0;

@@ -129,7 +129,10 @@ void server_end::serve_gateway(COB_THIS* session, web_request& request) {
         return request.refuse(u"Could not create remote Orvant object '%2'");
     }
     link().trust();
-    if (!request.run(session)) return;
+    if (!request.run(session)) {
+        session->run->is_given_up = true;  // nor does anything run that it has posted
+        return;
+    }
     static_cast<void>(fire(session, system_type::application::slot::connectionend, ignored));
     request.finish(sql::settle(session));
 }

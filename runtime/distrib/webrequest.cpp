@@ -8,6 +8,7 @@
 #include "objectsinmessages.h"
 #include "objmgr/crossing.h"
 #include "objmgr/prototypes.h"
+#include "objmgr/waitingwork.h"
 #include "shr/number.h"
 #include "shr/text.h"
 #include "shr/textview.h"
@@ -46,10 +47,15 @@ bool has_room(std::uint16_t type, const shr_dec& number) {
 
 bool parse(COB_THIS* session, std::uint16_t declared, const std::u16string& text, value_record& value) {
     switch (value.type) {
-        case type_string: value.set_pointer(ob_dup_string(session, text.c_str())); return true;
-        case type_boolean:
-            value.bits = shr_text_to_long(text.c_str()) != 0;
-            return shr_is_number(text.c_str());
+        case type_string:
+            value.set_pointer(ob_dup_string(session, text.c_str()));
+            return declared != type_char || text.size() == 1;
+        case type_boolean: {
+            shr_dec number;
+            if (!shr_dec_from_string(&number, text.c_str()) || !has_room(type_longlong, number)) return false;
+            value.bits = shr_dec_to_longlong(&number) != 0;
+            return true;
+        }
         case type_double: {
             const double number = shr_text_to_double(text.c_str());
             if (!shr_is_number(text.c_str()) || !std::isfinite(number)) return false;
@@ -159,12 +165,14 @@ value_record web_request::argument(COB_THIS* session, const ob_group* group,
     if (!parameter.is_array())
         return value_of(session, parameter.type, values->empty() ? u"" : values->front());
 
+    // No text is a structure or an object.
+    const std::size_t count = is_class_type(type) ? 0 : values->size();
     value_record list{0, value_word::array, type};
-    const std::uint16_t item_flags = objmgr::flags_of_received(session, class_handle(no_index, type));
+    const ob_class_hndl items = objmgr::declared_class(session, group->id, type);
     ob_array* const array =
-        objmgr::make_received_array(session, &list, class_handle(no_index, type), item_flags, {},
-                                    static_cast<std::uint32_t>(values->size()));
-    for (std::uint32_t i = 0; array && i < values->size(); ++i)
+        objmgr::make_received_array(session, &list, items, objmgr::flags_of_received(session, items), {},
+                                    static_cast<std::uint32_t>(count));
+    for (std::uint32_t i = 0; array && i < count; ++i)
         *array_item(array, i) = value_of(session, parameter.type, (*values)[i]);
     return list;
 }
@@ -226,6 +234,17 @@ bool web_request::call(COB_THIS* session, const value_record& holder, const meth
     return true;
 }
 
+// As those of any client, they run before the session ends. What they post in turn runs behind the answer, or
+// one that always posts another would keep it back.
+bool web_request::run_posted(COB_THIS* session) {
+    objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
+    if (!objmgr::is_interrupted(session)) return true;
+    const failure error = take_script_error(session);
+    sql::end_all(session, sql::ending::error);
+    refuse(failed_call, error.text);
+    return false;
+}
+
 bool web_request::send(message_pointer reply, std::uint16_t traced, std::u16string_view more) {
     if (from_.send(std::move(reply))) return false;
     from_.link().trace().message(trace_web, traced, {more});
@@ -262,8 +281,12 @@ bool web_request::run(COB_THIS* session) {
              type != type_string && type != type_blob)
         refuse(u"Orvant method needs to return a string or blob, method '%1' in object '%2'");
     else
-        is_done = call(session, holder, called);
-    if (holder.bits) object->end_unheld(0);
+        is_done = call(session, holder, called) && (!last_reply_ || run_posted(session));
+    // What is still posted to the object counts when the request has led to something.
+    if (is_done && last_reply_)
+        ot_free_out_node(session, &holder);
+    else if (holder.bits)
+        object->end_unheld(0);
     return is_done;
 }
 

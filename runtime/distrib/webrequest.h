@@ -58,6 +58,8 @@ class web_request {
     // The holder is empty when a script has destroyed the object.
     bool call(COB_THIS* session, const value_record& holder, const method& called);
     bool run_once(COB_THIS* session, const value_record& holder, const method& called);
+    // False when that has failed, which has been told.
+    bool run_posted(COB_THIS* session);
     // False when the gateway has gone.
     bool send(message_pointer reply, std::uint16_t traced, std::u16string_view more);
     value_record argument(COB_THIS* session, const ob_group* group, const ob_prototype_argument& parameter);

@@ -116,15 +116,11 @@ bool gridlets::set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_
     return host && host->set_action_code(object, code);
 }
 
-void gridlets::tell_end(COB_THIS* session, ended what, const shr::db::connection& over) {
+void gridlets::connection_ends(COB_THIS* session, const shr::db::connection& ended) {
     session_host* host = gridlets::host_if_any(session);
     // Where it could not be loaded there are no Gridlets.
     gridlet::external_functions* engine = host ? gridlets::load_engine() : nullptr;
-    if (!engine) return;
-    if (what == ended::work)
-        engine->work_ends(*host, over);
-    else
-        engine->connection_ends(*host, over);
+    if (engine) engine->connection_ends(*host, ended);
 }
 
 namespace backing {

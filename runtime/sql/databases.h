@@ -2,6 +2,7 @@
 #pragma once
 
 #include <atomic>
+#include <future>
 
 #include "objmgr/attachments.h"
 #include "objmgr/session.h"
@@ -39,6 +40,7 @@ struct running_events {
         std::uint64_t event, caller;
         shared_decision its;
         bool goes_on = false;
+        std::promise<void> end = {};  // kept or broken: it is forgotten here
     };
     std::vector<left> lefts;
     // Those of other sessions, by the event here that has been told.

@@ -1,9 +1,9 @@
 // Whose work transactions hold, and what of it goes when an event or a call fails.
 #include <algorithm>
+#include <chrono>
 
 #include "databases.h"
 #include "engine/runstate.h"
-#include "gridlets/gridlets.h"
 #include "objmgr/calls.h"
 #include "objmgr/processmanager.h"
 #include "objmgr/request.h"
@@ -25,6 +25,7 @@ struct sql::left_work {
     void give_up();
 
     const shared_decision its;
+    std::future<void> end;  // where it lies
 
   private:
     OB_ILOCAL_SESSION* const place_;             // may have ended
@@ -33,14 +34,11 @@ struct sql::left_work {
 
 namespace {
 
-// Others may wait for the rows.
+// Wakes a session, which settles before it does anything else: others may wait for the rows.
 class settling final : public OB_LOCAL_REQUEST {
   public:
     void* destroy(std::uint32_t flags) override { return slots::destroy(this, flags); }
-    ob_status execute(COB_THIS* session) override {
-        sql::settle_left(session, nullptr);
-        return status::ok;
-    }
+    ob_status execute(COB_THIS*) override { return status::ok; }
     std::uint32_t isSynchronous() override { return 0; }
     std::uint32_t keepsBooks() override { return 1; }
 };
@@ -56,10 +54,7 @@ void for_each_open(COB_THIS* session, const Act& act) {
 taken take_back_in(rtdb_transaction& transaction, std::span<const std::uint64_t> events) {
     std::erase_if(transaction.cursors,
                   [=](auto& open) { return std::ranges::find(events, open->event) != events.end(); });
-    const taken went = transaction.connection->take_back(events);
-    if (went != taken::nothing)
-        gridlets::tell_end(transaction.session, gridlets::ended::work, *transaction.connection);
-    return went;
+    return transaction.connection->take_back(events);
 }
 
 // What these events have done and opened. Where nothing is open, cursors stay. Gives the transactions in
@@ -114,6 +109,18 @@ void give_up(const sql::left_works& works) {
     std::for_each(works.rbegin(), works.rend(), [](const auto& each) { each->give_up(); });
 }
 
+// Whoever hears of the failure is to find the work gone. A session that runs a script for others takes it
+// back later, before it does anything else for anybody.
+void wait_until_gone(COB_THIS* session, const sql::left_works& works) {
+    using namespace std::chrono_literals;
+    const auto last = std::chrono::steady_clock::now() + 1s;
+    // The other one may wait for this session in the same way.
+    for (const auto& each : works)
+        while (each->end.wait_for(10ms) != std::future_status::ready &&
+               std::chrono::steady_clock::now() < last)
+            sql::settle_left(session, nullptr);
+}
+
 // What calls of the event have left in other sessions.
 void decide(COB_THIS* session, std::uint64_t event, bool is_kept) {
     const sql::left_works works = events_of(session).take_told(event);
@@ -127,6 +134,7 @@ std::shared_ptr<sql::left_work> add_left(COB_THIS* session, sql::decision first)
     const std::uint64_t own = events.running();
     auto made = std::make_shared<sql::left_work>(session->local_session, first);
     events.lefts.push_back({own, events.levels.back().caller, made->its});
+    made->end = events.lefts.back().end.get_future();
     events.numbers.insert(events.numbers.begin(), own);
     return made;
 }
@@ -224,13 +232,15 @@ void sql::note_caught(COB_THIS* session, std::uint32_t connects) {
 
 void sql::give_up_event(COB_THIS* session) {
     const std::uint64_t running = running_event(session);
-    decide(session, running, false);
+    const left_works works = events_of(session).take_told(running);
+    give_up(works);
     give_up_outside_work(session, running);
     if (server_host::of(session).is_in_transaction) return give_up_common_transaction(session);
     for_each_open(session, [=](const rtdb_transaction& each) {
         if (has_done(*each.connection, running)) settle_left(session, each.connection.get());
     });
     take_back_or_lose(session, running);
+    wait_until_gone(session, works);
     end_event(session);
 }
 
@@ -253,10 +263,12 @@ std::uint64_t sql::calling_event(COB_THIS* session) {
     return events.levels.back().caller ? events.levels.back().caller : events.running();
 }
 
-// What a script here has led to counts as its own. Another program may have called by itself.
+// What a script here has led to counts as its own. Another program may have called by itself, and so may
+// another event that runs where the script's call yields.
 sql::served_call::served_call(COB_THIS* session, std::uint64_t caller) : session_(session) {
     running_events& events = events_of(session);
-    const void* const waits_at = events.levels.back().waits_at;
+    const bool is_of_others = caller && caller != calling_event(session);
+    const void* const waits_at = is_of_others ? session->call_stack_list : events.levels.back().waits_at;
     const bool has_waiting = session->call_stack_list != waits_at;
     events.enter({waits_at, caller, has_waiting && !caller},
                  has_waiting && caller ? events.running() : running_events::new_number());
@@ -357,7 +369,7 @@ void sql::settle_left(COB_THIS* session, const shr::db::connection* used, bool c
     // The latest first. Each is forgotten before it goes, which may run scripts.
     for (std::size_t i = events.lefts.size(); i-- > 0;) {
         if (i >= events.lefts.size() || stays(events.lefts[i])) continue;
-        const running_events::left one = events.lefts[i];
+        const running_events::left one = std::move(events.lefts[i]);
         events.lefts.erase(events.lefts.begin() + static_cast<std::ptrdiff_t>(i));
         const decision its = one.its->exchange(decision::kept);
         if (its == decision::withdrawn)
@@ -367,6 +379,8 @@ void sql::settle_left(COB_THIS* session, const shr::db::connection* used, bool c
         events.forget(one.event);
     }
 }
+
+void sql::end_given_up(COB_THIS* session) { settle_left(session, nullptr); }
 
 void sql::give_up_halves(COB_THIS* session) {
     for (const running_events::left& each : events_of(session).lefts)

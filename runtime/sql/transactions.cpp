@@ -171,7 +171,7 @@ std::int32_t end_and_report(COB_THIS* session, OB_OBJECT* object, sql::ending wh
 outcome disconnect(rtdb_transaction& record, sql::ending why) {
     outcome ended = sql::end(record, why);
     const std::shared_ptr<shr::db::connection> connection = std::move(record.connection);
-    gridlets::tell_end(record.session, gridlets::ended::connection, *connection);
+    gridlets::connection_ends(record.session, *connection);
     return ended;
 }
 
@@ -305,8 +305,7 @@ void rtdb_set_transaction(COB_THIS* session, OB_OBJECT* transaction, shr::db::co
     if (rtdb_transaction* record = connection ? connected_record_of(session, transaction)
                                               : rtdb_transaction_resolve(session, transaction, 1)) {
         record->cursors.clear();
-        if (const auto taken = std::move(record->connection))
-            gridlets::tell_end(session, gridlets::ended::connection, *taken);
+        if (const auto taken = std::move(record->connection)) gridlets::connection_ends(session, *taken);
     }
     if (connection)
         rtdb_add_transaction_record(session, transaction, {connection, [](auto*) {}}, autocommit != 0, true);
@@ -364,7 +363,6 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
     if (loses_others) connection->lose_work();  // which tells them
     record.cursors.clear();
     if (!ended && has_begun && why == ending::left_behind) databases_of(record.session)->refused = ended;
-    if (!keeps || !ended) gridlets::tell_end(record.session, gridlets::ended::work, *connection);
     return ended;
 }
 

@@ -198,6 +198,14 @@ std::int32_t write_text(FN_FILEDATA& data, std::u16string_view text, std::size_t
     return file_failed;
 }
 
+// Bytes that bring a mark of their own don't get a second one.
+std::string_view without_second_mark(FN_FILEDATA& data, std::string_view bytes) {
+    const std::string_view mark = shr::byte_order_mark(data.encoding);
+    const bool is_second = data.begins_with_mark && !mark.empty() && bytes.starts_with(mark) &&
+                           data.file.position() == std::ssize(mark);
+    return bytes.substr(is_second ? mark.size() : 0);
+}
+
 std::int32_t write_value(COB_THIS* session, FN_FILEDATA& data, const value_record& value, std::size_t limit) {
     const void* cell = ot_get_valptr(session, &value);
     if (value.type == type_string)
@@ -209,7 +217,8 @@ std::int32_t write_value(COB_THIS* session, FN_FILEDATA& data, const value_recor
     if (auto* blob = static_cast<const ob_blob*>(cell))
         bytes = {reinterpret_cast<const char*>(blob->data), std::min<std::size_t>(blob->length, limit)};
     if (data.mode == file_mode::text && !data.file.write(mark_to_write(data))) return file_failed;
-    return data.file.write(bytes) ? static_cast<std::int32_t>(bytes.size()) : file_failed;
+    return data.file.write(without_second_mark(data, bytes)) ? static_cast<std::int32_t>(bytes.size())
+                                                             : file_failed;
 }
 
 }  // namespace

@@ -66,15 +66,22 @@ std::unique_ptr<FN_FILEDATA> open_file(const opening& wanted) {
     const shr::encoding encoding =
         file.is_plain() || !wanted.encoding ? detect_encoding(file) : *wanted.encoding;
     if (wanted.encoding && *wanted.encoding != encoding) return nullptr;
+    bool keeps_mark = false;
     if (wanted.access == file_access::write && wanted.replaces && file.is_plain()) {
-        const bool keeps_mark = is_new || wanted.mode != file_mode::stream;
+        // A stream whose encoding is named can be opened by it again, as a new one.
+        keeps_mark = is_new || wanted.mode != file_mode::stream || wanted.encoding;
         const std::int64_t kept = keeps_mark ? std::ssize(shr::byte_order_mark(encoding)) : 0;
         if ((file.size() != kept && !file.resize(kept)) || file.seek(kept, FILE_BEGIN) < 0) return nullptr;
     }
     const bool appends_lines =
         wanted.mode == file_mode::line && wanted.access == file_access::write && !wanted.replaces;
-    return std::unique_ptr<FN_FILEDATA>(new FN_FILEDATA{
-        wanted.mode, wanted.access, encoding, {std::move(file), use_of(wanted)}, {}, appends_lines});
+    return std::unique_ptr<FN_FILEDATA>(new FN_FILEDATA{wanted.mode,
+                                                        wanted.access,
+                                                        encoding,
+                                                        {std::move(file), use_of(wanted)},
+                                                        {},
+                                                        appends_lines,
+                                                        keeps_mark});
 }
 
 // The lowest free number, or 0. It stays free until its place is filled.

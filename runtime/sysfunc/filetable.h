@@ -26,6 +26,7 @@ struct FN_FILEDATA {
     shr::buffered_file file;
     std::string encoded;  // room for the text that is being written
     bool may_follow_half_line = false;
+    bool begins_with_mark = false;  // which the opening has written or kept
 };
 
 // Kept with the session.

@@ -369,8 +369,7 @@ TEST_P(GridletDatabase, HoldsNewRowsAsTheTableDoes) {
     }
 }
 
-// Also when a script sets an item that is just being written.
-TEST_P(GridletDatabase, HoldsNewRowsAsTheyWereWritten) {
+TEST_P(GridletDatabase, WritesLaterWhatAScriptSetsInTheRowThatIsBeingWritten) {
     opened it(db);
     for (std::size_t i = 0; i < 3; ++i) {
         it.given.rows.insert(buffer::main, i, status::new_);
@@ -384,7 +383,10 @@ TEST_P(GridletDatabase, HoldsNewRowsAsTheyWereWritten) {
         return 0;
     };
     ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
-    for (std::size_t i = 0; i < 3; ++i) EXPECT_EQ(it.row(i), std::to_string(i + 10) + "|Kim||||||");
+    EXPECT_EQ(ask(u"select customer from orders where id >= 10"), "Kim Kim Kim ");
+    it.on_event = nullptr;
+    ASSERT_EQ(it.update(), 1) << win::to_utf8(it.access.error_message());
+    EXPECT_EQ(ask(u"select customer from orders where id >= 10"), "Lee Lee Lee ");
 }
 
 // The table keeps the other row with that key.

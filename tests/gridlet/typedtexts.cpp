@@ -26,13 +26,15 @@ std::u16string shown(const value& item, const std::u16string& format, const shr:
 }
 
 // As it is typed or pasted into a field over another value.
-std::u16string through_mask(const typed_form& form, std::u16string_view written) {
+std::u16string through_mask(const typed_form& form, std::u16string_view written, bool is_typed) {
     const std::u16string its_mask = form.its_type == type::decimal ? form.format : mask_to_type(form);
     const auto mask = gui::make_text_mask(mask_kind_of(form.its_type), its_mask, *form.there);
     if (!mask) return text_behind(form, written);
     const std::u16string before =
         mask->shown(form.its_type == type::decimal ? u"7.5" : u"2019-08-23 08:30:00");
-    return mask->begun_value(mask->pasted(before, 0, before.size(), written).text, form.this_year);
+    const gui::masked_text made = is_typed ? mask->typed(before, 0, before.size(), written)
+                                           : mask->pasted(before, 0, before.size(), written);
+    return mask->begun_value(made.text, form.this_year);
 }
 
 TEST(TypedTexts, AreReadAsTheyAreShown) {
@@ -43,13 +45,17 @@ TEST(TypedTexts, AreReadAsTheyAreShown) {
     } rows[]{
         {type::date,
          {u"", u"[shortdate]", u"[longdate]", u"ddd [shortdate]", u"dddd, d. mmmm yyyy", u"mmm d, yyyy",
-          u"d mmm yyyy", u"dd/mm/yy", u"mm/dd/yyyy", u"yyyy. mm. dd.", u"yyyymmdd", u"'le' d mmmm yyyy"},
+          u"d mmm yyyy", u"dd/mm/yy", u"mm/dd/yyyy", u"yyyy. mm. dd.", u"yyyymmdd", u"'le' d mmmm yyyy",
+          u"'KW' dd.mm.yyyy", u"yyyy \"år\" mm-dd", u"d mmmm yyyy \"år\"", u"\"Ende Mai:\" dd.mm.yyyy",
+          u"'Q1' yyyy-mm-dd", u"dd/mm/yyyy '(2. Termin)'", u"yyyy\\年m\\月d\\日"},
          {u"2026-03-05", u"2026-05-03", u"2026-12-29", u"2027-01-01", u"2028-11-12"}},
         {type::datetime,
-         {u"", u"[shortdate] hh:mm", u"[longdate] [time]", u"ddd d mmm yyyy, h:mm am/pm", u"dd.mm.yy hh:mm"},
+         {u"", u"[shortdate] hh:mm", u"[longdate] [time]", u"ddd d mmm yyyy, h:mm am/pm", u"dd.mm.yy hh:mm",
+          u"dd.mm.yyyy 'Schicht' hh:mm", u"[shortdate] 'bis' hh:mm 'Std'"},
          {u"2026-03-05 14:07:00", u"2026-12-11 00:30:00", u"2027-01-31 12:00:00"}},
         {type::time,
-         {u"", u"hh:mm", u"h:mm am/pm", u"[time]", u"hh.mm"},
+         {u"", u"hh:mm", u"h:mm am/pm", u"[time]", u"hh.mm", u"hh:mm 'Std'", u"'halb' hh:mm", u"hh'h'mm",
+          u"\"Gate 2,\" hh:mm"},
          {u"14:07:00", u"00:30:00", u"09:05:00"}},
         {type::decimal,
          {u"", u"#,##0.00", u"0.0%", u"#,##0.00 €", u"$#,##0.00;($#,##0.00)", u"#,##0.00;#,##0.00-",
@@ -65,8 +71,10 @@ TEST(TypedTexts, AreReadAsTheyAreShown) {
                     const std::u16string seen = shown(item_of(its_type, plain), format, there);
                     const typed_form form{its_type, &there, format};
                     EXPECT_EQ(shown(item_of(its_type, text_behind(form, seen)), format, there), seen) << name;
-                    EXPECT_EQ(shown(item_of(its_type, through_mask(form, seen)), format, there), seen)
-                        << name << " in a mask";
+                    for (const bool is_typed : {false, true})
+                        EXPECT_EQ(shown(item_of(its_type, through_mask(form, seen, is_typed)), format, there),
+                                  seen)
+                            << name << " in a mask, typed: " << is_typed;
                 }
     }
 }
@@ -231,6 +239,9 @@ TEST(TypedTexts, AreWrittenAsInTheirCountry) {
          {{"ja_JP", u"5/3/2026"},
           {"ja_JP", u"令和8年3月5日"},
           {"th_TH", u"5/3/2569"},
+          {"th_TH", u"5/3/69"},
+          {"th_TH", u"5/3/26"},
+          {"fa_IR", u"4/12/14"},
           {"fa_IR", u"1404/12/14"},
           {"ar_SA", u"16/9/1447"},
           {"en_GB", u"12/31/2026"},

@@ -78,6 +78,9 @@ TEST(TextMasks, AreFilledInAsPeopleType) {
         {date, u"", u"20101205", u"2010-12-05|", u"2010-12-05", "sv_SE"},
         {date, u"", u"20260305", u"2026-03-05|", u"2026-03-05", "sv_SE"},
         {date, u"", u"3-5-26", u"03/05/26|__", u"2026-03-05", "en_US"},
+        {date, u"dd/mm/yy", u"5-3-26", u"05/03/26|", u"2026-03-05", "th_TH"},
+        {date, u"yy-mm-dd", u"26-3-5", u"26-03-05|", u"2026-03-05", "th_TH"},
+        {date, u"dd/mm/yyyy", u"5/3/69", u"05/03/69|__", u"", "th_TH"},
     };
     for (const typed_case& each : cases) {
         const auto mask = make(each.kind, each.mask, each.country);
@@ -122,6 +125,46 @@ TEST(TextMasks, ShowValues) {
         EXPECT_EQ(make(datetime, u"dd/mm/yyyy hh:mm:ss am/pm")->begun_value(typed), moment);
     EXPECT_EQ(make(text, u"##-##")->seen(u"12-3_"), u"12-3");
     EXPECT_EQ(make(text, u"##-##")->seen(u"__-__"), u"");
+}
+
+// What stands there can be typed and pasted into the same mask, with all of its words.
+TEST(TextMasks, TakeWhatTheyShow) {
+    using enum mask_kind;
+    const struct {
+        mask_kind kind;
+        std::vector<const char16_t*> masks, values;
+    } rows[]{
+        {date,
+         {u"", u"dd.mm.yyyy", u"dd/mm/yy", u"yyyymmdd", u"'KW' dd.mm.yyyy", u"yyyy \"år\"", u"mm/yyyy",
+          u"yyyy\\年m\\月d\\日", u"'Q1' yyyy-mm-dd", u"dd.mm.yyyy '(2. Termin)'", u"\"Ende Mai:\" dd.mm.yy"},
+         {u"2026-03-05", u"2027-12-31", u"1999-11-10"}},
+        {time,
+         {u"", u"hh:mm", u"h:mm am/pm", u"hh:mm 'Std'", u"hh 'Std' mm 'Min'", u"'halb' hh:mm", u"hh'h'mm",
+          u"\"Gate 2,\" hh:mm", u"mm:ss", u"hh:mm 'am Platz'"},
+         {u"14:07:00", u"00:30:00", u"09:05:00", u"12:00:00"}},
+        {datetime,
+         {u"", u"dd.mm.yyyy hh:mm", u"'am' dd.mm.yyyy 'um' hh:mm 'Uhr'", u"dd.mm.yyyy 'Schicht' hh:mm",
+          u"hh:mm 'vom' dd/mm/yy"},
+         {u"2026-03-05 14:07:00", u"2027-12-31 00:30:00"}},
+    };
+    for (const char* const country :
+         {"C", "de_DE", "en_US", "fr_FR", "hu_HU", "ja_JP", "sv_SE", "th_TH", "ar_EG"})
+        for (const auto& [kind, masks, values] : rows)
+            for (const char16_t* const form : masks)
+                for (const char16_t* const value : values) {
+                    const auto mask = make(kind, form, country);
+                    ASSERT_TRUE(mask) << testing::PrintToString(form);
+                    const std::u16string seen = mask->shown(value), own = mask->value(seen),
+                                         before = mask->shown(values.back());
+                    ASSERT_FALSE(own.empty()) << country << testing::PrintToString(seen);
+                    const std::u16string ways[]{typed_into(*mask, seen).text,
+                                                mask->typed(before, 0, before.size(), seen).text,
+                                                mask->pasted(before, 0, before.size(), seen).text,
+                                                mask->pasted(mask->shown(u""), 0, 0, seen).text};
+                    for (const std::u16string& each : ways)
+                        EXPECT_EQ(mask->value(mask->finished(each)), own)
+                            << country << testing::PrintToString(seen) << " in way " << &each - ways;
+                }
 }
 
 // In one piece, or letter by letter from the beginning: edits pass on all of them then.

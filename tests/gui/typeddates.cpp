@@ -383,6 +383,29 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
     }
 }
 
+// With all of their words, key by key and as a text.
+TEST(TypedDates, AsPickersShowThem) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", DTS_APPCANPARSE, u"", {10, 10, 300, 32});
+    const shr_datetime before = moment(2024, 2, 10, 8, 30), meant = moment(2027, 11, 5, 14, 7);
+    for (const char16_t* const mask :
+         {u"dd.mm.yyyy", u"'KW' dd.mm.yyyy", u"dd.mm.yyyy '(2. Termin)'", u"hh:mm 'Std'", u"'halb' hh:mm",
+          u"\"Gate 2,\" hh:mm", u"d mmmm yyyy \"år\"", u"dd/mm/yy", u"dd.mm.yyyy 'Schicht' hh:mm"})
+        for (const char* const start : {"Home", "F2"}) {
+            ask(picker, DTM_SETFORMATW, 0, mask);
+            ask(picker, DTM_SETSYSTEMTIME, 0, &meant);
+            const std::u16string seen = text_of(picker);
+            ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+            SetFocus(picker);
+            user.press(start);
+            user.type(seen);
+            user.press("Enter");
+            SetFocus(form.window);
+            EXPECT_EQ(text_of(picker), seen) << start;
+        }
+}
+
 // What was set last counts, and what a program reads and puts back disturbs nobody.
 TEST(TypedDates, AndThoseOfPrograms) {
     form form;

@@ -1,8 +1,10 @@
 // What stays in the databases of several sessions that call each other and back, when errors are caught at
-// any level or at none, beside a model that knows whose each row is.
+// any level or at none, beside a model that knows whose each row is. When the program hears of an error, the
+// Gridlets of all of them know already what they have lost.
 #include <unistd.h>
 
 #include <random>
+#include <set>
 
 #include "../postgres.h"
 #include "objmgr/processmanager.h"
@@ -24,7 +26,12 @@ class model {
   public:
     explicit model(bool has_savepoints) : has_savepoints_(has_savepoints) {}
 
-    void work(std::string_view steps) { run_event('m', steps); }
+    void work(std::string_view steps) {
+        if (run_event('m', steps)) return;
+        seen.clear();
+        for (const ledger& each : ledgers_)
+            seen += (seen.empty() ? "" : " ") + std::to_string(each.unsaved.size());
+    }
     std::string rows() const {
         std::string all;
         for (const char name : names) {
@@ -34,17 +41,21 @@ class model {
                 all += " lost";
                 continue;
             }
-            for (const int row : each.kept) all += ' ' + std::to_string(row);
-            for (const entry& row : each.open) all += ' ' + std::to_string(row.number);
+            std::set<int> rows(each.kept.begin(), each.kept.end());
+            for (const entry& row : each.open) rows.insert(row.number);
+            for (const int row : rows) all += ' ' + std::to_string(row);
         }
         return all;
     }
+
+    std::string seen;  // how many rows the Gridlets have to write again, after the last error
 
   private:
     static constexpr std::string_view names = "mabf";
 
     struct entry {
         int event, number;
+        bool is_of_store = false;
     };
     // What a call has left open for the event that it came from. After a failure others don't build on it.
     struct left {
@@ -52,7 +63,7 @@ class model {
         bool is_whole, goes_on = false;
     };
     struct ledger {
-        std::vector<int> kept;
+        std::vector<int> kept, unsaved;
         std::vector<entry> open;
         std::vector<left> lefts;
         int row = 0, running = 0;
@@ -72,9 +83,9 @@ class model {
                 continue;
             }
             const std::string_view inner = inner_part(steps.substr(2));
-            const bool is_well = steps[1] == '[' ? run_event(step, inner)
-                                                 : call(where, step, inner, event, caller) || steps[1] == '<';
-            if (!is_well) return false;
+            const bool is_well =
+                steps[1] == '[' ? run_event(step, inner) : call(where, step, inner, event, caller);
+            if (!is_well && steps[1] == '(') return false;
             steps.remove_prefix(inner.size() + 3);
         }
         return true;
@@ -87,8 +98,17 @@ class model {
             if (!in.is_lost) in.open.push_back({event, in.row});
             return true;
         }
-        if (step == 'c')
-            for (const entry& each : in.open) in.kept.push_back(each.number);
+        if (step == 'g') {
+            in.unsaved.push_back(++in.row);
+            if (in.is_lost) return true;
+            for (const int row : std::exchange(in.unsaved, {})) in.open.push_back({event, row, true});
+            return true;
+        }
+        for (const entry& each : in.open)
+            if (step == 'c')
+                in.kept.push_back(each.number);
+            else if (each.is_of_store)
+                in.unsaved.push_back(each.number);
         in.open.clear();
         in.is_lost = false;
         return true;
@@ -139,9 +159,10 @@ class model {
     bool run_event(char where, std::string_view steps) {
         ledger& in = of(where);
         const int own = in.running = ++events_;
-        end_event(in, own, run(where, steps, own, own));
+        const bool is_well = run(where, steps, own, own);
+        end_event(in, own, is_well);
         in.running = 0;
-        return true;
+        return is_well;
     }
 
     void end_event(ledger& in, int event, bool is_well) {
@@ -181,7 +202,10 @@ class model {
     }
     void take_back(ledger& in, int event) {
         in.is_lost |= takes_others_along(in, event);
-        in.open.erase(in.is_lost ? in.open.begin() : first_of(in, event), in.open.end());
+        const auto first = in.is_lost ? in.open.begin() : first_of(in, event);
+        for (auto each = first; each != in.open.end(); ++each)
+            if (each->is_of_store) in.unsaved.push_back(each->number);
+        in.open.erase(first, in.open.end());
     }
 
     const bool has_savepoints_;
@@ -200,7 +224,7 @@ std::string random_steps(std::minstd_rand& random, char where, const std::string
                                 (to != 'f' || (where == 'm' && chain.find('f') == chain.npos)) &&
                                 (where != 'f' || to == 'm');
         if (chain.size() > 3 || !is_reached || random() % 5 < 2) {
-            steps += "iiiiicrxx"[random() % 9];
+            steps += "iiiggcrxx"[random() % 9];
             continue;
         }
         const bool posts = may_post && to != 'f' && random() % 4 == 0;
@@ -233,6 +257,7 @@ void work_in_chains(const std::function<shr::db::settings()>& new_database, bool
         call(run, u"work", steps);
         expected.work(steps);
         const bool looks = random() % 2;
+        EXPECT_EQ(run.call("seen_then"), "string " + expected.seen) << told;
         EXPECT_EQ(looks ? run.call("rows") : "string " + expected.rows(), "string " + expected.rows())
             << told;
     }

@@ -18,6 +18,7 @@ namespace {
 
 namespace fs = std::filesystem;
 using namespace std::string_literals;
+using namespace std::string_view_literals;
 
 // The tests of shared objects, but for those of what has no form in messages or comes back as another proxy.
 constexpr std::string_view other_tests[] = {"test_start",
@@ -279,29 +280,75 @@ TEST_P(ByHandThreads, GatewaysAreToldWhatCounts) {
     EXPECT_EQ(ask("sell", "2").substr(0, 1), "\xF2");
     EXPECT_EQ(ask("sell_in_parts").substr(0, 1), "\xF2");
     EXPECT_EQ(ask("sold"), "\xF0" + text("3"));
+    // What the function has posted belongs to its work.
+    EXPECT_EQ(ask("sell_later"), "\xF0" + text("later"));
+    EXPECT_EQ(ask("sold"), "\xF0" + text("4"));
+    for (const char* const way : {"fails", "fails later"})
+        EXPECT_EQ(ask("sell_later", way).substr(0, 1), "\xF2");
+    EXPECT_EQ(ask("sold"), "\xF0" + text("4"));
+    EXPECT_EQ(ask("sell_later", "twice"), "\xF0" + text("later"));
+    for (int i = 0; i < 2000 && ask("sold") != "\xF0" + text("6"); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_EQ(ask("sold"), "\xF0" + text("6"));
 }
 
-// Numbers arrive as they are, or as null.
-TEST_P(ByHandThreads, GatewaysGetNoOtherNumbers) {
+// Values arrive as they are, or as null, alone and in arrays.
+TEST_P(ByHandThreads, GatewaysGetNoOtherValues) {
     const server shop;
-    const std::pair<std::string_view, std::string_view> cases[] = {
-        {"1", "1 1 1 1 1 true 1 1 1 "},
-        {"2.0", "2 2 2 2 2 true 2 2 2.0 "},
-        {"2.5", "- - - - - true 2.5 2.5 2.5 "},
-        {"0", "0 0 0 0 0 false 0 0 0 "},
-        {"-1", "-1 - -1 - -1 true -1 -1 -1 "},
-        {"256", "256 256 256 - 256 true 256 256 256 "},
-        {"40000", "- 40000 40000 - 40000 true 40000 40000 40000 "},
-        {"3000000005", "- - - - 3000000005 true 3000000000 3000000005 3000000005 "},
-        {"1e20", "- - - - - true 100000000000000000000 100000000000000000000 1e20 "},
-        {"1e300", "- - - - - true - 1e+300 1e300 "},
-        {"true", "- - - - - - - - true "},
-        {"", "- - - - - - - - - "}};
-    for (const auto& [given, wanted] : cases) {
-        std::string body = text("orders") + text("kinds") + number(9);
-        for (const char name : std::string_view("iulbgfrds")) body += text({&name, 1}) + text(given);
-        EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5), "\xF0" + text(wanted)) << given;
+    const struct {
+        std::string_view given, numbers, others;
+    } cases[] = {
+        {"1", "1 1 1 1 1 true 1 1 1 ", "1 1 1 - - - 1 "},
+        {"2.0", "2 2 2 2 2 true 2 2 2.0 ", "- 2.0 2 - - - 2.0 "},
+        {"2.5", "- - - - - - 2.5 2.5 2.5 ", "- 2.5 - - - - 2.5 "},
+        {"0.1", "- - - - - - 0.1 0.1 0.1 ", "- 0.1 - - - - 0.1 "},
+        {"0", "0 0 0 0 0 false 0 0 0 ", "0 0 0 - - - 0 "},
+        {"-1", "-1 - -1 - -1 true -1 -1 -1 ", "- -1 - - - - -1 "},
+        {"+5", "5 5 5 5 5 true 5 5 +5 ", "- 5 5 - - - +5 "},
+        {" 5 ", "5 5 5 5 5 true 5 5  5  ", "- 5 5 - - -  5  "},
+        {"256", "256 256 256 - 256 true 256 256 256 ", "- 256 256 - - - 256 "},
+        {"1e2", "100 100 100 100 100 true 100 100 1e2 ", "- 100 100 - - - 1e2 "},
+        {"40000", "- 40000 40000 - 40000 true 40000 40000 40000 ", "- 40000 40000 - - - 40000 "},
+        {"3000000005", "- - - - 3000000005 true 3000000000 3000000005 3000000005 ",
+         "- 3000000005 3000000005 - - - 3000000005 "},
+        {"1e20", "- - - - - - 100000000000000000000 100000000000000000000 1e20 ",
+         "- 100000000000000000000 - - - - 1e20 "},
+        {"1e300", "- - - - - - - 1e+300 1e300 ", "- - - - - - 1e300 "},
+        {"true", "- - - - - - - - true ", "- - - - - - true "},
+        {"X", "- - - - - - - - X ", "X - - - - - X "},
+        {"XL", "- - - - - - - - XL ", "- - - - - - XL "},
+        {" ", "- - - - - - - -   ", "  - - - - -   "},
+        {"", "- - - - - - - - - ", "- - - - - - - "},
+        {"2026-12-24", "- - - - - - - - 2026-12-24 ", "- - - 2026-12-24 - 2026-12-24 00:00:00 2026-12-24 "},
+        {"2026-12-24 10:00", "- - - - - - - - 2026-12-24 10:00 ",
+         "- - - - - 2026-12-24 10:00:00 2026-12-24 10:00 "},
+        {"10:00", "- - - - - - - - 10:00 ", "- - - - 10:00:00 - 10:00 "},
+        {"2026-02-30", "- - - - - - - - 2026-02-30 ", "- - - - - - 2026-02-30 "}};
+    for (const auto& [given, numbers, others] : cases) {
+        for (const auto& [function, names, wanted] :
+             {std::tuple("kinds", "iulbgfrds"sv, numbers), std::tuple("other_kinds", "cmwtkza"sv, others)}) {
+            std::string body =
+                text("orders") + text(function) + number(static_cast<std::uint32_t>(names.size()));
+            for (const char name : names) body += text({&name, 1}) + text(given);
+            EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5), "\xF0" + text(wanted))
+                << given;
+        }
     }
+    const std::string_view items[] = {"1", "XL", "0.1", "", "2026-12-24", "X"};
+    std::string body = text("orders") + text("lists") + number(4 * std::size(items));
+    for (const char name : "icft"sv)
+        for (const std::string_view each : items) body += text({&name, 1}) + text(each);
+    EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5),
+              "\xF0" + text("1 1 true - - - - - - - - - - - - - - - - 2026-12-24 - X - - "));
+}
+
+TEST_P(ByHandThreads, GatewaysGiveNoObjects) {
+    const server shop;
+    std::string body = text("orders") + text("things") + number(6);
+    for (const char* const name : {"one", "other", "which", "slips", "all", "items"})
+        body += text(name) + text("1");
+    EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5),
+              "\xF0" + text("true - true 0 0 0 "));
 }
 
 // What it has not taken yet is not made, and what was made waits for it.

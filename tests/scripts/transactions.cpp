@@ -297,7 +297,7 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
             ASSERT_TRUE(shr::db::statement(db).execute(sql));
         std::string steps = "nnn";
         for (int i = 0; i < 30; ++i)
-            steps += random() % 6 ? std::string(1, "nnmduuuuucxxwwbkpvfaas       "[random() % 29])
+            steps += random() % 6 ? std::string(1, "nnmduuuuucxxwwbkpvfaasrtg       "[random() % 32])
                                   : std::array{"(nu)",   "(nux)", "(mu)", "(duc)", "(wux)",
                                                "(kdux)", "(uax)", "(Ux)", "(s)"}[random() % 9];
         const script_program program("transactions/saving", {{"@CONNECTION@", connection_lines(login)},
@@ -313,6 +313,7 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
         // What is lost with an update is told to whoever commits it.
         if (round) continue;
         EXPECT_EQ(run.call("keeps_key"), "boolean true");
+        EXPECT_EQ(text_of(run, "lost_to_others"), "10 1 -1 1 0 0");
         EXPECT_EQ(text_of(run, "others_meanwhile"), " 0 -1 -1 0 0; 0 -1 -1 0;");
     }
 }

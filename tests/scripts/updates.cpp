@@ -49,11 +49,7 @@ class model {
             if (is_done) place().insert({row, row + 1});
             is_written_ = false;
         }
-        if (step == 'r') {
-            for (const auto& lost : {open_, within_})
-                for (const int each : lost) of_gridlets.erase(each);
-            end(false);
-        }
+        if (step == 'r') end(false);
         if (std::string_view("ctd").find(step) != std::string_view::npos || (step == 'a' && !autocommit_))
             end(answer == 0);
         autocommit_ |= step == 'a';

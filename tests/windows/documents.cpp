@@ -9,6 +9,7 @@
 #include "gui/user.h"
 #include "objmgr/objects.h"
 #include "objmgr/sessionwindows.h"
+#include "patience.h"
 #include "removefolder.h"
 #include "run.h"
 #include "systemtypes/ole.h"
@@ -180,13 +181,16 @@ TEST(Documents, TellWhatWasSavedBeforeTheNextClick) {
     const auto before = std::filesystem::current_path();
     std::filesystem::current_path(folder.path());
     const auto wait_for_editor = [&] {
+        // Not when it is only written, beside the old one.
         const auto is_saved = [&] {
             std::error_code none;  // yet
             for (const auto& each : std::filesystem::recursive_directory_iterator(documents, none))
-                if (each.is_regular_file(none) && read_file(each.path()) == "Ada and more") return true;
+                if (each.path().extension() != ".new" && each.is_regular_file(none) &&
+                    read_file(each.path()).starts_with("Ada and more"))
+                    return true;
             return false;
         };
-        for (int i = 0; i < 20'000 && !is_saved(); ++i) usleep(1000);
+        for (tests::patience patience; !patience.has_ended(std::chrono::minutes(1)) && !is_saved();) usleep(1000);
     };
     for (const bool is_click : {true, false}) {
         remove_folder(documents);

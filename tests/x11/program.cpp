@@ -289,27 +289,31 @@ TEST(X11Program, AScreenReaderReadsAndPresses) {
                 run("xdotool key space");
                 return reader.heard().find("StateChanged checked") != std::string::npos;
             }));
-            run("xdotool mousemove " + place + " click 1 key End key x");
-            EXPECT_TRUE(eventually([&] {
-                return reader.heard().find("TextChanged insert 4 x") != std::string::npos;
-            })) << reader.heard();
+            // It listens meanwhile: keys wait for its answer, but only for a moment. A press waits for the
+            // window manager, and what is pressed next does not.
+            const auto press = [&](const std::string& keys, const std::function<bool()>& until) {
+                std::thread hand([&] { run("xdotool " + keys); });
+                EXPECT_TRUE(eventually(until)) << keys << "\n" << reader.heard();
+                hand.join();
+            };
+            const auto hears = [&](const char* wanted) {
+                return [&reader, wanted] { return reader.heard().find(wanted) != std::string::npos; };
+            };
+            const auto comes_to = [&](const char* wanted) {
+                return [&reader, wanted] {
+                    reader.heard();
+                    return reader.name(reader.focus()) == wanted;
+                };
+            };
+            press("mousemove " + place + " click 1", comes_to("Name"));
+            press("key End key x", hears("TextChanged insert 4 x"));
             reader.keep_key(0xFFAB);  // + of the keypad
-            run("xdotool key KP_Add key y");
-            EXPECT_TRUE(eventually([&] {
-                return reader.heard().find("TextChanged insert 5 y") != std::string::npos;
-            })) << reader.heard();
+            press("key KP_Add key y", hears("TextChanged insert 5 y"));
 
-            run("xdotool mousemove " + place_of_list + " click 1 key Down key Down");
-            EXPECT_TRUE(eventually([&] {
-                reader.heard();
-                return reader.name(reader.focus()) == "York";
-            })) << "the row that is chosen in the open list";
-
-            run("xdotool key Escape key alt+f");
-            EXPECT_TRUE(eventually([&] {
-                reader.heard();
-                return reader.name(reader.focus()) == "Save";
-            }));
+            press("mousemove " + place_of_list + " click 1",
+                  [&] { return SendMessageW(towns, CB_GETDROPPEDSTATE, 0, 0) == 1; });
+            press("key Down key Down", comes_to("York"));  // the row that is chosen in the open list
+            press("key Escape key alt+f", comes_to("Save"));
             EXPECT_EQ(reader.focused(desktop), std::vector<std::string>{"Save"});
             run("xdotool key Escape key Escape");
             listener::thing around;

@@ -44,8 +44,10 @@ std::u16string number_behind(const typed_form& form, std::u16string_view written
 
 // In the order of the format; with a part that this doesn't have, as people of the country write it.
 std::u16string date_behind(const typed_form& form, std::u16string_view written) {
-    std::u16string plain = gui::moment_behind(written, mask_kind_of(form.its_type), mask_to_type(form),
-                                              *form.there, form.this_year);
+    const gui::mask_kind kind = mask_kind_of(form.its_type);
+    std::u16string plain = gui::moment_as_shown(written, kind, form.format, *form.there);
+    if (plain.empty())
+        plain = gui::moment_behind(written, kind, mask_to_type(form), *form.there, form.this_year);
     if (!plain.empty()) return plain;
     value item;
     const std::u16string text = shr::date_in_numbers(written, *form.there, form.this_year);

@@ -292,7 +292,9 @@ std::optional<std::intptr_t> track_control::answer_input(std::uint32_t number, s
             if (holds_ != holds::key) return std::nullopt;
             release();
             return 0;
-        case WM_KILLFOCUS: release(); return std::nullopt;
+        case WM_KILLFOCUS:
+            if (holds_ != holds::thumb) release();
+            return std::nullopt;
         default: return std::nullopt;
     }
 }

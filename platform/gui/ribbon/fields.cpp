@@ -34,7 +34,7 @@ WNDPROC procedure_of(const char16_t* kind) {
 // Keys with Alt are for the window, such as the letters of its buttons. Of others it hears first, as from any
 // control; those that end the work with the field, or choose in its open list, are the bar's own.
 bool gives_to_window(HWND bar, std::uint32_t message, WPARAM first, LPARAM second) {
-    constexpr WPARAM own[]{VK_RETURN, VK_ESCAPE, VK_TAB};
+    constexpr WPARAM own[]{VK_RETURN, VK_ESCAPE};
     if (message == WM_KEYDOWN && !std::ranges::count(own, first))
         return SendMessageW(GetParent(bar), message, first, second) != 0;
     if (message != WM_SYSCHAR && (message != WM_SYSKEYDOWN || first == VK_UP || first == VK_DOWN))
@@ -338,8 +338,11 @@ void fields::answer(HWND window, std::uint16_t code) {
     if (!is_spin && code == CBN_SELCHANGE) return take_row(*which);
     if (!is_spin && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) takes_row_ = code == CBN_SELENDOK;
     if (!is_spin && code == CBN_CLOSEUP && takes_row_)
-        post_call(page_, [] {
-            if (const auto working = working_bar::current()) working->leave_field();
+        post_call(page_, [window] {
+            const auto working = lies_in(window, GetFocus()) ? working_bar::current() : nullptr;
+            if (!working) return;
+            working->leave_field();
+            working_bar::close_pages();
         });
     if (is_spin ? code != EN_CHANGE : code != CBN_EDITCHANGE) return;
     if (!which->before) which->before = which->shown;

@@ -7,6 +7,7 @@
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/pagewindow.h"
 #include "gui/ribbon/workingbar.h"
+#include "gui/window/input.h"
 
 namespace gui::ribbon {
 
@@ -35,6 +36,35 @@ draw::point place_of_tip(const item_window& in, const cell& which, bool is_mirro
     return {is_mirrored ? place.right - beside_edge : place.left + beside_edge, place.bottom};
 }
 
+std::vector<key_tips::tip> tips_of(const bar& of, item_window& in) {
+    const bool is_mirrored = style_of(of.window()).extended_style & WS_EX_LAYOUTRTL;
+    std::vector<std::u16string> texts;
+    std::vector<key_tips::tip> tips;
+    for (const cell& each : in.cells()) {
+        if (!in.can_act(each.handle)) continue;
+        texts.push_back(text_for_sign(of, each.handle));
+        tips.push_back({each.handle, {}, place_of_tip(in, each, is_mirrored)});
+    }
+    const std::vector<std::u16string> signs = signs_for(texts);
+    for (std::size_t i = 0; i < tips.size(); ++i) tips[i].sign = signs[i];
+    std::erase_if(tips, [](const key_tips::tip& each) { return each.sign.empty(); });
+    return tips;
+}
+
+std::vector<int> that_can_act(item_window& in) {
+    std::vector<int> all;
+    for (const cell& each : in.cells())
+        if (in.can_act(each.handle)) all.push_back(each.handle);
+    return all;
+}
+
+bool is_plain(std::uintptr_t key) { return (key >= u'0' && key <= u'9') || (key >= u'A' && key <= u'Z'); }
+
+char16_t letter_of(const input& pressed) {
+    if (!pressed.text.empty()) return pressed.text[0];
+    return is_plain(pressed.key) ? static_cast<char16_t>(pressed.key) : u'\0';
+}
+
 // Alt+Down opens menus, lists and pages, and presses nothing.
 bool opens(const item* which) {
     constexpr kind plain[] = {kind::tab_button, kind::large_button, kind::small_button, kind::check_box};
@@ -61,7 +91,7 @@ void working_bar::begin_keys(HWND in, bool with_tips, int marked) {
     keys_in_ = in;
     item_window* const now = with_keys();
     if (!now || over_) return end_keys();
-    if (with_tips) show_tips(*now);
+    if (with_tips) tips_.show(in, tips_of(*bar_, *now));
     mine().told_reader = false;
     if (marked) now->mark(marked);
 }
@@ -75,22 +105,8 @@ void working_bar::end_keys() {
 }
 
 void working_bar::cells_changed(HWND in) {
-    if (item_window* const shown = in == keys_in_ && tips_.shows() ? with_keys() : nullptr) show_tips(*shown);
-}
-
-void working_bar::show_tips(item_window& in) {
-    const bool is_mirrored = style_of(bar_->window()).extended_style & WS_EX_LAYOUTRTL;
-    std::vector<std::u16string> texts;
-    std::vector<key_tips::tip> tips;
-    for (const cell& each : in.cells()) {
-        if (!in.can_act(each.handle)) continue;
-        texts.push_back(text_for_sign(*bar_, each.handle));
-        tips.push_back({each.handle, {}, place_of_tip(in, each, is_mirrored)});
-    }
-    const std::vector<std::u16string> signs = signs_for(texts);
-    for (std::size_t i = 0; i < tips.size(); ++i) tips[i].sign = signs[i];
-    std::erase_if(tips, [](const key_tips::tip& each) { return each.sign.empty(); });
-    tips_.show(in.window(), std::move(tips));
+    if (item_window* const shown = in == keys_in_ && tips_.shows() ? with_keys() : nullptr)
+        tips_.show(in, tips_of(*bar_, *shown));
 }
 
 void working_bar::press_key(const input& what) {
@@ -105,7 +121,7 @@ void working_bar::press_key(const input& what) {
         case VK_ESCAPE: return step_back();
         case VK_LEFT: return go_across(is_mirrored ? 1 : -1);
         case VK_RIGHT: return go_across(is_mirrored ? -1 : 1);
-        case VK_TAB: return go_across(what.modifiers & MK_SHIFT ? -1 : 1);
+        case VK_TAB: return go_on(what.modifiers & MK_SHIFT ? -1 : 1);
         case VK_HOME: return go_across(INT_MIN);
         case VK_END: return go_across(INT_MAX);
         case VK_UP: return go_down(-1);
@@ -118,14 +134,32 @@ void working_bar::press_key(const input& what) {
     }
 }
 
+// Those of shortcuts, and letters with Alt that no tip has.
+bool working_bar::is_for_window(const input& what) const {
+    const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
+    if (alt == control || what.key == VK_MENU || what.key == VK_CONTROL) return false;
+    const bool is_letter = is_plain(what.key) || letter_of(what);
+    return control || (what.key >= VK_F1 && what.key <= VK_F24 && what.key != VK_F10) ||
+           (is_letter && !tips_.has(letter_of(what)) && !tips_.has(static_cast<char16_t>(what.key)));
+}
+
 void working_bar::press_letter(const input& what) {
-    const bool is_plain = (what.key >= u'0' && what.key <= u'9') || (what.key >= u'A' && what.key <= u'Z');
-    const char16_t letter = !what.text.empty() ? what.text[0]
-                            : is_plain         ? static_cast<char16_t>(what.key)
-                                               : u'\0';
+    const char16_t letter = letter_of(what);
+    if (letter && !tips_.shows()) return type_into_marked(what);
     // On a keyboard with other letters the key counts, too.
-    if (letter && tips_.shows() && !take_letter(letter) && is_plain && !over_)
+    if (letter && !take_letter(letter) && is_plain(what.key) && !over_)
         take_letter(static_cast<char16_t>(what.key));
+}
+
+// A field that is marked gets what is typed.
+void working_bar::type_into_marked(const input& what) {
+    const item_window* const in = with_keys();
+    const item* const which = in ? bar_->items.find(in->marked()) : nullptr;
+    if (!which || (which->kind != kind::combo_box && which->kind != kind::spin)) return;
+    const auto alive = shared_from_this();
+    act(which->handle, false);
+    if (page_with_focus())
+        win::this_thread().queue.return_input({std::make_shared<waiting_input>(input(what))});
 }
 
 bool working_bar::take_letter(char16_t letter) {
@@ -148,15 +182,28 @@ void working_bar::step_back() {
     begin_keys(back, had_tips, opener);
 }
 
+// From the tabs through the items of their page, and back.
+void working_bar::go_on(int step) {
+    auto* const shown = control_of<bar_window>(bar_->window());
+    auto* const page = shown ? control_of<item_window>(shown->page()) : nullptr;
+    const std::vector<int> all =
+        page && IsWindowVisible(page->window()) ? that_can_act(*page) : std::vector<int>();
+    if (all.empty() || (keys_in_ != shown->window() && keys_in_ != page->window())) return go_across(step);
+    if (keys_in_ == shown->window())
+        begin_keys(page->window(), false, step > 0 ? all.front() : all.back());
+    else if (page->marked() == (step > 0 ? all.back() : all.front()))
+        begin_keys(shown->window(), false, bar_->items.active());
+    else
+        go_across(step);
+}
+
 // To the next one that can act, in the order that people read.
 void working_bar::go_across(int step) {
     item_window* const shown = with_keys();
     if (!shown) return;
     item_window& in = *shown;
     tips_.hide();
-    std::vector<int> all;
-    for (const cell& each : in.cells())
-        if (in.can_act(each.handle)) all.push_back(each.handle);
+    const std::vector<int> all = that_can_act(in);
     if (all.empty()) return;
     const auto count = static_cast<std::int64_t>(all.size());
     const auto found = std::ranges::find(all, in.marked());
@@ -226,13 +273,14 @@ bool give_key_to_ribbon(HWND window, std::uintptr_t key, char16_t letter) {
         bar->minimize(!bar->minimized());
         return true;
     }
+    if (letter && !key_tips::has_letter(tips_of(*bar, *found), letter)) return false;
+    ReleaseCapture();  // of an open list
     // Without its field nobody works with the bar, so this ends what had begun there.
     if (const auto before = working_bar::current()) before->leave_field();
     const auto working = working_bar::begin(bar);
     working->begin_keys(bar->window(), true, letter ? 0 : bar->items.active());
-    if (!letter || working->take_letter(letter)) return true;
-    working->close();
-    return false;
+    if (letter) working->take_letter(letter);
+    return true;
 }
 
 }  // namespace gui

@@ -76,6 +76,11 @@ void key_tips::hide() {
     top_ = nullptr;
 }
 
+bool key_tips::has_letter(std::span<const tip> tips, char16_t letter) {
+    const std::u16string sign = large(letter);
+    return std::ranges::any_of(tips, [&](const tip& each) { return each.sign.starts_with(sign); });
+}
+
 std::optional<int> key_tips::type(char16_t letter) {
     const std::u16string typed = typed_ + large(letter);
     const auto fits = [&](const tip& each) { return each.sign.starts_with(typed); };

@@ -31,6 +31,8 @@ class key_tips {
     void show(HWND window, std::vector<tip> tips);  // above all that its surface shows
     void hide();
     bool shows() const { return !tips_.empty(); }
+    bool has(char16_t letter) const { return has_letter(tips_, letter); }
+    static bool has_letter(std::span<const tip> tips, char16_t letter);  // that a sign begins with
 
     // What has been typed so far, with this letter. The handle when that is a whole sign, 0 when some begin
     // so, and nothing when there is none.

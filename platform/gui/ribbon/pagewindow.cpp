@@ -91,13 +91,24 @@ void page_window::act_on(const cell& which, bool on_arrow) {
         return working_bar::begin(bar_)->open_page(*this, which, {0, layout_.beyond});
     if (bar_->items.find(which.handle, kind::panel))
         return working_bar::begin(bar_)->open_page(*this, which, {0, {which.handle}});
-    if (const HWND field = field_of(which.handle)) {
-        if (auto* const shown = control_of<bar_window>(bar_->window())) shown->note_focus();
-        SetFocus(field);
-        SendMessageW(GetFocus(), EM_SETSEL, 0, -1);
-        return;
-    }
+    if (field_of(which.handle)) return enter_field(which.handle);
     item_window::act_on(which, on_arrow);
+}
+
+void page_window::enter_field(int handle) {
+    const HWND field = field_of(handle);
+    if (auto* const shown = control_of<bar_window>(bar_->window())) shown->note_focus();
+    SetFocus(field);
+    if (lies_in(field, GetFocus())) SendMessageW(GetFocus(), EM_SETSEL, 0, -1);
+}
+
+int page_window::field_beside(int handle, bool backwards) {
+    std::vector<int> all;
+    for (const cell& each : cells())
+        if (field_of(each.handle) && can_act(each.handle)) all.push_back(each.handle);
+    if (backwards) std::ranges::reverse(all);
+    const auto found = std::ranges::find(all, handle);
+    return found == all.end() || found + 1 == all.end() ? 0 : *(found + 1);
 }
 
 void page_window::finish_field(int handle, bool takes_it) {

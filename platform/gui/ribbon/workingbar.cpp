@@ -4,6 +4,7 @@
 #include "gui/keys.h"
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/pagewindow.h"
+#include "win/cause.h"
 
 namespace gui::ribbon {
 
@@ -151,7 +152,9 @@ int working_bar::level_at(draw::point on_screen) const {
 // closes.
 bool working_bar::lets_pass(const input& what) {
     end_when_idle();
-    if (GetCapture() || mine().taker.get() != this) return true;  // such as the open list of a field
+    const bool is_tab = what.kind == input_kind::key_down && what.key == VK_TAB;
+    // Such as the open list of a field, where Tab takes the row and goes on.
+    if ((GetCapture() && !is_tab) || mine().taker.get() != this) return true;
     switch (what.kind) {
         case input_kind::button_down: {
             if (keys_in_) return false;
@@ -174,13 +177,14 @@ bool working_bar::lets_pass(const input& what) {
         case input_kind::key_down:
         case input_kind::key_up:
             return !keys_in_ && page_with_focus() && what.key != VK_RETURN && what.key != VK_ESCAPE &&
-                   what.key != VK_TAB;
+                   (what.key != VK_TAB || what.modifiers & MK_CONTROL);
         default: return true;
     }
 }
 
 // A press on what has opened a page closes it.
 bool working_bar::wants(const input& what) const {
+    if (what.kind == input_kind::key_down && keys_in_) return !is_for_window(what);
     if (what.kind != input_kind::button_down) return true;
     return std::ranges::any_of(pages_, [&](const opened& each) {
         const auto* const from = control_of<item_window>(each.from);
@@ -201,10 +205,18 @@ void working_bar::take(const input& what) {
     menu_key_ = what.key == VK_MENU;
     if (keys_in_) return press_key(what);
     if (page_window* const with_field = page_with_focus()) {
+        const int field = with_field->field_with_focus();
+        const HWND focus = GetFocus();
         keep_control(with_field->window(), [&] {
-            with_field->finish_field(with_field->field_with_focus(), what.key != VK_ESCAPE);
+            with_field->finish_field(field, what.key != VK_ESCAPE);
+            if (what.key != VK_TAB || GetFocus() != focus || with_field->gone()) return;
+            const win::brought_about by_key(win::count_act());
+            if (const int next = with_field->field_beside(field, what.modifiers & MK_SHIFT))
+                with_field->enter_field(next);
         });
-        if (page_with_focus()) give_back_focus();
+        if (GetFocus() != focus || !page_with_focus()) return;
+        give_back_focus();
+        if (what.key != VK_ESCAPE) close_to(0);
     } else if (what.key == VK_ESCAPE && !pages_.empty()) {
         close_to(pages_.size() - 1);
     } else if (auto* const page = pages_.empty() ? nullptr : control_of<item_window>(pages_.back().window)) {

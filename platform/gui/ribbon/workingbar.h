@@ -71,10 +71,12 @@ class working_bar final : public input_taker, public std::enable_shared_from_thi
 
     // keys.cpp
     item_window* with_keys() const;
-    void show_tips(item_window& in);
     void press_key(const input& what);
+    bool is_for_window(const input& what) const;
     void press_letter(const input& what);
+    void type_into_marked(const input& what);
     void step_back();
+    void go_on(int step);
     void go_across(int step);
     void go_down(int step);
     void act(int handle, bool on_arrow);

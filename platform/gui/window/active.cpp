@@ -92,7 +92,8 @@ bool activate(HWND window, reason why) {
     if (old) tell_inactive(old, window);
     if (state.active != window) return state.active != nullptr;
     if (!window) {
-        if (state.capture) SendMessageW(state.capture, WM_CANCELMODE, 0, 0);
+        const bool goes_on = why == reason::call && is_held(old);
+        if (state.capture && !goes_on) SendMessageW(state.capture, WM_CANCELMODE, 0, 0);
         set_focus(nullptr);
         return true;
     }
@@ -143,12 +144,14 @@ void return_focus(HWND usable_again) {
     if (mine().active == top) return_to_field(top);
 }
 
+bool is_held(HWND window) { return is_pressed() && lies_in(window, mine().capture); }
+
 void forget_foreground(HWND window) { foreground.compare_exchange_strong(window, nullptr); }
 
-void leave_active(HWND window) {
+void leave_active(HWND window, bool keeps_pointer) {
     const win::brought_about nobody(0);  // has chosen what comes next
     thread_state& state = mine();
-    if (lies_in(window, state.capture)) ReleaseCapture();
+    if (lies_in(window, state.capture) && !keeps_pointer) ReleaseCapture();
     if (state.active == window) {
         const HWND next = next_active(window);
         activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
@@ -209,7 +212,7 @@ bool EnableWindow(HWND window, bool enable) {
         if (enable) {
             gui::change_style(window, 0, WS_DISABLED);
         } else {
-            SendMessageW(window, WM_CANCELMODE, 0, 0);
+            if (!gui::is_held(window)) SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
             gui::displace_focus(window);
             if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);

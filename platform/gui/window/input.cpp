@@ -214,6 +214,31 @@ bool is_for_nobody(const input& what, const target& to, const MSG& message) {
     return is_known_already;
 }
 
+// Whoever drags something in a window goes on when that is enabled and visible again. If he lets go before
+// that, it is over. False for all other input.
+bool waits_for_held(const std::shared_ptr<waiting_input>& pointer) {
+    thread_state& state = mine();
+    const HWND held = state.capture;
+    if (!held || can_have_focus(held)) return false;
+    if (pointer->what.kind == input_kind::pointer_moved) {
+        win::this_thread().queue.drop_input(*pointer);
+        state.missed_move = pointer;
+        return true;
+    }
+    if (pointer->what.kind != input_kind::button_up && pointer->what.kind != input_kind::button_down)
+        return false;
+    state.missed_move = nullptr;
+    SendMessageW(held, WM_CANCELMODE, 0, 0);
+    return state.capture != held;
+}
+
+bool return_move() {
+    thread_state& state = mine();
+    if (!state.missed_move || (state.capture && !can_have_focus(state.capture))) return false;
+    win::this_thread().queue.return_input({std::exchange(state.missed_move, nullptr)});
+    return true;
+}
+
 bool may_be_input(const win::message_filter& filter) {
     if (!filter.first && !filter.last) return true;
     return filter.first <= WM_MOUSEHWHEEL && filter.last >= WM_NCMOUSEMOVE;
@@ -246,7 +271,7 @@ bool waiting_input::join(const raw_input& next) {
     return true;
 }
 
-static bool is_pressed() {
+bool is_pressed() {
     return std::ranges::any_of(std::array{VK_LBUTTON, VK_RBUTTON, VK_MBUTTON},
                                [](int button) { return GetKeyState(button) < 0; });
 }
@@ -292,7 +317,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         for (auto& [window, call] : std::exchange(mine().after_press, {})) post_call(window, std::move(call));
         return result::handled;
     }
-    if (return_answered()) return result::handled;
+    if (return_answered() || return_move()) return result::handled;
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0;
          const auto waiting = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
@@ -312,6 +337,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             give_to(*taker, *waiting, what);
             return result::handled;
         }
+        if (pointer && waits_for_held(waiting)) return result::handled;
         target to;
         if (pointer) {
             to = pointer_target(what);

@@ -38,6 +38,7 @@ extern std::atomic<clipboard_giver> clipboard_source;
 // input.cpp
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message);
 
+bool is_pressed();     // a button of the pointer
 void leave_pointer();  // it is over none of the thread's windows any more
 
 // keyboard.cpp

@@ -166,6 +166,8 @@ struct thread_state final : win::thread_part {
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
     pen_moves moves;
     click last_click;
+    // The latest for a window that holds the pointer and could not take it.
+    std::shared_ptr<waiting_input> missed_move;
     // What the key message taken last gives as text.
     std::uint32_t key_time = 0;
     std::uintptr_t key = 0;
@@ -294,7 +296,11 @@ enum class reason { call, click, display };
 bool activate(HWND window, reason why);
 void take_default_focus(HWND window);  // as WM_ACTIVATE does by default
 void forget_foreground(HWND window);
-void leave_active(HWND window);         // it is hidden, disabled or destroyed: another one is next
+// It is hidden, disabled or destroyed: another one is next.
+void leave_active(HWND window, bool keeps_pointer = false);
+// Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
+// if the program disables or hides the window for a moment.
+bool is_held(HWND window);
 void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
 void return_focus(HWND usable_again);   // to what was displaced from there
 bool can_have_focus(HWND window);       // now

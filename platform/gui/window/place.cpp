@@ -96,7 +96,7 @@ class placing {
         const bool changed = sizes_ || changes_frame || (now_.parent && (moves_ || shows_ || reorders_));
         if (changed && !has(SWP_NOREDRAW)) invalidate_outer(window_);
         if (hides_ && now_.parent) displace_focus(window_);
-        if (hides_) leave_active(window_);
+        if (hides_) leave_active(window_, is_held(window_));
         if (shows_ && now_.parent) return_focus(window_);
         if (activates) activate(window_, reason::call);
         part* const its_part = part_of(window_);

@@ -62,7 +62,7 @@ void repeat(HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
     // The thumb may have come under the pointer, which ends it.
     const draw::point place = mine().pointer - outer_on_screen(held.window).corner();
     held.inside = bar_layout(held.window, held.bar).at(place) == held.part;
-    step();
+    if (can_have_focus(held.window)) step();
 }
 
 void invalidate_bar(HWND window, int bar) {

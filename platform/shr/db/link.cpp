@@ -86,7 +86,7 @@ SQLUINTEGER attribute_of(SQLHDBC handle, SQLINTEGER attribute) {
 
 // Of a text that has ended the transaction.
 fate end_in(const sql_text& text) {
-    return text.has_statement({"rollback", "abort"}) ? fate::rolled_back : fate::committed;
+    return text.has_statement({"rollback", "abort"}) ? fate::lost : fate::committed;
 }
 
 }  // namespace
@@ -435,7 +435,6 @@ outcome connection::commit() {
     return ready ? ended : ready;
 }
 outcome connection::rollback() {
-    link_->parts.tell_end(fate::rolled_back);
     (void)link_->break_works_off(false);  // all else goes as well
     link_->drop_results();
     return link_->end_transaction(SQL_ROLLBACK);
@@ -466,7 +465,7 @@ void connection::lose_work() {
     link_->lose_work();
 }
 std::shared_ptr<const fate> connection::follow_work() {
-    return link_->autocommit || !link_->has_begun() ? nullptr : link_->parts.follow();
+    return link_->has_begun() ? link_->parts.follow() : nullptr;
 }
 
 outcome connection::reset() {

@@ -110,15 +110,13 @@ void event_parts::release(std::size_t place) {
 }
 
 void event_parts::note_control(const sql_text& ran) {
-    if (!events_) return;
     for (const std::span<const token> statement : ran.statements()) {
         const std::u16string name = plain_name(statement.back());
         if (statement[0].is("savepoint"))
             all_.push_back({name, false});
-        else if (statement[0].is("rollback")) {
-            tell(fate::rolled_back, place_of(name));
+        else if (statement[0].is("rollback"))
             go_back(name);
-        } else if (statement[0].is("release") && has_savepoint(name))
+        else if (statement[0].is("release") && has_savepoint(name))
             release(place_of(name));
     }
 }

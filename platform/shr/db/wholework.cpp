@@ -20,15 +20,16 @@ outcome whole_work::begin() {
     link& over = *over_.link_;
     outcome done = over.state();
     if (!done) return done;
-    if (over.autocommit) {
-        kind_ = kind::own_transaction;
-        done = over.set_autocommit(false);
-    } else if (!over.has_begun()) {
-        kind_ = kind::first_in_transaction;
-    } else {
+    // That of another connection over the handle may be open, also with autocommit.
+    if (over.has_begun()) {
         kind_ = kind::within_transaction;
         savepoint_ = over.new_name();
         done = run(over, u"savepoint ");
+    } else if (over.autocommit) {
+        kind_ = kind::own_transaction;
+        done = over.set_autocommit(false);
+    } else {
+        kind_ = kind::first_in_transaction;
     }
     if (!done) return done;
     (link_ = &over)->works.push_back(this);

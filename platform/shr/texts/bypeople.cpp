@@ -8,6 +8,7 @@
 #include "shr/country.h"
 #include "shr/number.h"
 #include "shr/textview.h"
+#include "shr/typedwords.h"
 #include "win/icu.h"
 
 namespace shr {
@@ -311,19 +312,6 @@ bool has_date_in_numbers(std::u16string_view text) {
     return parts_numbers(take_part(rest).sign) && !take_part(rest).number.empty();
 }
 
-bool is_in_word(char16_t unit) { return unit >= u'A' && unit != u'’' && !is_any_blank(unit); }
-
-// Calls `take` with each word's begin and end, until it says no.
-template <class Text, class Take>
-bool each_word(Text& text, const Take& take) {
-    for (auto word = std::ranges::find_if(text, is_in_word); word != text.end();) {
-        const auto end = std::find_if_not(word, text.end(), is_in_word);
-        if (!take(word, end)) return false;
-        word = std::find_if(end, text.end(), is_in_word);
-    }
-    return true;
-}
-
 // What people write beside the numbers and names of a date, and their long dates don't.
 constexpr std::u16string_view words_of_dates[]{
     u"st",   u"nd",   u"rd",  u"th",   u"er",     u"re",     u"e",   u"o",   u"º",    u"ª",
@@ -439,7 +427,9 @@ bool is_clear_date(std::u16string_view in_numbers, const country& there) {
     const part_of_date first = take_part(in_numbers), second = take_part(in_numbers),
                        third = take_part(in_numbers);
     const std::u16string_view year = first.number.size() == 4 ? first.number : third.number;
-    if (!parts_numbers(first.sign) || second.number.empty() || year.size() != 4) return true;
+    if (!parts_numbers(first.sign) || second.number.empty()) return true;
+    // 69 may be 2026 or 1969 there.
+    if (year.size() != 4) return !there.has_other_calendar || !parts_numbers(second.sign) || year.empty();
     if (there.has_other_calendar && (year < u"1800" || year >= u"2200")) return false;
     const bool is_known = there.is_plain || there.dates != country::year_first ||
                           there.has_day_before_month || first.sign == u'.' || first.number.size() == 4;

@@ -18,9 +18,8 @@ std::shared_ptr<gridlet::semantic_functions> find(COB_THIS* session, OB_OBJECT* 
 // Its number in the engine; 0 for none.
 gridlet::number find_number(COB_THIS* session, OB_OBJECT* object);
 
-// Gridlets of the session hear that what was written over a connection is taken back, or let go of it.
-enum class ended { work, connection };
-void tell_end(COB_THIS* session, ended what, const shr::db::connection& over);
+// Gridlets of the session let go of it.
+void connection_ends(COB_THIS* session, const shr::db::connection& ended);
 
 // What the event that runs in the Gridlet answers, whatever its script returns. False when none runs.
 [[nodiscard]] bool set_action_code(COB_THIS* session, OB_OBJECT* object, std::int32_t code);

@@ -45,6 +45,8 @@ void write_back(COB_THIS* session, ot_refpak* packet, value_record& value);
 // What a receiver makes. The place owns and holds it, also a part of it after a failure, and must not move.
 // Null for a class that the session has not.
 OB_RUNTIME_CLASS* runtime_class_of(COB_THIS* session, ob_class_hndl handle);
+// Of a type that the group's declarations name.
+ob_class_hndl declared_class(COB_THIS* session, std::uint16_t group_id, std::uint16_t type);
 // The flags that scripts give a value of the type.
 inline std::uint16_t flags_of_received(COB_THIS* session, ob_class_hndl type) {
     return ot_flags_for_type(session, type) | value_flag::declared;

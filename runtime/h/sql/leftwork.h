@@ -44,6 +44,8 @@ class served_call {
 };
 // The call fails, and its caller is about to hear of it. Gives what that one decides about.
 left_works leave_work(COB_THIS* session);
+// What callers have given up here goes before the session does anything else.
+void end_given_up(COB_THIS* session);
 // The running event has been told of it.
 void take_over(COB_THIS* session, left_works left);
 

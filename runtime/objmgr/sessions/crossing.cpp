@@ -71,6 +71,11 @@ void hold_received(value_record* place, OB_OBJECT* object, bool is_item) {
     ob_add_reference_entry(object, place, is_item);
 }
 
+ob_class_hndl declared_class(COB_THIS* session, std::uint16_t group_id, std::uint16_t type) {
+    if (!is_class_type(type)) return class_handle(no_index, type);
+    return class_handle(is_system_class(type) ? session->system_typedef_group_id : group_id, type);
+}
+
 // The items begin empty: initial ones would be made only to be replaced.
 ob_array* make_received_array(COB_THIS* session, value_record* place, ob_class_hndl item_class,
                               std::uint16_t item_flags, std::span<const ob_array_bound> bounds,

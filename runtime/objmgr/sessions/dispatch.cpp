@@ -1,5 +1,6 @@
 #include "objmgr/dispatch.h"
 
+#include "engine/runstate.h"
 #include "objmgr/objects.h"
 #include "objmgr/session.h"
 #include "objmgr/tracecategories.h"
@@ -84,6 +85,7 @@ bool dispatch_step(COB_THIS* session, dispatching& loop) {
     bool failed = false;
     OB_REQUEST* request = nullptr;
     loop.result = loop.queue->nextRequest(loop.mode, &request);
+    sql::end_given_up(session);
     if (loop.result < 0) {
         loop.exit = 1;
         failed = true;
@@ -109,6 +111,19 @@ bool may_dispatch(COB_THIS* session) { return session->request_queue && ob_is_ow
 bool objmgr::take_message(COB_THIS* session) {
     std::uint32_t taken, exit = 0;
     return pump_message(session, &taken, &exit) != status::nothing_done;
+}
+
+bool objmgr::is_interrupted(const COB_THIS* session) {
+    return session->pending_exception || session->run->current_error || session->stop_requested;
+}
+
+bool objmgr::run_waiting_requests(COB_THIS* session, whose_requests which) {
+    bool worked = false;
+    std::uint32_t more;
+    for (std::size_t left = session->request_queue->waiting(); left && !is_interrupted(session); --left)
+        worked |= ob_execute_single_message(session, which == whose_requests::own, 0, &more) !=
+                  status::nothing_done;
+    return worked;
 }
 
 OB_DISPATCH_HANDLER* ob_set_windows_dispatch_handler(COB_THIS* session, OB_DISPATCH_HANDLER* handler) {

@@ -17,6 +17,7 @@
 #include "objmgr/tracecategories.h"
 #include "objmgr/variables.h"
 #include "sessionobject.h"
+#include "sessionwaits.h"
 #include "systemtypes/gridlet.h"
 #include "systemtypes/remote.h"
 #include "types/overloads.h"
@@ -68,10 +69,7 @@ bool refers_to_item(const expr_stack_slot& operand) {
 // declaration.
 bool make_empty_array(COB_THIS* session, value_record& value, std::uint16_t group_id, std::uint16_t type,
                       std::uint16_t null = 0) {
-    const std::uint16_t items_group = !is_class_type(type)    ? std::uint16_t{no_index}
-                                      : is_system_class(type) ? session->system_typedef_group_id
-                                                              : group_id;
-    const ob_class_hndl items = class_handle(items_group, type);
+    const ob_class_hndl items = declared_class(session, group_id, type);
     const auto flags = static_cast<std::uint16_t>(flags_of_received(session, items) | null);
     value = {0, static_cast<std::uint16_t>(value_word::array | null), type};
     return make_received_array(session, &value, items, flags, {}, 0);
@@ -104,8 +102,10 @@ void name_type(value_record& value, const value_record& declared) {
 
 // Unless the failure has raised an error of its own.
 void report(COB_THIS* session, ob_status done, std::uint32_t message, const char16_t* name) {
-    if (done < 0 && !session->pending_exception && !session->run->current_error)
-        rt_formatted_error(session, message, name ? name : u"<unknown>");
+    if (done >= 0 || session->pending_exception || session->run->current_error) return;
+    std::u16string told = name ? name : u"<unknown>";
+    if (done == endless_wait) told += u": the object's session waits for this one";
+    rt_formatted_error(session, message, told.c_str());
 }
 
 void report_field(COB_THIS* session, ob_status done, const OB_RUNTIME_CLASS* its_class,
@@ -306,7 +306,7 @@ value_record* OB_OBJECT_REMOTE::getFieldLvalue(std::uint32_t field) {
     else if (done >= 0 && !holds_object(result))
         ot_free_out_node(caller, &result);
     value_record* value = done >= 0 && in_use.exists() ? &read_fields_[field] : nullptr;
-    report_field(caller, value ? done : status::fail, its_class, field);
+    report_field(caller, value || done < 0 ? done : status::fail, its_class, field);
     return value;
 }
 

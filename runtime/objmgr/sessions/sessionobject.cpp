@@ -11,6 +11,7 @@
 #include "objmgr/processmanager.h"
 #include "objmgr/prototypes.h"
 #include "objmgr/requestqueue.h"
+#include "sessionwaits.h"
 #include "sql/transactions.h"
 
 using namespace objmgr;
@@ -223,7 +224,8 @@ ob_status objmgr::send_and_wait(COB_THIS* session, OB_ISESSION* target, OB_REQUE
     ob_push_reply_frame(session, request->getSequenceNo());
     // Asked with the frame there: whoever closes the session later ends this wait too.
     bool is_open = !session->local_session || session->local_session->getCloseState() == session_open;
-    ob_status result = is_open ? target->addRequest(request) : status::fail;
+    const session_wait wait(session, target);
+    ob_status result = !is_open ? status::fail : wait.may_end() ? target->addRequest(request) : endless_wait;
     // One that ran at once has answered, however it went.
     was_sent = result >= 0 || session->request_queue->isReplyReady();
     if (!was_sent) {

@@ -293,7 +293,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            if (held_ != held::no) release(false);
+            if (held_ == held::by_key) release(false);
             if (gone()) return 0;
             break;
         default:

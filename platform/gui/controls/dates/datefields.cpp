@@ -96,10 +96,12 @@ std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::coun
 std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by) {
     std::u16string order, date, time;
     char16_t sign = 0, last = 0;
+    std::size_t digits_of_year = 4;
     for (const date_field& each : fields_of_mask(mask, by)) {
         const char16_t letter = u" ?ymdhms?"[each.what];
         if (is_part_of_day(each)) {
             order += letter;
+            if (letter == u'y' && each.letters < 3) digits_of_year = 3;  // 3 has room for all of it
         } else if (each.what == date_field::fixed) {
             if (const std::size_t at = each.text.find_first_of(u"./-");
                 !order.empty() && order.size() < 3 && at != each.text.npos)
@@ -117,7 +119,7 @@ std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by)
     if (!sign) date = by.short_date();
     for (const char16_t letter : sign ? order : std::u16string()) {
         if (!date.empty()) date += sign;
-        date.append(letter == u'y' ? 4 : 2, letter);
+        date.append(letter == u'y' ? digits_of_year : 2, letter);
     }
     return time.empty() ? date : date + u' ' + time;
 }
@@ -217,6 +219,110 @@ std::u16string text_of(const date_field& field, const shr_datetime& value, bool 
         default: break;
     }
     return number_text(number, field.letters);
+}
+
+namespace {
+
+// Takes one part of a text after the other.
+class shown_text {
+  public:
+    explicit shown_text(std::u16string_view text) : rest_(shr::trimmed(text)), length_(rest_.size()) {}
+
+    bool is_done() const { return rest_.empty(); }
+    // Nobody sees blanks at the ends.
+    bool take(std::u16string_view words) {
+        for (const char16_t each : words) {
+            const bool is_blank = shr::is_any_blank(each);
+            if (is_blank && (rest_.empty() || rest_.size() == length_)) continue;
+            if (rest_.empty() ||
+                (is_blank ? !shr::is_any_blank(rest_[0]) : shr_fold_case(rest_[0]) != shr_fold_case(each)))
+                return false;
+            rest_.remove_prefix(1);
+        }
+        return true;
+    }
+    // The place of the longest name that stands there, or -1.
+    template <std::size_t count>
+    int take_name(const std::array<std::u16string_view, count>& names) {
+        const std::u16string text = shr::folded(rest_);
+        int found = -1;
+        std::size_t length = 0;
+        for (std::size_t i = 0; i < count; ++i)
+            if (names[i].size() > length && text.starts_with(shr::folded(names[i])))
+                found = static_cast<int>(i), length = names[i].size();
+        rest_.remove_prefix(length);
+        return found;
+    }
+    // More digits may follow the first one of the last number.
+    int take_number(std::size_t least, std::size_t most) {
+        std::size_t length = 0;
+        int number = 0;
+        for (; length < std::min(most, rest_.size()) && shr::is_digit(rest_[length]); ++length)
+            number = 10 * number + (rest_[length] - u'0');
+        if (length < (length == rest_.size() ? most : least)) return -1;
+        rest_.remove_prefix(length);
+        return number;
+    }
+
+  private:
+    std::u16string_view rest_;
+    const std::size_t length_;
+};
+
+// -1 when something else stands there.
+int take_field(shown_text& text, const date_field& field, const shr::country& by) {
+    const bool is_short = field.letters == 3;
+    switch (field.what) {
+        case date_field::fixed: return text.take(field.text) ? 0 : -1;
+        case date_field::weekday: return text.take_name(is_short ? by.short_days : by.days);
+        case date_field::half: {
+            constexpr std::array<std::u16string_view, 2> letters{u"A", u"P"}, whole{u"AM", u"PM"};
+            return text.take_name(field.letters > 3 ? whole : letters);
+        }
+        case date_field::year: {
+            const int year = field.letters > 2 ? text.take_number(4, 4) : text.take_number(2, 2);
+            return year < 0 || field.letters > 2 ? year : year + (year < 50 ? 2000 : 1900);
+        }
+        case date_field::month:
+            if (field.letters > 2) {
+                const int month = text.take_name(is_short ? by.short_months : by.months);
+                return month < 0 ? month : month + 1;
+            }
+            break;
+        default: break;
+    }
+    return text.take_number(field.letters > 1 ? 2 : 1, 2);
+}
+
+}  // namespace
+
+std::optional<shr_datetime> moment_shown(std::u16string_view text, const std::vector<date_field>& fields,
+                                         const shr::country& by) {
+    shown_text rest(text);
+    std::array<int, date_field::half + 1> numbers;
+    numbers.fill(-1);
+    for (const date_field& each : fields) {
+        const int number = take_field(rest, each, by);
+        int& known = numbers[each.what];
+        if (number < 0 || (each.what != date_field::fixed && known >= 0 && known != number)) return {};
+        known = number;
+    }
+    const int year = numbers[date_field::year];
+    if (!rest.is_done() || (by.has_other_calendar && year >= 0 && (year < 1800 || year >= 2200))) return {};
+    const bool halves = numbers[date_field::half] >= 0;
+    shr_datetime made{.year = 100, .month = 0, .day = 1};
+    for (int what = date_field::year; what <= date_field::half; ++what) {
+        const int number = numbers[static_cast<std::size_t>(what)];
+        const date_field field{static_cast<date_field::kind>(what)};
+        const field_range range = range_of(field, halves);
+        if (number < 0) continue;
+        if (number < range.least || number > range.most) return {};
+        put(field, number, halves, made);
+        if (value_of(field, made, halves) != number) return {};
+    }
+    const int weekday = numbers[date_field::weekday];
+    if (weekday >= 0 && weekday != static_cast<int>(shr_date_day_number(&made))) return {};
+    return made;
 }
 
 field_range range_of(const date_field& field, bool halves) {

@@ -26,10 +26,15 @@ inline bool is_part_of_day(const date_field& field) {
 
 std::vector<date_field> fields_of_mask(std::u16string_view mask, const shr::country& by);
 // The same date and time in numbers, in the order of the mask: how people type what it shows with names.
-// Empty when a part of the date is missing.
+// Empty when a part of the date is missing. A year that the mask shows with two digits is "yyy" there: a
+// whole one, which people may write as they see it.
 std::u16string mask_in_numbers(std::u16string_view mask, const shr::country& by);
 std::u16string text_of(const date_field& field, const shr_datetime& value, bool halves,
                        const shr::country& by);
+// The moment of which somebody has written all that the fields show, with their names and words. What they
+// don't show is the beginning of this century. Nothing for any other text, which may mean much.
+std::optional<shr_datetime> moment_shown(std::u16string_view text, const std::vector<date_field>& fields,
+                                         const shr::country& by);
 // Signs between the fields of a date, of which people may type any for another.
 inline bool parts_dates(char16_t sign) { return sign == u'.' || sign == u'/' || sign == u'-'; }
 // What a date that somebody writes begins with: 2026-12-31 with the year, 5.3.2026 with the day, all else as

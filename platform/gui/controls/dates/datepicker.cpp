@@ -220,8 +220,10 @@ void picker_control::edit_text() {
 void picker_control::take_text(const std::u16string& typed) {
     NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed.c_str(), value_, 0};
     const std::u16string in_numbers = mask_in_numbers(mask_, by_);
-    std::u16string plain =
-        moment_behind(typed, kind_of(fields_), in_numbers.empty() ? mask_ : in_numbers, by_, this_year());
+    std::u16string plain = moment_as_shown(typed, kind_of(fields_), mask_, by_);
+    if (plain.empty())
+        plain =
+            moment_behind(typed, kind_of(fields_), in_numbers.empty() ? mask_ : in_numbers, by_, this_year());
     if (plain.empty()) plain = shr::date_as_plain(shr::date_in_numbers(typed, by_, this_year()), by_);
     shr_datetime read{};
     if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_date)) {

@@ -106,9 +106,11 @@ std::optional<int> date_mask::number_in(const std::u16string& text, int field) c
     }
     if (what != date_field::year) return number;
     // 2627 are two years, the second of which was typed over the first.
-    const bool is_short = place.end - place.begin == 2,
-               is_twice = letters == short_or_whole && number / 100 != 19 && number / 100 != 20;
+    const bool is_short = place.end - place.begin == 2;
+    const bool is_twice =
+        is_of_picker_ && letters == short_or_whole && number / 100 != 19 && number / 100 != 20;
     if (!is_short && !is_twice) return number;
+    if (!knows_short_years()) return std::nullopt;
     return number % 100 + (number % 100 < 50 ? 2000 : 1900);
 }
 

@@ -90,6 +90,11 @@ class date_mask final : public place_mask {
     }
     // A whole year may be typed where two digits stand, unless an hour follows.
     bool has_short_year() const { return kind_ == shr_kind_date && length_of(date_field::year) == 2; }
+    // 69 may be 2026 or 1969 in some countries, unless people see such years.
+    bool knows_short_years() const {
+        return !by_.has_other_calendar || is_of_picker_ ||
+               fields_[static_cast<std::size_t>(number_of(date_field::year))].letters < 4;
+    }
     std::optional<int> year_in(const std::u16string& text) const;
     std::u16string with_year(const std::u16string& text, int this_year) const;
     std::u16string with_ends(const std::u16string& text, int this_year) const;

@@ -104,7 +104,10 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
 // A mask tells the order that it shows.
 bool date_mask::is_clear_day(std::u16string_view text) const {
     const bool begins_with_year = std::ranges::find_if(fields_, is_part_of_day)->what == date_field::year;
-    return shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
+    // What a short year means decides number_in().
+    const bool has_year = std::ranges::any_of(
+        numbers_in(text), [](const written_number& each) { return each.digits.size() > 3; });
+    return !has_year || shr::is_clear_date(text, by_) || (!begins_with_year && !by_.has_other_calendar);
 }
 
 // 9.5 may become 9.50, or mean half an hour. Before a day is whole a word may belong to that.
@@ -152,7 +155,8 @@ void date_mask::write(masked_text& made, int field, std::u16string_view digits, 
     std::u16string typed(digits);
     if (its.what == date_field::year) {
         if (length == 2) typed = short_year(digits);
-        if (length == 4 && is_ended && typed.size() == 2) typed.insert(0, typed[0] < u'5' ? u"20" : u"19");
+        if (length == 4 && is_ended && typed.size() == 2 && knows_short_years())
+            typed.insert(0, typed[0] < u'5' ? u"20" : u"19");
     } else if (typed.size() == 1 && (is_ended || 10 * (typed[0] - u'0') > range_of(its, halves_).most)) {
         typed.insert(0, 1, u'0');
     }
@@ -342,6 +346,10 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
 
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
                                      std::u16string_view letters) const {
+    // Digits alone may be a part that is typed into a later field.
+    const bool may_be_all = from <= skip_fixed(0) || letters.find_first_not_of(u"0123456789") != letters.npos;
+    if (const auto own = may_be_all ? moment_shown(letters, fields_, by_) : std::nullopt)
+        return {{text_with(*own), places_.size()}};
     from = begin_of_time(from, letters);
     const int first = field_at(from);
     const written its = written_in(letters, first);

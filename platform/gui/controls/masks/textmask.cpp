@@ -3,6 +3,7 @@
 
 #include "gui/controls/masks/datemask.h"
 #include "shr/text.h"
+#include "shr/typedwords.h"
 
 namespace gui {
 
@@ -43,10 +44,23 @@ class no_mask final : public text_mask {
     }
 };
 
+int kind_of(mask_kind kind) {
+    return kind == mask_kind::time   ? shr_kind_time
+           : kind == mask_kind::date ? shr_kind_date
+                                     : shr_kind_datetime;
+}
+
+// An empty mask is the usual one.
+std::vector<date_field> fields_of(mask_kind kind, std::u16string_view mask, const shr::country& by) {
+    const std::u16string_view usual = kind == mask_kind::time   ? u"[time]"
+                                      : kind == mask_kind::date ? u"[shortdate]"
+                                                                : u"[shortdate] [time]";
+    return fields_of_mask(mask.empty() ? usual : mask, by);
+}
+
 }  // namespace
 
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by) {
-    const bool has_date = kind == mask_kind::date || kind == mask_kind::datetime;
     switch (kind) {
         case mask_kind::text: {
             if (mask.empty()) return std::make_unique<no_mask>();
@@ -61,15 +75,9 @@ std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view ma
         case mask_kind::date:
         case mask_kind::time:
         case mask_kind::datetime: {
-            const std::u16string_view usual = !has_date                 ? u"[time]"
-                                              : kind == mask_kind::date ? u"[shortdate]"
-                                                                        : u"[shortdate] [time]";
-            std::vector<date_field> fields = fields_of_mask(mask.empty() ? usual : mask, by);
+            std::vector<date_field> fields = fields_of(kind, mask, by);
             if (!date_mask::can_be_typed(fields)) return nullptr;
-            const int its_kind = !has_date                 ? shr_kind_time
-                                 : kind == mask_kind::date ? shr_kind_date
-                                                           : shr_kind_datetime;
-            return std::make_unique<date_mask>(its_kind, std::move(fields), by);
+            return std::make_unique<date_mask>(kind_of(kind), std::move(fields), by);
         }
         default: return nullptr;
     }
@@ -79,17 +87,28 @@ namespace {
 
 // Than the halves of the day and the mask's own ones, which are folded.
 bool has_other_words(std::u16string_view text, std::u16string_view own) {
-    const auto is_letter = [](char16_t each) { return each >= u'A' && !shr::is_any_blank(each); };
-    for (auto word = std::ranges::find_if(text, is_letter); word != text.end();) {
-        const auto end = std::find_if_not(word, text.end(), is_letter);
+    return !shr::each_word(text, [own](auto word, auto end) {
         const std::u16string_view its(word, end);
-        if (its != u"AM" && its != u"PM" && own.find(shr::folded(its)) == own.npos) return true;
-        word = std::find_if(end, text.end(), is_letter);
-    }
-    return false;
+        return its == u"AM" || its == u"PM" || own.find(shr::folded(its)) != own.npos;
+    });
 }
 
 }  // namespace
+
+std::u16string moment_as_shown(std::u16string_view written, mask_kind kind, std::u16string_view mask,
+                               const shr::country& by) {
+    const std::vector<date_field> fields = fields_of(kind, mask, by);
+    const auto has = [&](date_field::kind what) {
+        return std::ranges::find(fields, what, &date_field::what) != fields.end();
+    };
+    const bool is_whole = kind == mask_kind::time
+                              ? has(date_field::hour)
+                              : has(date_field::year) && has(date_field::month) && has(date_field::day);
+    const auto moment = is_whole ? moment_shown(written, fields, by) : std::nullopt;
+    std::array<char16_t, shr_datetime_text_size> plain;
+    return moment ? std::u16string(plain.data(), shr_datetime_format(plain.data(), &*moment, kind_of(kind)))
+                  : std::u16string();
+}
 
 std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                              const shr::country& by, int this_year) {

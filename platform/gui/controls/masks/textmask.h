@@ -69,6 +69,10 @@ class text_mask {
 
 // Null for a mask that nothing can be typed through. People of the country type there.
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
+// The plain text of a date or time that stands there as a display mask shows it, also one that has names and
+// can't be typed through. Empty for any other text, and when the mask has no whole date.
+std::u16string moment_as_shown(std::u16string_view written, mask_kind kind, std::u16string_view mask,
+                               const shr::country& by);
 // The plain text of a date or time that somebody has written in one piece, with all that the mask has. Empty
 // for any other text. A date without a year gets this one, if it is given.
 std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,

@@ -118,6 +118,21 @@ public function blob sell_in_parts ()
     return Blob("part")
 end function
 
+// By calls that it posts, which belong to it.
+public function string sell_later (string customer)
+    orders other = create orders
+    other.post sell(1)
+    case customer
+        when "twice"
+            this.post sell_later("")
+        when "fails"
+            wait_for(first_customer)
+        when "fails later"
+            this.post wait_for(first_customer)
+    end case
+    return "later"
+end function
+
 public function string sold ()
     long rows
     open_sales()
@@ -135,15 +150,38 @@ private subroutine open_sales ()
     execute immediate "insert or ignore into customers values (1)" using shop_books;
 end subroutine
 
-public function string kinds (int i, uint u, long l, byte b, longlong g, boolean f, real r, double d, string s)
-    any all[]
-    string told
-    int k
-    all = {i, u, l, b, g, f, r, d, s}
-    for k = 1 to UpperBound(all)
-        if IsNull(all[k]) then told += "- " else told += String(all[k]) + " "
+private function string told (any all[])
+    string made
+    int i
+    for i = 1 to UpperBound(all)
+        if IsNull(all[i]) then made += "- " else made += String(all[i]) + " "
     end for
-    return told
+    return made
+end function
+
+public function string kinds (int i, uint u, long l, byte b, longlong g, boolean f, real r, double d, string s)
+    return told({i, u, l, b, g, f, r, d, s})
+end function
+
+public function string other_kinds (char c, decimal m, ulong w, date t, time k, datetime z, any a)
+    return told({c, m, w, t, k, z, a})
+end function
+
+public function string lists (int i[], char c[], boolean f[], date t[])
+    any all[]
+    int k
+    for k = 1 to UpperBound(i)
+        all[4 * k - 3] = i[k]
+        all[4 * k - 2] = c[k]
+        all[4 * k - 1] = f[k]
+        all[4 * k] = t[k]
+    end for
+    return told(all)
+end function
+
+// No text is one of these.
+public function string things (slip one, orders other, connectprivilege which, slip slips[], orders all[], connectprivilege items[])
+    return told({IsNull(one), IsValid(other), IsNull(which), UpperBound(slips), UpperBound(all), UpperBound(items)})
 end function
 
 private function long secret ()

@@ -61,6 +61,80 @@ public subroutine test_marks ()
     FileOpen("text", fileline, filewrite, fileexclusive, fileappend, encodingutf8) // => -1
 end subroutine
 
+private function int open_by (filemode mode, fileaccess access, filewritemode how, encoding all[], int asked)
+    if asked = 0 then return FileOpen("each", mode, access, fileexclusive, how)
+    return FileOpen("each", mode, access, fileexclusive, how, all[asked])
+end function
+
+// What goes wrong when the same is written three times. Before that the file has a text in one of the encodings, is
+// missing (0) or empty (5).
+private function string write_often (filemode mode, filewritemode how, encoding all[], int asked, int before)
+    string wanted, text
+    int own = 1, file, round
+    FileDelete("each")
+    if before = 0 and asked > 0 then own = asked
+    if before = 5 then FileClose(FileOpen("each", filetext, filewrite))
+    if before > 0 and before < 5 then
+        own = before
+        make("each", all[own], "old")
+        if how = fileappend then wanted = "old"
+        if how = fileappend and mode = fileline then wanted = "old~r~n"
+    end if
+    for round = 1 to 3
+        file = open_by(mode, filewrite, how, all, asked)
+        if asked > 0 and asked <> own then
+            if file > 0 then return "opens"
+            return ""
+        end if
+        if file < 0 then return "fails in round " + String(round)
+        // A stream that is replaced has what is written, and nothing else, unless its encoding is named.
+        if mode = filestream and how = filereplace and asked = 0 and before + round > 1 then own = 1
+        if how = filereplace then wanted = ""
+        if mode = filestream then FileWriteEx(file, Blob("äb", all[own])) else FileWriteEx(file, "äb")
+        FileClose(file)
+        wanted += "äb"
+        if mode = fileline then wanted += "~r~n"
+        file = open_by(filetext, fileread, how, all, asked)
+        text = ""
+        FileReadEx(file, text)
+        FileClose(file)
+        if text <> wanted then return "has " + text
+    end for
+    return ""
+end function
+
+public subroutine test_what_works_once_works_again ()
+    filemode modes[] = {fileline, filestream, filetext}
+    filewritemode ways[] = {fileappend, filereplace}
+    encoding all[] = {encodingansi, encodingutf8, encodingutf16le, encodingutf16be}
+    string told, wrong
+    int mode, how, asked, before
+    for mode = 1 to 3
+        for how = 1 to 2
+            for asked = 0 to 4
+                for before = 0 to 5
+                    wrong = write_often(modes[mode], ways[how], all, asked, before)
+                    if wrong <> "" then told += String(mode) + String(how) + String(asked) + String(before) + " " + wrong + "; "
+                end for
+            end for
+        end for
+    end for
+    told                                                                    // => ""
+end subroutine
+
+// A program may write the mark itself.
+public subroutine test_marks_are_not_doubled ()
+    int file, i
+    blob mark = Blob(Char(-257), encodingutf8)
+    for i = 1 to 3
+        file = FileOpen("marked", filestream, filewrite, fileexclusive, filereplace, encodingutf8)
+        FileWriteEx(file, mark + Blob("a", encodingutf8))                   // => 4
+        FileWriteEx(file, mark)                                             // => 3
+        FileClose(file)
+        FileLength("marked")                                                // => 7
+    end for
+end subroutine
+
 public subroutine test_sharing ()
     make("shared", encodingansi, "abc")
     int held = FileOpen("shared")

@@ -3,9 +3,11 @@ global type chains from nonvisualobject
     ledger own, first, second, far
     connection link
     connectionlistener door
+    string seen
 end type
 
 public subroutine begin (string nothing)
+    witness = this
     own = create ledger
     SharedObjectRegister("ledger", "first")
     SharedObjectGet("first", first)
@@ -30,6 +32,15 @@ end subroutine
 public subroutine work (string steps)
     own.post work(steps)
 end subroutine
+
+// When the program hears that an event has failed.
+public subroutine look ()
+    seen = String(own.unsaved()) + " " + String(first.unsaved()) + " " + String(second.unsaved()) + " " + String(far.unsaved())
+end subroutine
+
+public function string seen_then ()
+    return seen
+end function
 
 public function string rows ()
     return own.rows() + first.rows() + second.rows() + far.rows()

@@ -1,12 +1,13 @@
 // Works in a database of its session as it is told, a letter for each step:
 //
-//     i inserts a row, c commits, r rolls back, x fails
+//     i inserts a row, g does it by a Gridlet, c commits, r rolls back, x fails
 //     a(...) has another ledger work, a<...> also catches its error
 //     a[...] does it by an event of that one, and waits for its end
 global type ledger from nonvisualobject
     string name
     ledger others[4]
     long row, ended
+    datastore store
 end type
 
 public subroutine meet (string called, ledger main, ledger first, ledger second, ledger far)
@@ -26,7 +27,15 @@ public subroutine meet (string called, ledger main, ledger first, ledger second,
             @FAR@
     end case
     connect;
+    string mistakes
+    store = create datastore
+    store.Create("update marks~nretrieve~nselect mark from marks;~nend retrieve~nlong mark key", mistakes)
+    store.SetTransObject(sqlca)
 end subroutine
+
+public function long unsaved ()
+    return store.ModifiedCount()
+end function
 
 public subroutine leave ()
     ledger nobody[4]
@@ -90,6 +99,10 @@ private subroutine take (string letter)
         when "i"
             row++
             insert into marks values (:row);
+        when "g"
+            row++
+            store.SetItem(store.InsertRow(0), "mark", row)
+            store.Update()
         when "c"
             commit;
         when "r"

@@ -3,6 +3,7 @@
 //     n adds a row, m changes the first one, w the last, k gives another key, p copies a row, v moves one
 //     d deletes the first row, b brings deleted ones back, f leaves some out or shows them again
 //     u updates, U without a reset, c commits, s does it all; a retrieves again, x fails
+//     r rolls back, t by a text; g leaves the half of another object's work over the same connection
 //     (...) yields, while that runs as an event of its own, whose error is caught
 global type saving from application
     long row
@@ -80,6 +81,15 @@ private subroutine take (string letter)
             save_together()
         when "c"
             commit;
+        when "r"
+            rollback;
+        when "t"
+            execute immediate "rollback";
+        when "g"
+            try
+                visit()
+            catch (runtimeerror e)
+            end try
         when "x"
             zero = 1 / zero
         else
@@ -87,6 +97,15 @@ private subroutine take (string letter)
             edit(known, letter, row * 2 + 1)
             edit(numbered, letter, row * 2)
     end case
+end subroutine
+
+private subroutine visit ()
+    int zero
+    transaction visitor = create transaction
+    visitor.connection = sqlca.DBHandle()
+    connect using visitor;
+    insert into known (id) values (-1) using visitor;
+    zero = 1 / zero
 end subroutine
 
 private subroutine save_together ()
@@ -222,6 +241,23 @@ public function boolean keeps_key ()
     commit;
     numbered.ResetUpdate()
     return numbered.GetItemNumber(at, "id") > 0
+end function
+
+// An event fails behind which another one has worked, so all of the transaction goes. Gives how many rows count
+// as changes then, and what becomes of them.
+public function string lost_to_others ()
+    known.SetItem(known.InsertRow(0), "id", 2001)
+    string all = String(known.Update()) + String(known.ModifiedCount())
+    this.post work("o(o)x")
+    try
+        Yield()
+    catch (runtimeerror e)
+    end try
+    all += " " + String(known.ModifiedCount())
+    commit;
+    all += " " + String(sqlca.sqlstatus) + " " + String(known.Update())
+    commit;
+    return all + " " + String(sqlca.sqlstatus) + " " + String(known.ModifiedCount())
 end function
 
 public subroutine write_and_save (boolean saves)

@@ -3,6 +3,9 @@ global type keeper from nonvisualobject
     string farewell
     boolean fails_at_end
     lives witness
+    keeper next
+    long visits, refusals, visitors
+    string refused
 end type
 
 on keeper.destroy
@@ -19,6 +22,31 @@ end function
 
 public subroutine register (string name)
     SharedObjectRegister("keeper", name)
+end subroutine
+
+public subroutine be_visited ()
+    visitors++
+end subroutine
+
+public subroutine visit (long times)
+    while times > 0
+        times --
+        try
+            next.be_visited()
+            visits++
+        catch (runtimeerror e)
+            refused = e.text
+            refusals++
+        end try
+    end while
+end subroutine
+
+public subroutine report ()
+    try
+        witness.note("told")
+    catch (runtimeerror e)
+        refused = e.text
+    end try
 end subroutine
 
 public subroutine stop ()

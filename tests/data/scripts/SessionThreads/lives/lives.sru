@@ -56,6 +56,55 @@ public subroutine test_directory_is_one_for_all_sessions ()
     UpperBound(names) // => 0
 end subroutine
 
+// Each call runs once, or its caller hears that it never could.
+public subroutine test_circles_of_calls_end ()
+    keeper ring[3]
+    long i, calls, visits, visitors
+    for i = 1 to 3
+        SharedObjectRegister("keeper", "ring" + String(i))
+        SharedObjectGet("ring" + String(i), ring[i])
+    end for
+    for i = 1 to 3
+        ring[i].next = ring[Mod(i, 3) + 1]
+    end for
+    for i = 1 to 3
+        ring[i].post visit(50)
+    end for
+    for i = 1 to 3
+        while ring[i].visits + ring[i].refusals < 50
+        end while
+        visits += ring[i].visits
+    end for
+    for i = 1 to 3
+        visitors += ring[i].visitors
+        ring[i].next = null
+        SharedObjectUnregister("ring" + String(i))
+    end for
+    visits = visitors                        // => true
+end subroutine
+
+public subroutine test_two_that_call_each_other ()
+    keeper other
+    string refused
+    SharedObjectRegister("keeper", "k")
+    SharedObjectGet("k", other)
+    other.witness = this
+    other.post report()
+    while refused = ""
+        try
+            refused = other.refused
+        catch (runtimeerror e)
+            refused = e.text
+            while noted = ""                 // now the other one gets through
+                Yield()
+            end while
+            noted = ""
+        end try
+    end while
+    Pos(refused, "waits for this one") > 0   // => true
+    SharedObjectUnregister("k")
+end subroutine
+
 public subroutine test_destroy_ends_it_for_all ()
     keeper first, second
     SharedObjectRegister("keeper", "k")

@@ -249,6 +249,34 @@ public subroutine test_guests_in_the_transaction_of_another ()
     destroy db
 end subroutine
 
+public subroutine test_a_guest_with_autocommit ()
+    start()
+    string mistakes
+    transaction guest = create transaction
+    guest.connection = db.DBHandle()
+    guest.autocommit = true
+    connect using guest;
+    insert into t values (1, null) using guest;
+    committed()                              // => 1
+    datastore journal = create datastore
+    journal.Create("update t~nretrieve~nselect a from t;~nend retrieve~nlong a key", mistakes)
+    journal.SetTransObject(guest)
+
+    // While the other one has work open, he takes part in it.
+    insert into t values (2, null) using db;
+    insert into t values (3, null) using guest;
+    journal.SetItem(journal.InsertRow(0), "a", 4)
+    journal.Update()                         // => 1
+    committed()                              // => 1
+    rollback using db;
+    committed()                              // => 1
+    journal.ModifiedCount()                  // => 1
+    journal.Update()                         // => 1
+    committed()                              // => 2
+    disconnect using guest;
+    destroy db
+end subroutine
+
 public subroutine test_pool ()
     long a
     sqlca.SetTransPool(2, 1, 10)             // => -1

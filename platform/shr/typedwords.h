@@ -1,0 +1,23 @@
+// The words in what people have typed beside numbers: 14 Uhr 30.
+#pragma once
+
+#include <algorithm>
+
+#include "shr/country.h"
+
+namespace shr {
+
+inline bool is_in_word(char16_t unit) { return unit >= u'A' && unit != u'’' && !is_any_blank(unit); }
+
+// Calls `take` with each word's begin and end, until it says no. False then.
+template <class Text, class Take>
+bool each_word(Text& text, const Take& take) {
+    for (auto word = std::ranges::find_if(text, is_in_word); word != text.end();) {
+        const auto end = std::find_if_not(word, text.end(), is_in_word);
+        if (!take(word, end)) return false;
+        word = std::find_if(end, text.end(), is_in_word);
+    }
+    return true;
+}
+
+}  // namespace shr

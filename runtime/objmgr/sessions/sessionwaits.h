@@ -1,0 +1,33 @@
+// Who waits for whom among the sessions of the process. A session that waits serves nobody but those who work
+// for the same call. So whoever calls one that waits for him, directly or by others, would wait for ever, and
+// all of them with him: he is refused.
+#pragma once
+
+#include "objmgr/localsession.h"
+#include "objmgr/status.h"
+
+namespace objmgr {
+
+inline constexpr ob_status endless_wait = status::code(0x80040C71);  // for who is refused
+
+class session_wait {
+  public:
+    // With the reply frame there.
+    session_wait(COB_THIS* session, OB_ISESSION* target);
+    ~session_wait();
+    session_wait(const session_wait&) = delete;
+    session_wait& operator=(const session_wait&) = delete;
+
+    bool may_end() const { return may_end_; }
+
+  private:
+    const OB_ILOCAL_SESSION* const waiting_;
+    const OB_ILOCAL_SESSION* target_ = nullptr;  // null in another program
+    session_wait* outer_ = nullptr;              // of the same session
+    COB_THIS* const session_;
+    bool may_end_ = true;
+
+    friend struct session_waits;
+};
+
+}  // namespace objmgr
