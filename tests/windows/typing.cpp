@@ -891,11 +891,15 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
             } else {
                 at.happens(u"begin");
                 SetFocus(id == town ? gui::combo_box::edit_of(at.at(id)) : at.at(id));
-                SetWindowTextW(GetFocus(), u"");
+                for (const char16_t* each : {u"1", u""}) SetWindowTextW(GetFocus(), each);  // another text
             }
             const HWND field = GetFocus();
             const bool has_letters = id != number && id != on && id != began;
             steps model;
+            // An item that nobody has changed yet needs no field while he is elsewhere.
+            const state begun = state_of(field);
+            user.type(has_letters ? u"-" : u"0");
+            model.note(steps::kind::typed, begun, state_of(field));
             char16_t letter = has_letters ? u'a' : u'1';
             for (int count = 0; count < 24; ++count) {
                 const state before = state_of(field);
