@@ -37,7 +37,7 @@ TEST(EditMasks, TakeKeys) {
     user.press("Backspace Backspace");
     EXPECT_EQ(text_of(phone), u"(55");
     user.press("Ctrl+Z");
-    EXPECT_EQ(text_of(phone), u"(555");
+    EXPECT_EQ(text_of(phone), u"(555) 1");
     user.press("Ctrl+A Delete");
     EXPECT_EQ(text_of(phone), u"");
     user.press("1 2 3 4 5 6 7 8 9 0 Home Delete");

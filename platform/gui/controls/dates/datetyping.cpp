@@ -1,6 +1,8 @@
 // What people type into a date picker.
 #include "gui/clipboard.h"
 #include "gui/controls/dates/pickercontrol.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/labeledit.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -63,6 +65,11 @@ void picker_control::follow_row() {
 
 void picker_control::take_typed() {
     if (!row_.letters.empty()) take_row();
+    if (!edit_ || !SendMessageW(edit_, EM_GETMODIFY, 0, 0)) return;
+    // Another one has been set meanwhile.
+    if (shr_datetime_compare(&value_, &edited_.made)) edited_.before = value_;
+    take_text(label_text(edit_));
+    if (!gone()) edited_.made = value_;
 }
 
 // False when it is no date, or none that can be chosen: all stays as it was.
