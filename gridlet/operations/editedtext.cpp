@@ -97,7 +97,7 @@ void edited_text::take_back() {
     const bool is_his = plain_text_in(begun.row, column) == begun.made;
     if (is_accepting_ || !is_his || begun.made == begun.before) return;
     edited_ = {begun.row, begun.column, begun.before.value_or(u""), true, true, {}, true};
-    (void)accept();
+    (void)accept();  // what is refused stays as it is
     forget();
     if (!of_.has_ended() && !begun.was_changed && plain_text_in(begun.row, column) == begun.before)
         of_.take_back_change(begun.row, column);
