@@ -263,10 +263,12 @@ std::uint64_t sql::calling_event(COB_THIS* session) {
     return events.levels.back().caller ? events.levels.back().caller : events.running();
 }
 
-// What a script here has led to counts as its own. Another program may have called by itself.
+// What a script here has led to counts as its own. Another program may have called by itself, and so may
+// another event that runs where the script's call yields.
 sql::served_call::served_call(COB_THIS* session, std::uint64_t caller) : session_(session) {
     running_events& events = events_of(session);
-    const void* const waits_at = events.levels.back().waits_at;
+    const bool is_of_others = caller && caller != calling_event(session);
+    const void* const waits_at = is_of_others ? session->call_stack_list : events.levels.back().waits_at;
     const bool has_waiting = session->call_stack_list != waits_at;
     events.enter({waits_at, caller, has_waiting && !caller},
                  has_waiting && caller ? events.running() : running_events::new_number());

@@ -321,6 +321,39 @@ TEST(Ribbons, ARowThatIsTakenGivesTheFocusBack) {
     EXPECT_EQ(text_of(before), u"n");
 }
 
+TEST(Ribbons, TabLeadsThroughTheFieldsAndBack) {
+    for (const bool is_minimised : {false, true}) {
+        spots shown;
+        const HWND before = shown.form.add(u"edit", 0, u"", {10, 150, 100, 170});
+        SetFocus(before);
+        const int face = shown.bar->items.find_tag(u"face"), zoom = shown.find(kind::spin, u"Zoom");
+        if (is_minimised) {
+            shown.bar->minimize(true);
+            shown.user.click(shown.at(kind::category, u"Home"));
+        }
+        shown.user.click(shown.at(face, 20));
+        shown.user.press("Ctrl+A");
+        shown.take();
+        shown.user.type(u"Arial");
+        shown.user.press("Tab");
+        EXPECT_EQ(shown.take(), "modified " + std::to_string(face) + "; ");
+        shown.user.press("Tab");
+        shown.user.type(u"7");
+        shown.user.press("Tab Shift+Tab");
+        EXPECT_EQ(shown.take(), "zoomed " + std::to_string(zoom) + " 7; ");
+        shown.user.press("Tab F4 Down Tab");  // with its list open
+        EXPECT_EQ(shown.bar->items.find(shown.find(kind::combo_box, u"Sort by"))->selected_position, 2);
+        EXPECT_EQ(GetFocus(), before);
+        shown.user.type(u"n");
+        EXPECT_EQ(text_of(before), u"n");
+        if (is_minimised) shown.user.click(shown.at(kind::category, u"Home"));
+        shown.user.click(shown.at(face, 20));
+        shown.user.press("Enter");
+        shown.user.type(u"n");
+        EXPECT_EQ(text_of(before), u"nn");
+    }
+}
+
 TEST(Ribbons, KeyTipsComeOutOfAField) {
     for (const char* const key : {"Alt", "F10", "F6"}) {
         spots shown;

@@ -104,8 +104,11 @@ class model {
             for (const int row : std::exchange(in.unsaved, {})) in.open.push_back({event, row, true});
             return true;
         }
-        if (step == 'c')
-            for (const entry& each : in.open) in.kept.push_back(each.number);
+        for (const entry& each : in.open)
+            if (step == 'c')
+                in.kept.push_back(each.number);
+            else if (each.is_of_store)
+                in.unsaved.push_back(each.number);
         in.open.clear();
         in.is_lost = false;
         return true;

@@ -37,6 +37,7 @@ constexpr dragged all[] = {{"text", line, {110, 10}, {8, 10}},
                            {"rows of icons", icons, {160, 80}, {4, 4}},
                            {"width", orders, {87, 10}, {130, 10}},
                            {"width in a gridlet", goods, {91, 10}, {130, 10}},
+                           {"text in a gridlet", goods, {70, 58}, {4, 58}},
                            {"thumb of a gridlet", goods, {192, 25}, {192, 60}},
                            {"track bar", track, {10, 12}, {90, 12}},
                            {"scroll bar", scroll, {25, 8}, {90, 8}},
@@ -77,20 +78,27 @@ std::vector<draw::picture> shown_after(happening happens, bool before_move) {
 
 TEST(Holding, GoesOnWhateverTheProgramDoesForAMoment) {
     const std::vector<draw::picture> undisturbed = shown_after([](HWND, bool) {}, true);
-    constexpr std::pair<const char*, happening> happenings[] = {
+    struct {
+        const char* name;
+        happening happens;
+        bool is_short = false;  // over before the next move
+    } constexpr happenings[] = {
         {"disabled", [](HWND control, bool ends) { EnableWindow(control, ends); }},
         {"hidden", [](HWND control, bool ends) { ShowWindow(control, ends ? SW_SHOW : SW_HIDE); }},
         {"in a disabled window", [](HWND control, bool ends) { EnableWindow(GetParent(control), ends); }},
         {"in a hidden window",
          [](HWND control, bool ends) { ShowWindow(GetParent(control), ends ? SW_SHOW : SW_HIDE); }},
-        {"without the focus", [](HWND control, bool ends) {
+        {"without the focus",
+         [](HWND control, bool ends) {
              static HWND before;
              if (!ends) before = GetFocus();
-             SetFocus(ends ? before
-                           : GetDlgItem(GetParent(control), GetDlgCtrlID(control) == press ? line : press));
-         }}};
-    for (const auto& [name, happens] : happenings)
+             const int other = GetDlgCtrlID(control) == press ? line : press;
+             SetFocus(!ends ? GetDlgItem(GetParent(control), other) : IsWindow(before) ? before : control);
+         },
+         true}};
+    for (const auto& [name, happens, is_short] : happenings)
         for (const bool before_move : {true, false}) {
+            if (is_short && !before_move) continue;
             const std::vector<draw::picture> shown = shown_after(happens, before_move);
             ASSERT_EQ(shown.size(), undisturbed.size());
             for (std::size_t i = 0; i < shown.size(); ++i)

@@ -141,22 +141,25 @@ class worker {
 }  // namespace
 
 TEST(Keys, LeadWherePeopleExpect) {
-    tests::user user;
-    user.then([&] {
-        worker at(user);
-        for (const auto& [keys, alone, in_sheet] : cases)
-            for (const bool is_sheet : {false, true}) {
-                std::string_view rest = is_sheet && in_sheet ? in_sheet : alone;
-                for (const place& each : places) {
-                    const std::size_t end = rest.find(", ");
-                    std::string wanted(rest.substr(0, end));
-                    if (wanted.starts_with('=')) wanted.replace(0, 1, each.name);
-                    if (end != rest.npos) rest.remove_prefix(end + 2);
-                    EXPECT_EQ(at.press(each, is_sheet, keys), wanted)
-                        << keys << " from " << each.name << ' ' << each.keys
-                        << (is_sheet ? " in a sheet" : "");
+    for (const char* const kind_of_frame : {"windowmdihelp", "windowdocking"}) {
+        SCOPED_TRACE(kind_of_frame);
+        tests::user user;
+        user.then([&] {
+            worker at(user);
+            for (const auto& [keys, alone, in_sheet] : cases)
+                for (const bool is_sheet : {false, true}) {
+                    std::string_view rest = is_sheet && in_sheet ? in_sheet : alone;
+                    for (const place& each : places) {
+                        const std::size_t end = rest.find(", ");
+                        std::string wanted(rest.substr(0, end));
+                        if (wanted.starts_with('=')) wanted.replace(0, 1, each.name);
+                        if (end != rest.npos) rest.remove_prefix(end + 2);
+                        EXPECT_EQ(at.press(each, is_sheet, keys), wanted)
+                            << keys << " from " << each.name << ' ' << each.keys
+                            << (is_sheet ? " in a sheet" : "");
+                    }
                 }
-            }
-    });
-    EXPECT_EQ(tests::run("windows/keys"), 0);
+        });
+        EXPECT_EQ(tests::run("windows/keys", {{"windowmdihelp", kind_of_frame}}), 0);
+    }
 }

@@ -314,7 +314,9 @@ void fields::answer(HWND window, std::uint16_t code) {
     if (!is_spin && code == CBN_CLOSEUP && takes_row_)
         post_call(page_, [window] {
             const auto working = lies_in(window, GetFocus()) ? working_bar::current() : nullptr;
-            if (working) working->leave_field();
+            if (!working) return;
+            working->leave_field();
+            working_bar::close_pages();
         });
     if (is_spin ? code != EN_CHANGE : code != CBN_EDITCHANGE) return;
     which->is_typed = true;

@@ -214,7 +214,9 @@ void working_bar::take(const input& what) {
             if (const int next = with_field->field_beside(field, what.modifiers & MK_SHIFT))
                 with_field->enter_field(next);
         });
-        if (GetFocus() == focus && page_with_focus()) give_back_focus();
+        if (GetFocus() != focus || !page_with_focus()) return;
+        give_back_focus();
+        if (what.key != VK_ESCAPE) close_to(0);
     } else if (what.key == VK_ESCAPE && !pages_.empty()) {
         close_to(pages_.size() - 1);
     } else if (auto* const page = pages_.empty() ? nullptr : control_of<item_window>(pages_.back().window)) {

@@ -70,9 +70,9 @@ end type
 
 event constructor
     int i
-    this.Create("string{9} name width 90~nlong number")
+    this.Create("string{12} name width 90~nlong number")
     for i = 1 to 30
-        this.ImportString("Tea~t12")
+        this.ImportString("Darjeeling~t12")
     end for
 end event
 

@@ -28,3 +28,16 @@ public subroutine test_whole_orders_alone ()
     store.half_orders()                         // => long 0
     SharedObjectUnregister("store")
 end subroutine
+
+public subroutine test_an_event_within_a_call_back_keeps_its_work ()
+    shop store
+    clerk near = create clerk
+    SharedObjectRegister("shop", "store")
+    SharedObjectGet("store", store)
+    store.begin()
+    near.store = store
+    near.post sell_in_between()
+    Yield()                                     // fails 1
+    store.rows()                                // => long 1
+    SharedObjectUnregister("store")
+end subroutine

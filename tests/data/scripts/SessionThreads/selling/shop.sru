@@ -16,6 +16,14 @@ public subroutine sell (long order, boolean fails)
     commit;
 end subroutine
 
+public subroutine add (long part)
+    insert into parts values (:part);
+end subroutine
+
+public subroutine ask (clerk it)
+    it.answer()
+end subroutine
+
 public function long rows ()
     long count
     select count(*) into :count from parts;

@@ -266,7 +266,7 @@ public subroutine test_a_guest_with_autocommit ()
     insert into t values (2, null) using db;
     insert into t values (3, null) using guest;
     journal.SetItem(journal.InsertRow(0), "a", 4)
-    journal.Update(true, false)              // => 1
+    journal.Update()                         // => 1
     committed()                              // => 1
     rollback using db;
     committed()                              // => 1
