@@ -476,7 +476,7 @@ void view_control::set_item_text(const std::u16string& text) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    const bool is_accepted = (gui::has_gone_on(window()) ? end_text() : of_->accept_text()) >= 0;
+    const bool is_accepted = end_text() >= 0;
     // Nothing has changed yet where somebody still marks the text, or draws.
     const bool is_held = IsChild(window(), GetCapture());
     if (is_accepted && !is_held && !is_lost() && editor_ && editor_.is_untouched()) end_edit();
