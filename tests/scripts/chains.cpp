@@ -265,7 +265,7 @@ void work_in_chains(const script_program& program, model& expected, std::string&
     call(run, u"begin");
     std::minstd_rand random(11);
     for (int i = 0; i < 200 && !testing::Test::HasFailure(); ++i) {
-        const std::string steps = (i % 50 == 25 ? "w" : "") + random_steps(random, 'm');
+        const std::string steps = (i % 10 == 2 ? "w" : "") + random_steps(random, 'm');
         told += ' ' + steps;
         call(run, u"work", steps);
         expected.work(steps);

@@ -252,7 +252,7 @@ outcome link::before(const sql_text& text) {
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(text.has_statement({"commit", "end"})); !ready) return ready;
-    if (before_statement) before_statement();
+    (void)settle();  // told below
     if (!works.empty()) works.back()->note_statement();
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2)) {
         has_lost_work_ = !std::exchange(is_loss_told_once_, false);
@@ -348,6 +348,11 @@ void link::after(const sql_text& text, const outcome& ran) {
     if (ran) parts.tell_end(end_in(text));
     give_up_transaction();
     has_lost_work_ = had_begun && !ran;
+}
+
+outcome link::settle() {
+    if (before_statement) before_statement();
+    return has_lost_work_ ? failure(lost_work) : outcome{};
 }
 
 outcome link::undo_statement() {

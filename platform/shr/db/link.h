@@ -51,6 +51,8 @@ class link {
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
     outcome undo_statement();
+    // Where somebody wants to take work back, he does so now. A failure when that has lost all.
+    outcome settle();
     // Empty: to the beginning of the transaction.
     void go_back(const std::u16string& savepoint);
     // The works that lie behind a way back.

@@ -22,7 +22,7 @@ outcome whole_work::run(link& over, std::u16string_view word) const {
 outcome whole_work::begin() {
     link& over = *over_.link_;
     if (outcome usable = over.state(); !usable) return usable;
-    if (over.before_statement) over.before_statement();
+    (void)over.settle();  // which the first statement tells
     return begin(over);
 }
 
@@ -77,7 +77,10 @@ outcome whole_work::keep() {
     if (!over) return failure(u"The transaction has ended before");
     if (!over->works.empty() && (has_written_ || others_have_written_)) over->works.back()->note_writer();
     if (kind_ == kind::first_in_transaction) return over->state();
-    if (kind_ == kind::within_transaction) return run(*over, u"release ");
+    if (kind_ == kind::within_transaction) {
+        const outcome kept = run(*over, u"release ");
+        return kept ? over->settle() : kept;
+    }
     const outcome done = over->end_transaction(SQL_COMMIT), back = over->set_autocommit(true);
     return done ? back : done;
 }
