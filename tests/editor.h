@@ -1,7 +1,7 @@
-// A desktop that has one program, an editor for texts, whatever is installed on the machine. It appends " and
-// more" in a new file that it puts in the place of the old one, and then "!" in the same file. That stays
-// open and locked, as office programs keep it, until the document is closed. Pictures of texts are one red
-// pixel.
+// A desktop that has one program for documents, an editor for texts, whatever is installed on the machine. It
+// appends " and more" in a new file that it puts in the place of the old one, and then "!" in the same file.
+// That stays open and locked, as office programs keep it, until the document is closed. Before the "!" it
+// waits as long as a file "editor.waits" is in the home. Pictures of texts are one red pixel.
 #pragma once
 
 #include <cstdlib>
@@ -11,7 +11,7 @@
 
 namespace tests {
 
-// The folder of its user. GIO reads these variables once.
+// The folder of its user.
 inline const std::filesystem::path& home_with_editor() {
     static const temporary_folder home;
     static const std::filesystem::path made = [] {
@@ -33,6 +33,7 @@ made = open(name + ".new", "w")
 fcntl.lockf(made, fcntl.LOCK_EX)
 print(open(name).read(), end=" and more", file=made, flush=True)
 os.rename(made.name, name)
+while os.path.exists(sys.argv[0] + ".waits"): time.sleep(0.01)
 time.sleep(0.6)
 print(end="!", file=made, flush=True)
 while os.path.exists(name) and os.stat(name).st_mode & 0o200: time.sleep(0.1)
@@ -53,12 +54,18 @@ while os.path.exists(name) and os.stat(name).st_mode & 0o200: time.sleep(0.1)
             "[Desktop Entry]\nType=Application\nName=Editor\nMimeType=text/plain;application/x-desktop;\n"
             "Exec=" +
                 (folder / "editor").string() + " %f\n");
-        write_file(
-            folder / "config/mimeapps.list",
-            "[Default Applications]\ntext/plain=editor.desktop\napplication/x-desktop=editor.desktop\n");
+        write_file(folder / "data/applications/phone.desktop",
+                   "[Desktop Entry]\nType=Application\nName=Phone\nExec=true %u\n"
+                   "MimeType=x-scheme-handler/tel;\n");
+        write_file(folder / "config/mimeapps.list",
+                   "[Default Applications]\ntext/plain=editor.desktop\napplication/x-desktop=editor.desktop\n"
+                   "x-scheme-handler/tel=phone.desktop\n");
         return folder;
     }();
     return made;
 }
+
+// GIO reads these variables once, maybe in a test that knows nothing of this.
+inline const std::filesystem::path& home_from_the_start = home_with_editor();
 
 }  // namespace tests

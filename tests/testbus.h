@@ -71,9 +71,13 @@ class test_bus {
 
     // Returns when the script has written its first line.
     program start(const std::string& script, const std::string& name = {}) const {
-        program started = shr::watched_program::start(
-            {{"/usr/bin/python3", "-u", test_data("/bus/" + script), name}, {}, "", {STDOUT_FILENO}});
-        EXPECT_TRUE(started && !read_line(*started).empty()) << script;
+        program started =
+            shr::watched_program::start({{"/usr/bin/python3", "-u", test_data("/bus/" + script), name},
+                                         {},
+                                         "",
+                                         {STDOUT_FILENO, STDERR_FILENO}});
+        EXPECT_TRUE(started && !read_line(*started).empty())
+            << script << ": " << (started ? started->read_rest(STDERR_FILENO) : "not started");
         return started;
     }
 

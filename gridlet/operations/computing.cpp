@@ -108,6 +108,7 @@ std::u16string object::get_column_name() {
 // A script may refuse, and may do anything to the rows.
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
+    note_lead(row, column_);
     if (means_typed_record(row))
         taken_away_.is_meant = true;
     else if (stays_at_work())
@@ -133,13 +134,17 @@ std::int32_t object::set_row(std::int32_t row) {
 std::int32_t object::tell_row(std::int32_t answer) {
     const rows::row current = find_row(row_);
     const std::uint32_t id = current == rows::none ? 0 : rows().id_of(current);
-    if (std::exchange(told_row_, id) != id && id) notify(event::rowchange, {number_value(row_)});
+    if (std::exchange(told_row_, id) == id || !id) return answer;
+    const std::int32_t outer = std::exchange(telling_row_, row_);
+    notify(event::rowchange, {number_value(row_)});
+    telling_row_ = outer;
     return answer;
 }
 
 std::int32_t object::set_column(column_place column) {
     const element* chosen = find_column(column);
     if (!chosen) return answer::not_there;
+    note_lead(row_, column.number);
     if (column.number == column_) return answer::done;
     if (stays_at_work())
         take_away(typed_row(), row_);

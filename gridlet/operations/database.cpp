@@ -75,6 +75,7 @@ std::int32_t object::show_retrieved() {
     current_ = 0;
     keep_current_row();
     notify(event::retrieveend, {number_value(count)});
+    if (row_ == telling_row_) told_row_ = current_;  // or a script that retrieves then would never end
     return tell_row(count);
 }
 

@@ -4,6 +4,7 @@
 #include "gridlet/view/arrangement.h"
 #include "gridlet/view/items/itemkind.h"
 #include "shr/textview.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -208,7 +209,7 @@ bool edited_text::is_kept(std::uint32_t row) const {
     return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
 }
 
-std::int32_t edited_text::accept() {
+std::int32_t edited_text::accept(bool has_done) {
     if (!edited_) return answer::done;
     if (is_accepting_) return answer::failed;
     const std::uint32_t id = edited_->row;
@@ -228,6 +229,7 @@ std::int32_t edited_text::accept() {
         if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
             edited_->text = text_of(item);
         const std::u16string text = edited_->text;
+        const win::brought_about scope(win::cause(), !has_done && !edited_->is_by_script);
         const std::int32_t told =
             of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
         if (told == stays) answer = answer::refused;

@@ -21,7 +21,8 @@ class edited_text {
     // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
     // of the text when it was accepted.
     bool means(std::u16string_view typed);
-    std::int32_t accept();
+    // Somebody has done, or goes on typing in it.
+    std::int32_t accept(bool has_done = false);
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
     // unless he has given a command since then: that may have taken it back.
     void begin() { taken_ = {}; }

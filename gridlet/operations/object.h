@@ -56,6 +56,11 @@ class object final : public contents {
     void bring_back_shown(bool is_at_work);
     void bring_back_meant();               // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
+    // Where a script has led him while he was typing, he goes when he has done.
+    void lead_later_to(HWND focus) { led_to_.focus = focus; }
+    void forget_lead() { led_to_ = {}; }
+    bool is_led() const { return led_to_.record || led_to_.focus; }
+    void follow_lead();
     bool has_led_himself_away() const { return taken_away_.is_known; }
 
     // What its window needs beside the operations of scripts.
@@ -124,6 +129,7 @@ class object final : public contents {
     bool put_back(std::uint32_t record);
     bool is_typing() const;
     bool stays_at_work() const;
+    void note_lead(std::int32_t row, std::int32_t column);
     void take_away(std::uint32_t record, std::int32_t row);  // the number that scripts know
     bool means_typed_record(std::int32_t row) const;
     void note_typed_record();
@@ -188,6 +194,7 @@ class object final : public contents {
     std::int32_t row_ = 0, column_ = 0;  // the current ones
     std::uint32_t current_ = 0;          // the id of that row
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
+    std::int32_t telling_row_ = 0;       // a script is being told of it
     bool returns_ = false;               // to a record; a script that is told may lead elsewhere
     bool is_asked_ = false;              // a script knows that number, until it ends
     struct {
@@ -200,6 +207,11 @@ class object final : public contents {
         bool is_known = false;      // to him, whose own command it was
         std::uint32_t seen_at = 0;  // when he could see it first; 0: not yet
     } taken_away_;
+    struct {
+        std::uint32_t record = 0;  // 0: he stays in the row
+        std::int32_t column = 0;
+        HWND focus = nullptr;
+    } led_to_;
     // In which somebody types, with its key, or with all that it has.
     struct {
         std::uint32_t id = 0;

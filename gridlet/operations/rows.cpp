@@ -163,6 +163,11 @@ std::int32_t object::rows_move(std::int32_t first, std::int32_t last, buffer in,
     if (in == buffer::main && to == buffer::filtered && !take_texts()) return answer::failed;
     const auto found = find_range(rows(), in, first, last);
     if (!found) return answer::not_there;
+    // The table has lost them by an update that is still to be reset.
+    for (std::size_t i = 0; in == buffer::deleted && to != in && i < found->count; ++i)
+        if (const rows::row each = rows().at(in, found->first + i);
+            rows().is_written(each) && rows().as_passed(each) == each)
+            return answer::failed;
     if (in == buffer::main && to != in) rows_leave(found->first, found->count);
     rows().move(in, found->first, found->count, to, place_before(rows(), to, before));
     keep_current_row();

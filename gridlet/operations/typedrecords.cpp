@@ -71,8 +71,9 @@ std::uint32_t object::typed_row() const {
 void object::take_away(std::uint32_t record, std::int32_t row) {
     if (taken_away_.record != record) {
         taken_away_ = {record, column_, row};
-        with_view(
-            [this](view_control& view) { taken_away_.is_known = win::cause() && view.has_commanded(); });
+        with_view([this](view_control& view) {
+            taken_away_.is_known = win::cause() && !win::is_ahead_of_him() && view.has_commanded();
+        });
     }
     taken_away_.last_row = row;
     taken_away_.was_asked |= is_asked_;
@@ -95,8 +96,22 @@ bool object::is_typing() const {
 // Nobody is led away from his work by a timer.
 bool object::stays_at_work() const {
     bool stays = false;
-    with_view([&](view_control& view) { stays = !returns_ && !win::cause() && view.is_at_work(); });
+    const bool is_led = !returns_ && (!win::cause() || win::is_ahead_of_him());
+    with_view([&](view_control& view) { stays = is_led && view.is_at_work(); });
     return stays;
+}
+
+void object::note_lead(std::int32_t row, std::int32_t column) {
+    if (!win::is_ahead_of_him() || !stays_at_work()) return;
+    led_to_.record = static_cast<std::uint32_t>(get_row_id(row, 0));
+    led_to_.column = column;
+}
+
+void object::follow_lead() {
+    const auto [record, column, focus] = std::exchange(led_to_, {});
+    const std::int32_t row = get_row_from_id(static_cast<std::int32_t>(record), 0);
+    if (row && set_row(row) == answer::done) set_column({column});
+    if (!has_ended() && IsWindow(focus)) gui::choose_focus(focus);
 }
 
 void object::note_typed_records() {

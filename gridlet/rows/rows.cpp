@@ -34,6 +34,7 @@ void rows::release(row each) {
     for (column& items : columns_) items.set_null(each);
     for (std::vector<bool>& made : made_)
         if (each < made.size()) made[each] = false;
+    if (each < passed_.size()) passed_[each] = false;
     ids_[each] = 0;
     free_.push_back(each);
 }
@@ -57,7 +58,9 @@ rows::row rows::insert(buffer in, std::size_t place, status as) {
 }
 
 void rows::erase(buffer in, std::size_t place) {
-    if (in == buffer::deleted || is_new(statuses_[at(in, place)])) return discard(in, place);
+    const row erased = at(in, place);
+    if (in == buffer::deleted || (is_new(statuses_[erased]) && !is_written(erased)))
+        return discard(in, place);
     move(in, place, 1, buffer::deleted, count(buffer::deleted));
 }
 
@@ -75,6 +78,9 @@ void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, st
     order_of(from).remove(place, count);
     if (from == to && before > place) before -= std::min(count, before - place);
     for (const row each : moved) order_of(to).insert(before++, each);
+    // The table still has what is deleted behind an update.
+    for (const row each : moved)
+        if (from != to && to == buffer::deleted && is_written(each)) (void)later_change_of(each);
 }
 
 bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {

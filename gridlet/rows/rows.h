@@ -106,15 +106,17 @@ class rows {
     void set_status(row each, status wanted);
     // False for what no item can be.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
-    // Everything counts as retrieved, and the deleted rows go. New rows that hold nothing yet stay new, since
-    // no update has written them.
+    // What the last update has written counts as retrieved, and the rows that it has deleted go; everything,
+    // where there was none. New rows that hold nothing yet stay new.
     void reset_update();
 
     // An update goes through the rows, while scripts and people may go on with them. It writes a row as it is
     // when it passes it: what is set there behind that is a change of what was written.
     void begin_update();
     void pass(row each);
-    bool is_passed(row each) const { return each < passed_.size() && passed_[each]; }
+    bool is_passed(row each) const { return is_updating_ && is_written(each); }
+    // Also when the update is over, until its rows are reset.
+    bool is_written(row each) const { return each < passed_.size() && passed_[each]; }
     // Where the items are that the row had then.
     row as_passed(row each) const;
     // The table has something else than it was told. An item that was left to it counts as set by nobody:
@@ -151,7 +153,8 @@ class rows {
     void forget_later_change(row each);
     change& later_change_of(row each);
     void forget_settled_changes();
-    void reset(const std::vector<bool>& written);
+    void reset(const std::shared_ptr<const fate>& work);
+    std::vector<row> take_deleted();
     void bring_back(written_row& lost);
     bool is_made(row each, std::size_t column) const {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
@@ -186,11 +189,12 @@ class rows {
     std::unordered_map<row, change> changes_;
     std::vector<written_changes> written_;  // in transactions that were open then
     std::vector<std::shared_ptr<const fate>> unreset_;
-    std::vector<bool> passed_;               // by the update that is under way
+    std::vector<bool> passed_;               // by the last update
     std::unordered_map<row, change> later_;  // than the last update has passed them; as it has written them
     std::vector<std::vector<bool>> made_;    // by the database, by columns and rows; not for all of them
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
+    bool is_updating_ = false;
     mutable int readers_ = 0;
 };
 

@@ -18,6 +18,7 @@ void rows::begin_update() {
     bring_back_lost_changes();  // of a transaction that `updatestart` has ended
     give_up_update();
     passed_.resize(ids_.size());
+    is_updating_ = true;
 }
 
 void rows::pass(row each) {
@@ -41,36 +42,53 @@ void rows::forget_later_change(row each) {
 }
 
 void rows::give_up_update() {
+    is_updating_ = false;
     passed_.clear();
     while (!later_.empty()) forget_later_change(later_.begin()->first);
 }
 
-void rows::reset_update() { reset(std::vector<bool>(ids_.size(), true)); }
-
 void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
-    if (work && resets) keep_changes(work);
-    if (work && !resets) unreset_.push_back(std::move(work));
-    const std::vector<bool> written = std::exchange(passed_, {});
-    if (resets) reset(written);
+    is_updating_ = false;
+    if (resets) return reset(work);
+    if (work) unreset_.push_back(std::move(work));
 }
 
-void rows::reset(const std::vector<bool>& written) {
+void rows::reset_update() {
+    const bool is_open = !passed_.empty() && !unreset_.empty() && *unreset_.back() == fate::open;
+    if (passed_.empty()) passed_.assign(ids_.size(), true);
+    reset(is_open ? unreset_.back() : nullptr);
+}
+
+void rows::reset(const std::shared_ptr<const fate>& work) {
+    ++version_;
+    if (work) keep_changes(work);
+    for (const row each : take_deleted()) release(each);
+    const std::vector<bool> written = std::exchange(passed_, {});
     for (row each = 0; each < written.size(); ++each) {
         if (!written[each] || statuses_[each] == status::new_) continue;
         forget_change(each);
         statuses_[each] = status::unchanged;
     }
-    discard(buffer::deleted, 0, count(buffer::deleted));
     for (auto& [each, its] : std::exchange(later_, {})) {
         statuses_[each] = status::changed;
         changes_.emplace(each, std::move(its));
     }
+    for (column& each : columns_) drop_unused_texts(each);
+}
+
+// Those that the table has no more.
+std::vector<rows::row> rows::take_deleted() {
+    std::vector<row> gone, others;
+    for (const row each : list(buffer::deleted))
+        (is_written(each) && !later_.contains(each) ? gone : others).push_back(each);
+    order_of(buffer::deleted).assign(others);
+    return gone;
 }
 
 void rows::keep_changes(std::shared_ptr<const fate> work) {
     written_changes made{std::move(work), {}, {}};
     for (row each = 0; each < ids_.size(); ++each) {
-        if (!is_passed(each) || !ids_[each]) continue;
+        if (!is_written(each) || !ids_[each]) continue;
         if (statuses_[each] == status::unchanged || statuses_[each] == status::new_) continue;
         const auto found = changes_.find(each);
         const bool is_listed = found != changes_.end();
@@ -78,9 +96,7 @@ void rows::keep_changes(std::shared_ptr<const fate> work) {
             {ids_[each], statuses_[each], is_listed, is_listed ? std::move(found->second) : change{}});
         if (is_listed) changes_.erase(found);
     }
-    for (const row each : list(buffer::deleted))
-        made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
-    order_of(buffer::deleted).remove(0, made.deleted.size());
+    for (const row each : take_deleted()) made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
     if (!made.rows.empty() || !made.deleted.empty()) written_.push_back(std::move(made));
 }
 
@@ -100,6 +116,7 @@ void rows::bring_back_lost_changes() {
     for (; !unreset_.empty() && *unreset_.back() != fate::open; unreset_.pop_back())
         has_lost_new |= *unreset_.back() == fate::lost;
     if (has_lost_new) forget_made();
+    if (has_lost_new && !is_updating_) give_up_update();
     if (written_.empty() || (*written_.front().work == fate::open && *written_.back().work == fate::open))
         return;
     forget_settled_changes();
@@ -127,13 +144,13 @@ void rows::bring_back(written_row& lost) {
     if (const auto found = std::ranges::find(deleted, now); is_new(lost.was) && found != deleted.end())
         return discard(buffer::deleted, static_cast<std::size_t>(found - deleted.begin()));
     if (const auto later = changes_.find(now); later != changes_.end() && lost.is_listed) {
-        const auto& [as_written, marked] = later->second;
+        const change& its = later->second;
         // Whoever has marked the whole row has not set what the database had made.
         const auto is_set = [&](std::size_t i) {
-            return !is_made(now, i) || as_written == none || !columns_[i].is_same(now, as_written);
+            return !is_made(now, i) || its.retrieved == none || !columns_[i].is_same(now, its.retrieved);
         };
         for (std::size_t i = 0; i < columns_.size(); ++i)
-            if (marked[i] && is_set(i)) lost.its.marked[i] = true;
+            if (its.marked[i] && is_set(i)) lost.its.marked[i] = true;
     }
     forget_change(now);
     statuses_[now] = lost.was;

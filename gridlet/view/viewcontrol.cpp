@@ -226,8 +226,31 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
     return {of_->looks(), item, row, of_->type_of({item.column}).value_or(type::text)};
 }
 
+// Where a script has led him while he was typing he goes after this step.
+std::int32_t view_control::end_text() {
+    const std::shared_ptr<object> held = of_;
+    const std::int32_t answer = held->edited().accept(true);
+    has_done_ = answer >= 0 && !is_lost() && held->is_led();
+    if (has_done_) views_look_again();
+    return answer;
+}
+
+void view_control::follow_lead() {
+    if (steps_ || !std::exchange(has_done_, false)) return;
+    const std::shared_ptr<object> held = of_;
+    steps_ = true;
+    held->follow_lead();
+    steps_ = false;
+}
+
+bool view_control::leads_later_to(HWND focus) {
+    if (is_lost() || !is_at_work()) return false;
+    of_->lead_later_to(focus);
+    return true;
+}
+
 bool view_control::accept() {
-    if (of_->accept_text() >= 0) return !is_lost();
+    if (end_text() >= 0) return !is_lost();
     if (is_lost()) return false;
     if (editor_) SetFocus(editor_.window());
     if (!gone()) invalidate();
@@ -273,6 +296,7 @@ void view_control::look_again() {
     of_->script_has_ended();
     std::shared_ptr(of_)->children().retrieve_all();
     return_to_row();
+    if (!is_lost()) follow_lead();
     if (is_lost()) return;
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->current_row(), column = of_->get_column();
@@ -435,6 +459,7 @@ void view_control::typed() {
     // An editor that is left writes in full what may have been accepted already.
     const HWND now = GetFocus();
     if (now != editor_.window() && !IsChild(editor_.window(), now) && of_->edited().means(text)) return;
+    of_->forget_lead();
     of_->edited().set(text, editor_.is_offered());
     text_ = of_->get_text();
     invalidate();
@@ -451,7 +476,7 @@ void view_control::set_item_text(const std::u16string& text) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    const bool is_accepted = of_->accept_text() >= 0;
+    const bool is_accepted = end_text() >= 0;
     // Nothing has changed yet where somebody still marks the text, or draws.
     const bool is_held = IsChild(window(), GetCapture());
     if (is_accepted && !is_held && !is_lost() && editor_ && editor_.is_untouched()) end_edit();

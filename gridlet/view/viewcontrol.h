@@ -43,6 +43,7 @@ class view_control : public gui::control,
     std::int32_t rows_in_page();
     void take_typed() override;
     bool takes_letters() override { return !is_lost() && can_type(); }
+    bool leads_later_to(HWND focus) override;
     bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
     void close_list();                // which gives what was found in it
     std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
@@ -121,6 +122,8 @@ class view_control : public gui::control,
     // The current one, if an editor can lie over it.
     std::optional<element_place> item_to_edit();
     bool accept();
+    std::int32_t end_text();
+    void follow_lead();
     bool step_to(std::int32_t row, std::int32_t column);
     bool begin_edit();
     void end_edit();
@@ -193,6 +196,7 @@ class view_control : public gui::control,
     bool had_focus_ = false;
     std::u16string notice_;  // that was shown last
     bool updates_ = false, steps_ = false;
+    bool has_done_ = false;  // with an item, whose script may have led him on before that
 
     letter_window letter_;
     item_editor editor_;

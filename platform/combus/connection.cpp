@@ -34,12 +34,16 @@ void connection::run() {
     if (served_) served_->end();
 }
 
-// Takes a message, if there is one. False when the bus has gone.
+// Takes the messages that are there: before a call begins it is known whether its caller has gone behind it.
+// False when the bus has gone.
 bool connection::process() {
+    constexpr int most_at_once = 64;
     std::vector<std::function<void()>> work;
     {
         const std::scoped_lock holding(lock_);
-        if (sd_bus_process(opened_.bus, nullptr) < 0) return false;
+        int done = 1;
+        for (int i = 0; i < most_at_once && done > 0; ++i) done = sd_bus_process(opened_.bus, nullptr);
+        if (done < 0) return false;
         work.swap(work_);
     }
     // Whoever is woken up wants the bus at once.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "com/answeredcall.h"
 #include "combus/server.h"
 #include "combus/types.h"
 #include "shr/textview.h"
@@ -86,6 +87,33 @@ bool received_call::to_value(const com::variant& given, const com::parameter& to
     return false;
 }
 
+// The answer stands before the call ends: one that can't be sent ends its work as any error does. The error
+// of a null is a result.
+received_call::results received_call::invoke(IDispatch& called, DISPID id, std::uint16_t flags,
+                                             DISPPARAMS& parameters, com::variant& result,
+                                             const std::function<results()>& take, failure& why) const {
+    com::exception told;
+    results answer;
+    bool is_asked = false;
+    const auto ask = [&] {
+        is_asked = true;
+        answer = take();
+        if (answer && flags == DISPATCH_METHOD && !message->can_send(*answer)) {
+            why = {"org.freedesktop.DBus.Error.LimitsExceeded", u"The answer is too long"};
+            answer = std::nullopt;
+        }
+        return answer || why.error == null_value || !message->wants_answer();
+    };
+    if (const auto own = com::reference<IDispatch>(&called).as<com::answered_call>())
+        own->ask_before_end(ask);
+    const HRESULT done =
+        called.Invoke(id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, flags, &parameters, &result, &told, nullptr);
+    if (SUCCEEDED(done) && !is_asked) ask();
+    if (SUCCEEDED(done) || (is_asked && !answer)) return answer;
+    why = failure_of(done, told);
+    return std::nullopt;
+}
+
 received_call::results received_call::call_method(IDispatch& called, const com::type_description& type,
                                                   failure& why) {
     com::exception told;
@@ -112,41 +140,38 @@ received_call::results received_call::call_method(IDispatch& called, const com::
     }
     DISPPARAMS parameters{given.data(), nullptr, static_cast<std::uint32_t>(count), 0};
     com::variant result;
-    const HRESULT done = called.Invoke(method->id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_METHOD,
-                                       &parameters, &result, &told, nullptr);
-    if (FAILED(done)) {
-        why = failure_of(done, told);
-        return std::nullopt;
-    }
     // Callers take the error of a null for the function's result, and would leave their variables alone.
     const bool has_variables = std::ranges::any_of(method->parameters, comes_out);
-    std::vector<value> answer;
-    const auto add = [&](const com::variant& one, const com::parameter& declared) {
-        if (to_value(one, declared, answer.emplace_back(), why)) return true;
-        if (why.error == null_value && has_variables)
-            why = {null_among_results, u"A null can't be sent: " + declared.name};
-        return false;
+    const auto take = [&]() -> results {
+        std::vector<value> answer;
+        const auto add = [&](const com::variant& one, const com::parameter& declared) {
+            if (to_value(one, declared, answer.emplace_back(), why)) return true;
+            if (why.error == null_value && has_variables)
+                why = {null_among_results, u"A null can't be sent: " + declared.name};
+            return false;
+        };
+        if (method->type != VT_VOID && !add(result, result_of(*method, u"the result"))) return std::nullopt;
+        for (std::size_t i = 0; i < count; ++i)
+            if (const com::parameter& each = method->parameters[i];
+                comes_out(each) && !add(variables[i], each))
+                return std::nullopt;
+        return answer;
     };
-    if (method->type != VT_VOID && !add(result, result_of(*method, u"the result"))) return std::nullopt;
-    for (std::size_t i = 0; i < count; ++i)
-        if (const com::parameter& each = method->parameters[i]; comes_out(each) && !add(variables[i], each))
-            return std::nullopt;
-    return answer;
+    return invoke(called, method->id, DISPATCH_METHOD, parameters, result, take, why);
 }
 
 received_call::results received_call::read(IDispatch& called, const com::member& property,
                                            failure& why) const {
-    com::exception told;
     com::variant result;
     DISPPARAMS nothing{};
-    const HRESULT done = called.Invoke(property.id, GUID_NULL, LOCALE_SYSTEM_DEFAULT, DISPATCH_PROPERTYGET,
-                                       &nothing, &result, &told, nullptr);
-    value read;
-    if (FAILED(done)) why = failure_of(done, told);
-    if (FAILED(done) || !to_value(result, result_of(property, property.name), read, why)) return std::nullopt;
-    std::vector<value> answer;
-    answer.push_back(any(std::move(read)));
-    return answer;
+    const auto take = [&]() -> results {
+        value read;
+        if (!to_value(result, result_of(property, property.name), read, why)) return std::nullopt;
+        std::vector<value> answer;
+        answer.push_back(any(std::move(read)));
+        return answer;
+    };
+    return invoke(called, property.id, DISPATCH_PROPERTYGET, nothing, result, take, why);
 }
 
 static told_values::versions versions_of(IDispatch& called, const com::type_description& type) {
@@ -231,6 +256,8 @@ void received_call::run(served_object& object) {
     const com::reference<IDispatch> called(object.called());
     const served_object::description type = object.type();
     if (!called || !type) return object.refuse(*message);
+    // He would never hear that it has run, and may have called somebody else.
+    if (message->wants_answer() && !message->receiver().has_caller(message->sender())) return;
     failure why;
     const bool is_about_properties = interface == properties_interface;
     const bool reads_all = is_about_properties && member == "GetAll";

@@ -1,6 +1,7 @@
 // A call that another program makes to an object of this one.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <string>
 #include <vector>
@@ -27,6 +28,8 @@ struct received_call {
     };
     // All give what is to be answered, or nothing and the failure.
     using results = std::optional<std::vector<value>>;
+    results invoke(IDispatch& called, DISPID id, std::uint16_t flags, DISPPARAMS& parameters,
+                   com::variant& result, const std::function<results()>& take, failure& why) const;
     results call_method(IDispatch& called, const com::type_description& type, failure& why);
     results use_properties(IDispatch& called, const com::type_description& type, failure& why);
     results read(IDispatch& called, const com::member& property, failure& why) const;

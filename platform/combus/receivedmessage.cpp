@@ -4,11 +4,16 @@
 
 namespace combus {
 
+bool received_message::can_send(std::vector<value>& results) const {
+    bus_->served().give_paths(results, sender_);
+    return do_fit(results);
+}
+
 void received_message::answer(std::vector<value> results) const {
     if (!wants_answer_) return;
-    bus_->served().give_paths(results, sender_);
+    const bool is_short_enough = can_send(results);
     bus_->served().look_for_caller(sender_);
-    if (!do_fit(results))
+    if (!is_short_enough)
         return refuse("org.freedesktop.DBus.Error.LimitsExceeded", u"The answer is too long");
     int done = 0;
     bus_->use([&](sd_bus* bus) {

@@ -20,6 +20,9 @@ class received_message {
     received_message(const received_message&) = delete;
     received_message& operator=(const received_message&) = delete;
 
+    bool wants_answer() const { return wants_answer_; }
+    // False for results that are too long.
+    bool can_send(std::vector<value>& results) const;
     // One of these, once. A caller who has gone hears nothing.
     void answer(std::vector<value> results) const;
     void refuse(const std::string& error, std::u16string_view text) const;

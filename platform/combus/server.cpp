@@ -209,12 +209,13 @@ void server::forget(const std::string& peer) {
     if (!ended.empty()) last_use_ = GetTickCount();
 }
 
+bool server::has_caller(const std::string& peer) {
+    const std::scoped_lock holding(lock_);
+    return callers_.contains(peer);
+}
+
 void server::look_for_caller(const std::string& peer) {
-    {
-        const std::scoped_lock holding(lock_);
-        if (callers_.contains(peer)) return;
-    }
-    forget(peer);
+    if (!has_caller(peer)) forget(peer);
 }
 
 void server::end() {

@@ -35,6 +35,7 @@ class server {
     void forget(const std::string& peer);
     // Once a call has been answered: its caller may have left while it ran, and nobody tells that again.
     void look_for_caller(const std::string& peer);
+    bool has_caller(const std::string& peer);
     // What a path means that a peer has sent, for the thread that gets it: an object of this program itself
     // where it lives there, else one that calls it over the bus.
     com::variant object_at(const place& peer, const std::string& path,

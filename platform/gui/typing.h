@@ -15,6 +15,8 @@ class typed_field {
     virtual void take_typed() = 0;
     // Whether its program is still being asked about the last step. What follows waits for the answer.
     virtual bool is_asking() const { return false; }
+    // Whether he is typing there, and gets the focus to that window when he has done.
+    virtual bool leads_later_to(HWND) { return false; }
 
   protected:
     ~typed_field() = default;

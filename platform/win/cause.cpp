@@ -1,21 +1,37 @@
 #include "win/cause.h"
 
+#include <algorithm>
 #include <atomic>
-#include <utility>
 
 #include "win/message.h"
+#include "win/sync.h"
+#include "win/thread.h"
 
 namespace win {
 
-static std::atomic<std::uint32_t> acts;
-static thread_local std::uint32_t now;
+static std::atomic<std::uint32_t>& acts() {
+    static std::atomic<std::uint32_t> latest{std::max(GetTickCount(), 1U)};
+    return latest;
+}
 
-std::uint32_t count_act() { return ++acts; }
-std::uint32_t latest_act() { return acts; }
-std::uint32_t cause() { return now; }
-bool is_by_hand() { return now && now == acts; }
+std::uint32_t count_act() {
+    const std::uint32_t time = GetTickCount();
+    std::uint32_t before = latest_act(), next;
+    do {
+        const bool is_later = static_cast<std::int32_t>(time - before) > 0;
+        next = std::max(is_later ? time : before + 1, 1U);
+    } while (!acts().compare_exchange_weak(before, next));
+    return next;
+}
+
+std::uint32_t latest_act() { return acts(); }
+std::uint32_t cause() {
+    const std::vector<work>& all = this_thread().works;
+    return all.empty() ? 0 : all.back().cause;
+}
+bool is_by_hand() { return cause() && cause() == latest_act(); }
 void go_on_by_answer() {
-    if (now) now = acts;
+    if (cause()) this_thread().works.back().cause = latest_act();
 }
 
 // What a menu sends, a letter, and letting go of a key or of a button belong to the latest act. The pointer
@@ -25,10 +41,39 @@ std::uint32_t cause_of(const MSG& taken) {
     const bool is_key = number >= WM_KEYDOWN && number <= WM_SYSCHAR;
     const bool is_button = (number > WM_MOUSEMOVE && number <= WM_MOUSEHWHEEL) ||
                            (number > WM_NCMOUSEMOVE && number <= WM_NCMBUTTONDOWN);
-    return is_key || is_button || number == WM_COMMAND ? acts.load() : 0;
+    return is_key || is_button || number == WM_COMMAND ? latest_act() : 0;
 }
 
-brought_about::brought_about(std::uint32_t cause) : outer_(std::exchange(now, cause)) {}
-brought_about::~brought_about() { now = outer_; }
+bool is_ahead_of_him() {
+    const std::vector<work>& all = this_thread().works;
+    return !all.empty() && all.back().is_ahead;
+}
+
+brought_about::brought_about(std::uint32_t cause, bool is_ahead) : depth_(this_thread().works.size()) {
+    this_thread().works.push_back({cause, is_ahead});
+}
+brought_about::~brought_about() { this_thread().works.resize(depth_); }
+
+waiting_for_people::waiting_for_people(bool (*is_over)(void*), void* of)
+    : depth_(this_thread().works.size()) {
+    this_thread().works.push_back({cause(), false, is_over, of});
+}
+waiting_for_people::~waiting_for_people() { this_thread().works.resize(depth_); }
+
+// Who tells whether it is over may run anything.
+std::optional<unfinished_work> work_by_hand() {
+    std::vector<work>& all = this_thread().works;
+    std::uint32_t over_at = 0;
+    for (std::size_t place = all.size(); place--;) {
+        const work each = all[place];
+        if (each.is_over) {
+            if (!each.over_at && !each.is_over(each.of)) return {};
+            over_at = each.over_at ? each.over_at : std::max(GetTickCount(), 1U);
+            all[place].over_at = over_at;
+        }
+        if (each.cause) return unfinished_work{each.cause, over_at ? over_at : each.cause, over_at != 0};
+    }
+    return {};
+}
 
 }  // namespace win

@@ -2,16 +2,19 @@
 //
 // Each key and each press that a thread takes has a number, and what runs because of it knows that number,
 // also when it was posted. So it can be told whether somebody has asked for a window himself, or a timer has
-// opened it.
+// opened it, and whether all that he has begun has ended.
 #pragma once
 
+#include <cstddef>
 #include <cstdint>
+#include <optional>
 
 struct MSG;
 
 namespace win {
 
-std::uint32_t count_act();  // the number of one more
+// The number of one more. It is its time, too, or little later.
+std::uint32_t count_act();
 std::uint32_t latest_act();
 std::uint32_t cause();                     // of what runs now; 0: nobody's hand
 std::uint32_t cause_of(const MSG& taken);  // just now
@@ -21,16 +24,40 @@ bool is_by_hand();                         // nobody has done anything since wha
 // brought that about, what follows comes of the answer.
 void go_on_by_answer();
 
+// What runs comes of a text that was taken while somebody types it. Where it leads him he goes when he has
+// done, as if it had been taken then.
+bool is_ahead_of_him();
+
 // For what runs in its scope.
 class brought_about {
   public:
-    explicit brought_about(std::uint32_t cause);
+    explicit brought_about(std::uint32_t cause, bool is_ahead = false);
     ~brought_about();
     brought_about(const brought_about&) = delete;
     brought_about& operator=(const brought_about&) = delete;
 
   private:
-    const std::uint32_t outer_;
+    const std::size_t depth_;
 };
+
+// A loop in which something waits for people, until that is over.
+class waiting_for_people {
+  public:
+    waiting_for_people(bool (*is_over)(void*), void* of);
+    ~waiting_for_people();
+    waiting_for_people(const waiting_for_people&) = delete;
+    waiting_for_people& operator=(const waiting_for_people&) = delete;
+
+  private:
+    const std::size_t depth_;
+};
+
+// What somebody has begun by hand, and what neither has ended nor waits for him.
+struct unfinished_work {
+    std::uint32_t act;    // that has begun it
+    std::uint32_t since;  // it runs, or could go on if nothing lay above it
+    bool is_held_up;      // by that
+};
+std::optional<unfinished_work> work_by_hand();
 
 }  // namespace win

@@ -30,7 +30,8 @@ struct guard_frame {
     guard_frame* outer;
     win_exception* exception;
     bool was_runtime_code = in_runtime_code;
-    std::size_t handling;                                           // messages that were being handled
+    std::size_t handling;  // messages that were being handled
+    std::size_t works = this_thread().works.size();
     std::vector<std::pair<CRITICAL_SECTION*, std::uint32_t>> held;  // with their depths
     sigjmp_buf place;
 };
@@ -142,6 +143,7 @@ void restore(guard_frame& frame) {
         if (kept == frame.held.end()) LeaveCriticalSection(section);
     }
     answer_abandoned(this_thread(), frame.handling);
+    this_thread().works.resize(frame.works);
 }
 
 }  // namespace

@@ -42,8 +42,10 @@ bool valid_filter(HWND window) {
     return false;
 }
 
+// What a key posts was there before the next one, also for who takes only earlier messages.
 bool post(thread* target, const MSG& message, std::shared_ptr<void> data, std::uint32_t error) {
-    if (target && target->queue.post(message, std::move(data))) return true;
+    const moment arrived = target == &this_thread() && is_by_hand() ? 0 : now();
+    if (target && target->queue.post(message, std::move(data), arrived)) return true;
     SetLastError(target ? ERROR_NOT_ENOUGH_QUOTA : error);
     return false;
 }

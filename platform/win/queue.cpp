@@ -34,7 +34,8 @@ void message_queue::added(std::uint32_t kinds) {
 }
 
 void message_queue::update_filled() {
-    filled_.store(quit_ || !posted_.empty() || !sent_.empty() || !inputs_.empty() || !updates_.empty(),
+    filled_.store(expects_input_ || quit_ || !posted_.empty() || !sent_.empty() || !inputs_.empty() ||
+                      !updates_.empty(),
                   std::memory_order_release);
 }
 
@@ -71,9 +72,18 @@ void message_queue::add_input(std::unique_ptr<raw_input> input) {
     added(QS_INPUT);
 }
 
+// What the last key has posted comes before the next one, also for who leaves later messages until he looks
+// again. But a window may post itself something each time.
+bool message_queue::overtakes_posted(moment until) {
+    const bool is_left =
+        std::ranges::any_of(posted_, [until](const posted_message& each) { return each.arrived > until; });
+    if (!is_left || !left_posted_) left_posted_ = is_left ? until : 0;
+    return is_left && left_posted_ == until;
+}
+
 std::shared_ptr<raw_input> message_queue::input(std::size_t place, moment until) {
     std::scoped_lock guard(lock_);
-    if (place >= inputs_.size() || inputs_[place].arrived > until) return nullptr;
+    if (place >= inputs_.size() || inputs_[place].arrived > until || overtakes_posted(until)) return nullptr;
     inputs_seen_ = std::max(inputs_seen_, place + 1);
     return inputs_[place].input;
 }
@@ -94,6 +104,12 @@ void message_queue::return_input(const std::vector<std::shared_ptr<raw_input>>& 
     for (auto each = before_all.rbegin(); each != before_all.rend(); ++each) inputs_.push_front({*each, 0});
     inputs_seen_ += before_all.size();
     if (!before_all.empty()) added(QS_INPUT);
+}
+
+void message_queue::expect_input(bool is_expected) {
+    std::scoped_lock guard(lock_);
+    expects_input_ = is_expected;
+    update_filled();
 }
 
 void message_queue::mark_update(HWND window, bool pending) {

@@ -69,6 +69,8 @@ class message_queue {
     std::shared_ptr<raw_input> input(std::size_t place, moment until = never);
     void drop_input(const raw_input& done);
     void return_input(const std::vector<std::shared_ptr<raw_input>>& before_all);  // that was dropped
+    // Some that was dropped waits for the right moment, so the owner has to look for it.
+    void expect_input(bool is_expected);
     // What the message points to, when it is the last one with data that was removed.
     std::shared_ptr<void> data_of(const MSG& message);
     // The kinds that wait here and, when only new ones count, came after the last look. Answering makes them
@@ -84,6 +86,7 @@ class message_queue {
     void added(std::uint32_t kinds);
     void see(const message_filter& filter);
     void update_filled();
+    bool overtakes_posted(moment until);
 
     sleeper& owner_;
     std::mutex lock_;
@@ -100,6 +103,8 @@ class message_queue {
     int exit_code_ = 0;
     bool quit_ = false;
     bool closed_ = false;
+    bool expects_input_ = false;
+    moment left_posted_ = 0;   // until when a look went that was the first to leave some
     std::uint32_t fresh_ = 0;  // kinds that came after the last look
     std::atomic<bool> filled_{false};
 };

@@ -45,6 +45,15 @@ class sleeper {
     int bell_ = -1;  // wakes who waits for a socket, too
 };
 
+// That runs, or waits for what lies above it (cause.h).
+struct work {
+    std::uint32_t cause = 0;
+    bool is_ahead = false;
+    bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
+    void* of = nullptr;
+    std::uint32_t over_at = 0;  // when that was seen first
+};
+
 struct thread : std::enable_shared_from_this<thread> {
     std::uint32_t id = 0;
     sleeper sleep;
@@ -52,6 +61,7 @@ struct thread : std::enable_shared_from_this<thread> {
     timer_list timers;
     moment looks_until = never;                           // in the next look at the queue
     std::vector<std::shared_ptr<sent_message>> handling;  // sent to this thread, being handled, latest last
+    std::vector<work> works;                              // latest last
     waitable* handle = nullptr;                           // signalled when the thread ends
     bool had_windows = false;
     std::unique_ptr<thread_part> part;  // of the layer that shows windows

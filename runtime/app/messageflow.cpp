@@ -33,6 +33,8 @@ bool run_waiting_work(COB_THIS* session) {
         const win::earlier_messages those(called);
         if (!objmgr::take_message(session)) break;
         worked = true;
+        // What a key has posted comes before the next one.
+        objmgr::run_waiting_requests(session, objmgr::whose_requests::all);
     }
     return worked;
 }

@@ -146,7 +146,25 @@ bool has_null_among(const ob_array& array) {
     return false;
 }
 
-// Each item goes as it would alone. Without an item type that which fits best.
+// Each goes as it would alone. `is_mixed` when one has another type than the array, which can't be filled
+// then.
+outcome fill(const conversion& convert, const ob_array& array, VARTYPE item_type, misfit otherwise,
+             SAFEARRAY& made, bool& is_mixed) {
+    const VARTYPE place_type = com::item_type(made);
+    auto* place = static_cast<std::byte*>(made.pvData);
+    for (std::uint32_t i = 0; i < array.size(); ++i, place += made.cbElements) {
+        com::variant one;
+        const outcome done =
+            convert.to_variant(*array_item(const_cast<ob_array*>(&array), i), item_type, otherwise, one);
+        if (is_failure(done)) return done;
+        is_mixed = place_type != VT_VARIANT && one.vt != place_type;
+        if (is_mixed) return outcome::ok;
+        move_into_item(one, place_type, place);
+    }
+    return outcome::ok;
+}
+
+// Without an item type that which fits best.
 outcome put_array(const conversion& convert, const value_record& value, VARTYPE item_type, misfit otherwise,
                   com::variant& result) {
     const auto* const array = value.pointer<ob_array>();
@@ -161,14 +179,14 @@ outcome put_array(const conversion& convert, const value_record& value, VARTYPE 
     com::owned_array made = make_array(*array, place_type);
     if (!made) return outcome::component_array_not_made;
     if (place_type != natural || !copy_numbers(convert.session(), *array, *made)) {
-        auto* place = static_cast<std::byte*>(made->pvData);
-        for (std::uint32_t i = 0; i < array->size(); ++i, place += made->cbElements) {
-            const value_record& item = *array_item(const_cast<ob_array*>(array), i);
-            com::variant one;
-            const outcome done = convert.to_variant(item, item_type, misfit::refused_but_null, one);
-            if (is_failure(done)) return done;
-            move_into_item(one, place_type, place);
+        bool is_mixed = false;
+        outcome done = fill(convert, *array, item_type, otherwise, *made, is_mixed);
+        if (is_mixed) {
+            made = make_array(*array, VT_VARIANT);
+            if (!made) return outcome::component_array_not_made;
+            done = fill(convert, *array, item_type, otherwise, *made, is_mixed);
         }
+        if (is_failure(done)) return done;
     }
     result = com::variant::taken(made.release());
     return outcome::ok;
@@ -183,7 +201,7 @@ bool stays_as_it_is(VARTYPE type, VARTYPE declared, misfit otherwise) {
     switch (otherwise) {
         case misfit::passed_on:
             return type & VT_ARRAY || type == VT_NULL || type == VT_DATE || type == VT_DISPATCH ||
-                   loses_fraction;
+                   loses_fraction || (type == VT_BSTR && is_whole(declared));
         case misfit::left_to_scripts: return type == VT_NULL || loses_fraction;
         case misfit::refused_but_null: return type == VT_NULL;
         default: return false;
@@ -192,7 +210,8 @@ bool stays_as_it_is(VARTYPE type, VARTYPE declared, misfit otherwise) {
 
 // A status is a number that no other value becomes.
 HRESULT change_type(com::variant& value, VARTYPE declared) {
-    const HRESULT changed = value.change_type(declared == VT_ERROR ? VARTYPE{VT_I4} : declared);
+    const HRESULT changed = VariantChangeType(&value, &value, VARIANT_ALPHABOOL,
+                                              declared == VT_ERROR ? VARTYPE{VT_I4} : declared);
     if (SUCCEEDED(changed)) value.vt = declared;
     return changed;
 }

@@ -6,6 +6,7 @@
 
 #include "automation/objectgate.h"
 #include "callerwork.h"
+#include "com/answeredcall.h"
 #include "engine/engine.h"
 #include "engine/routineexec.h"
 #include "errorinfo.h"
@@ -105,7 +106,7 @@ std::uint64_t hash_of(COB_THIS* session, const value_record& value) {
 }
 
 class callable : public com::object<IDispatch, com::members, IObjectControl, ISupportErrorInfo, own_object,
-                                    com::remote_object> {
+                                    com::remote_object, com::answered_call> {
   public:
     callable(COB_THIS* session, OB_OBJECT* object, IUnknown* keeper)
         : keeper_(keeper), session_(session), object_(object) {
@@ -121,6 +122,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
                           std::span<const value_record* const> arguments) override;
     bool is_alive() override { return object_ && !session_->stop_requested; }
     std::uint64_t version_of(DISPID id) override;
+    void ask_before_end(std::function<bool()> can_be_sent) override { can_be_sent_ = std::move(can_be_sent); }
 
     HRESULT InterfaceSupportsErrorInfo(const IID&) override { return S_OK; }
     void describe(com::type_description& told) override {
@@ -183,6 +185,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     OB_OBJECT* object_;  // forgotten when it ends
     const OB_OBJECT* const known_as_ = object_;
     std::optional<object_type> type_;
+    std::function<bool()> can_be_sent_;  // by the next call
 };
 
 struct known_callables {
@@ -421,6 +424,7 @@ HRESULT callable::finish(HRESULT done, const request& asked) {
 
 HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
                          VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) {
+    const std::function<bool()> can_be_sent = std::exchange(can_be_sent_, nullptr);
     if (reserved != GUID_NULL) return E_INVALIDARG;
     const reference<IDispatch> kept(this);
     if (!object_) return RPC_E_DISCONNECTED;
@@ -444,6 +448,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
             done = writes ? write(*variable, asked) : read(*variable, *told, asked);
         else
             done = call(told->id == id ? *type_->function(id) : *choose(*told, *given), *told, asked);
+        if (can_be_sent && SUCCEEDED(done) && !session_->pending_exception && !can_be_sent()) done = E_FAIL;
         done = finish(done, asked);
     }
     if (wrong_argument && (done == DISP_E_TYPEMISMATCH || done == DISP_E_OVERFLOW)) *wrong_argument = wrong;

@@ -25,6 +25,8 @@ bool is_whole_number(std::uint16_t type) {
     return numbers::visit(type, [](auto known) { return std::integral<numbers::number<known>>; });
 }
 
+bool may_have_fraction(VARTYPE type) { return type == VT_R4 || type == VT_R8 || type == VT_DECIMAL; }
+
 com::variant without_fraction(const VARIANT& given) {
     com::variant value = com::variant::taken(given);  // a plain number
     if (value.vt == VT_R4) value.fltVal = std::trunc(value.fltVal);
@@ -37,6 +39,20 @@ com::variant without_fraction(const VARIANT& given) {
         value.vt = VT_DECIMAL;
     }
     return value;
+}
+
+com::variant without_fractions(const VARIANT& given) {
+    com::variant copy;
+    if (!(given.vt & VT_ARRAY)) return without_fraction(given);
+    if (FAILED(VariantCopy(&copy, &given)) || !copy.parray) return copy;
+    SAFEARRAY& array = *copy.parray;
+    auto* place = static_cast<std::byte*>(array.pvData);
+    for (std::size_t i = com::item_count(array); i--; place += array.cbElements) {
+        const VARIANT item = com::variant_to(com::item_type(array), place);
+        const VARIANT held = com::value_in(item);
+        if (may_have_fraction(held.vt)) com::replace(item, without_fraction(held));
+    }
+    return copy;
 }
 
 // 0 without bounds.
@@ -57,9 +73,10 @@ void begin_items(COB_THIS* session, ob_array& array) {
 
 outcome take_value(const automation::conversion& convert, const VARIANT& given, ot_refpak* variable) {
     const VARIANT value = com::value_in(given);
-    const bool may_have_fraction = value.vt == VT_R4 || value.vt == VT_R8 || value.vt == VT_DECIMAL;
-    if (!may_have_fraction || !is_whole_number(variable->type)) return convert.to_variable(given, variable);
-    return convert.to_variable(without_fraction(value), variable);
+    const VARTYPE items = value.vt & VT_TYPEMASK;
+    const bool has_fractions = may_have_fraction(items) || (value.vt & VT_ARRAY && items == VT_VARIANT);
+    if (!has_fractions || !is_whole_number(variable->type)) return convert.to_variable(given, variable);
+    return convert.to_variable(without_fractions(value), variable);
 }
 
 function_call::~function_call() {

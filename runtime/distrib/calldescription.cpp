@@ -123,7 +123,7 @@ void write_shapes(message& to, const declared_shapes& shapes) {
 
 void call_description::write_shapes(message& to, const ob_called_routine& routine) const {
     declared_shapes shapes(session_, by_message());
-    if (routine) shapes.add_answer(routine.group, routine.prototype());
+    if (routine) shapes.add_routine(routine.group, routine.prototype());
     const std::size_t known = routine ? routine.prototype().argument_count() : 0;
     for (std::size_t i = 0; i < arguments_.size(); ++i) {
         const value_record& given = arguments_[i];
@@ -198,7 +198,7 @@ failure call_description::write_field(message& to) {
     if (kind_ == request_set_field)
         error = write_argument(to, arguments_[0], class_name(group, field.initial.type));
     declared_shapes shapes(session_, by_message());
-    shapes.add(result_place_);
+    shapes.add_attribute(field);
     distrib::write_shapes(to, shapes);
     values.end();
     trace_call(objects_.trace(), traced);

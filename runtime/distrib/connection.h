@@ -30,6 +30,7 @@ class connection final : public link_owner, public std::enable_shared_from_this<
     void trust() { link_->trust(); }
     // What was sent still arrives. The service is not told.
     void close();
+    bool has_lost_other_end() const { return link_ && link_->has_lost_other_end(); }
     // To make room for others: it ends as if the other end had gone, unless something of that waits here.
     void drop_if_silent() {
         if (link_) link_->drop_if_silent();

@@ -61,6 +61,8 @@ class conversation : public service {
     bool is_busy() override;
     // Also before the session has been told.
     bool is_lost() const { return is_lost_; }
+    // Right before a call begins: he would never hear that it has run, and may have called somebody else.
+    bool has_lost_caller() const { return is_lost_ || link_.has_lost_other_end(); }
 
   protected:
     // The session stays the caller's, who takes it away again before it ends.

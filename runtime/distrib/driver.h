@@ -46,6 +46,8 @@ class link {
     virtual bool can_borrow() const { return false; }
     // What was sent still arrives. Nothing more is received, but for what is being received just now.
     virtual void close() = 0;
+    // Known before all that it has sent has been received, and before link_lost().
+    virtual bool has_lost_other_end() const { return false; }
     // As if the other end had gone, unless it has sent what is still to be read.
     virtual void drop_if_silent() {}
     // For a thread that waits for what arrives, to receive it itself. Null when that would be no gain.

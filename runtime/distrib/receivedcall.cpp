@@ -75,7 +75,8 @@ class serving_marshaler final : public answering_half {
     [[nodiscard]] failure read_reference(message_reader& body, value_reader& reader, value_record* argument);
     [[nodiscard]] failure find_by_signature(const std::u16string& signature);
     [[nodiscard]] failure check_named();
-    [[nodiscard]] failure check_answer(ob_group* group, const ob_prototype& prototype) const;
+    [[nodiscard]] failure check_call(ob_group* group, const ob_prototype& prototype) const;
+    arrived_call arrived() const { return {told_shapes_, {arguments_, count_}, cut_argument_, is_awaited_}; }
     bool fits(const ob_prototype_argument& parameter, ob_group* group, value_record& argument);
 
     conversation& from_;
@@ -84,6 +85,8 @@ class serving_marshaler final : public answering_half {
     const std::uint32_t sequence_;
     std::u16string result_class_;
     std::vector<reference> references_;
+    std::string_view told_shapes_;  // while the message is read
+    std::size_t cut_argument_ = arrived_call::no_argument;
     bool has_told_why_ = false;  // its answer can't travel
 };
 
@@ -96,9 +99,8 @@ failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* n
 }
 
 // Told before the routine runs, whose work would count though the caller hears of a failure.
-failure serving_marshaler::check_answer(ob_group* group, const ob_prototype& prototype) const {
-    const std::u16string why =
-        is_awaited_ ? why_not_answered(session_, by_message(), group, prototype) : std::u16string();
+failure serving_marshaler::check_call(ob_group* group, const ob_prototype& prototype) const {
+    const std::u16string why = why_not_run(session_, by_message(), group, prototype, arrived());
     return why.empty() ? failure() : fail(failures::without_form, {why});
 }
 
@@ -140,11 +142,13 @@ failure serving_marshaler::read_arguments(message_reader& body, const traced_cal
         const bool is_reference = body.next_byte() == form::reference;
         failure error = is_reference ? read_reference(body, reader, &argument) : reader.read(&argument);
         if (error) return error;
+        if (reader.has_cut() && cut_argument_ == arrived_call::no_argument)
+            cut_argument_ = static_cast<std::size_t>(&argument - arguments_);
     }
     values.end();
     trace_call(objects_.trace(), traced);
-    const std::string_view told = body.size_left() ? body.read_blob() : std::string_view();
-    const std::u16string other = find_other_shape(session_, by_message(), told);
+    told_shapes_ = body.size_left() ? body.read_blob() : std::string_view();
+    const std::u16string other = find_other_shape(session_, by_message(), told_shapes_);
     return other.empty() ? failure() : fail(failures::without_form, {declared_otherwise(other)});
 }
 
@@ -227,7 +231,7 @@ failure serving_marshaler::find_by_signature(const std::u16string& signature) {
     if (is_class_type(prototype.return_type))
         if (const char16_t* const name = ot_get_class_name(session_, routine_group, prototype.return_type))
             result_class_ = name;
-    return check_answer(routine_group, prototype);
+    return check_call(routine_group, prototype);
 }
 
 // The name may lead to a routine that is not public. One that it doesn't lead to is told by the call.
@@ -238,7 +242,7 @@ failure serving_marshaler::check_named() {
                                                     name_.c_str() + is_event, is_event, {arguments_, count_});
     if (!found.routine) return {};
     const ob_prototype& prototype = *found.routine->prototype;
-    return prototype.access() == access_public ? check_answer(found.group, prototype)
+    return prototype.access() == access_public ? check_call(found.group, prototype)
                                                : script_error(session_, error::not_accessible, name_.c_str());
 }
 
@@ -269,8 +273,9 @@ failure serving_marshaler::read_field(message_reader& body) {
         traced.type = type;
         traced.arguments = is_set;
         if (failure error = read_arguments(body, traced); error || !is_set) return error;
-        if (fit_into_place(session_, declared_place::of_field(object, i), *arguments_)) return {};
-        break;
+        if (!fit_into_place(session_, declared_place::of_field(object, i), *arguments_)) break;
+        const std::u16string refusal = why_not_stored(field.name, field.initial, arrived());
+        return refusal.empty() ? failure() : fail(failures::without_form, {refusal});
     }
     return script_error(session_, error::property_access_failed, name_.c_str());
 }
@@ -351,6 +356,7 @@ ob_status received_call::execute(COB_THIS* session) {
         from_->answer_error(error, sequence_);
         return status::fail;
     }
+    if (isSynchronous() && from_->has_lost_caller()) return abort(session);
     switch (kind_) {
         case request_kind::invoke: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 1u, true);
         case request_kind::invoke_posted: return run<OB_OREQ_INVOKE>(session, marshaler.get(), 0u, true);

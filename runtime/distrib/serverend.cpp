@@ -184,6 +184,7 @@ failure server_end::create_instance(const message_pointer& request, message_read
 }
 
 void server_end::make_instance(COB_THIS* session, std::uint32_t sequence, const std::u16string& class_name) {
+    if (has_lost_caller()) return;
     const objmgr::nesting_scope nesting(session);
     value_record holder;
     OB_OBJECT* const object = make_for_others(session, class_name, holder);

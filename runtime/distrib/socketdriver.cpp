@@ -93,6 +93,12 @@ class socket_end final : public win::waiting_reader, public std::enable_shared_f
         leave_rest();
     }
 
+    // It has closed, or was broken off: the system tells that beside what is still to be read.
+    bool has_lost_other_end() const {
+        pollfd ended{stream_->descriptor(), POLLRDHUP, 0};
+        return poll(&ended, 1, 0) > 0;
+    }
+
     void drop_if_silent() {
         pollfd arrived{stream_->descriptor(), POLLIN, 0};
         if (poll(&arrived, 1, 0) == 0) stream_->stop();
@@ -336,6 +342,7 @@ class socket_link final : public link {
     void trust() override { end_->trust(); }
     bool can_borrow() const override { return !trace_->is_on(trace_sent_data); }
     void close() override { end_->close(); }
+    bool has_lost_other_end() const override { return end_->has_lost_other_end(); }
     void drop_if_silent() override { end_->drop_if_silent(); }
     std::shared_ptr<win::waiting_reader> reader() override { return end_; }
 

@@ -175,6 +175,7 @@ failure value_reader::read_structure(ob_class_hndl its_class, value_record* plac
     for (std::uint32_t i = 0; i < count; ++i) {
         value_record field;
         failure error = read(&field);
+        has_cut_ = has_cut_ || (!error && place->bits && objmgr::is_cut_by_field(object, i, field));
         if (!error && !(place->bits && objmgr::take_field(session_, object, i, &field)))
             error = fail(failures::field_not_assigned, {i, name});
         ot_free_out_node(session_, &field);

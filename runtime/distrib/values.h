@@ -64,6 +64,8 @@ class value_reader {
         : from_(from), objects_(objects), session_(objects.session()) {}
     // The place owns the value and holds its object, also a part of it after a failure; it must not move.
     [[nodiscard]] failure read(value_record* place, bool is_item = false);
+    // Whether a field had less room than a value of all these.
+    bool has_cut() const { return has_cut_; }
 
   private:
     [[nodiscard]] failure read_form(value_record* place, bool is_item);
@@ -80,6 +82,7 @@ class value_reader {
     message_reader& from_;
     object_exchange& objects_;
     COB_THIS* session_;
+    bool has_cut_ = false;
 };
 
 // What a variable is declared as, beside the type of its value: only that may come from outside.

@@ -4,6 +4,7 @@
 #include "objmgr/objects.h"
 #include "systemtypes/base.h"
 #include "values/convert.h"
+#include "values/fixedblobs.h"
 
 namespace engine {
 
@@ -11,14 +12,6 @@ namespace {
 
 std::uint16_t declared_type(const value_record& value) {
     return value.flags & value_flag::takes_any ? std::uint16_t{type_any} : value.type;
-}
-
-bool is_fixed_blob(const value_record& value) { return value.type == type_blob && value.detail() == 1; }
-
-// A null blob has its fixed length in place of the cell.
-std::uint32_t fixed_length(const value_record& blob) {
-    if (blob.kind() != storage_kind::heap) return blob.as_ulong();
-    return blob.bits ? blob.pointer<ob_blob>()->length : 0;
 }
 
 std::span<value_record> fields_of(const value_record& structure) {
@@ -45,7 +38,8 @@ class layout {
         if (value.is_array()) return walk_array(value);
         if (is_structure(value)) return walk_structure(value);
         align(value);
-        place(value, is_fixed_blob(value) ? fixed_length(value) : native_.size_of(value.type));
+        place(value,
+              values::has_fixed_length(value) ? values::length_of(value) : native_.size_of(value.type));
         return true;
     }
 
@@ -97,7 +91,8 @@ class layout {
             for (const value_record& field : fields_of(value))
                 if (declared_type(field) != type_any) largest = std::max(largest, alignment_of(field));
         }
-        return is_fixed_blob(value) ? 1 : std::max<std::size_t>(largest, native_.size_of(value.type));
+        return values::has_fixed_length(value) ? 1
+                                               : std::max<std::size_t>(largest, native_.size_of(value.type));
     }
 
     const native_values& native_;
@@ -114,7 +109,7 @@ std::uint64_t word_in(std::span<const std::byte> bytes) {
 
 void ot_extcall_put_field(native_values& native, value_record& value, std::span<std::byte> bytes) {
     if (value.is_array()) return native.put_chars(*value.pointer<ob_array>(), bytes);
-    if (is_fixed_blob(value)) {
+    if (values::has_fixed_length(value)) {
         if (!value.is_null()) std::memcpy(bytes.data(), value.pointer<ob_blob>()->data, bytes.size());
         return;
     }
@@ -129,7 +124,7 @@ void ot_extcall_get_field(native_values& native, value_record& value, std::span<
     const bool is_changed = std::memcmp(bytes.data(), sent, bytes.size()) != 0;
     if (value.is_array()) {
         if (is_changed) native.get_chars(*value.pointer<ob_array>(), bytes);
-    } else if (is_fixed_blob(value)) {
+    } else if (values::has_fixed_length(value)) {
         if (value.is_null())
             ot_init_field_value(native.session(), &value, nullptr, native.session()->value_subpool);
         if (!value.is_null()) std::memcpy(value.pointer<ob_blob>()->data, bytes.data(), bytes.size());

@@ -8,10 +8,9 @@
 #include "objmgr/loader.h"
 #include "objmgr/plainvalues.h"
 #include "values/convert.h"
+#include "values/fixedblobs.h"
 
 namespace {
-
-constexpr unsigned fixed_length = 1;
 
 // Whether the record lies in a slot of the session's stacks, which has a cell behind it.
 bool is_in_slot(const COB_THIS* session, const value_record* record) {
@@ -44,12 +43,6 @@ void adopt_places(const value_record& target, ob_array& array) {
     }
 }
 
-// A null blob has its fixed length in place of the cell.
-std::uint32_t length_of(const value_record& blob) {
-    if (blob.kind() != storage_kind::heap) return blob.as_ulong();
-    return blob.bits ? blob.pointer<ob_blob>()->length : 0;
-}
-
 ob_blob* with_length(COB_THIS* session, std::uint32_t length, ob_blob* blob) {
     if (blob->length == length) return blob;
     ob_blob* resized = ob_alloc_blob(session, length);
@@ -63,9 +56,9 @@ ob_blob* with_length(COB_THIS* session, std::uint32_t length, ob_blob* blob) {
 }
 
 void store_null_blob(COB_THIS* session, value_record* target) {
-    std::uint32_t length = length_of(*target);
+    std::uint32_t length = values::length_of(*target);
     values::store_cell(session, target, nullptr, true);
-    if (target->detail() != fixed_length) return;
+    if (!values::has_fixed_length(*target)) return;
     target->bits = length;
     target->set_kind(storage_kind::inline32);
 }
@@ -152,7 +145,7 @@ void ot_assign_lvalue_blob(COB_THIS* session, value_record* target, ob_blob* val
         shr_heap_free(session->heap, value);
         return store_null_blob(session, target);
     }
-    if (target->detail() == fixed_length) value = with_length(session, length_of(*target), value);
+    if (values::has_fixed_length(*target)) value = with_length(session, values::length_of(*target), value);
     if (value)
         values::store_cell(session, target, value, false);
     else

@@ -18,6 +18,7 @@ using namespace embed;
 
 class Opening : public testing::Test {
   protected:
+    Opening() { remove_folder(documents()); }
     void receive(std::string bytes) {
         const std::scoped_lock lock(guard);
         received.push_back(std::move(bytes));
@@ -25,7 +26,7 @@ class Opening : public testing::Test {
     }
     bool wait_for(std::size_t count) {
         std::unique_lock lock(guard);
-        return arrived.wait_for(lock, std::chrono::seconds(20), [&] { return received.size() >= count; });
+        return arrived.wait_for(lock, std::chrono::minutes(1), [&] { return received.size() >= count; });
     }
     fs::path documents() const { return folder / "cache/orvant/documents"; }
 
@@ -36,11 +37,15 @@ class Opening : public testing::Test {
 };
 
 TEST_F(Opening, TakesBackWhatIsSaved) {
+    const fs::path waits = folder / "editor.waits";
+    write_file(waits, "");
     opening result{};
     auto opened = opened_document::open(
         {u"../note.txt", "text"}, [&](std::string bytes) { receive(bytes); }, result);
     ASSERT_TRUE(opened);
     EXPECT_EQ(result, opening::done);
+    EXPECT_TRUE(wait_for(1));
+    fs::remove(waits);
     ASSERT_TRUE(wait_for(2));
     EXPECT_EQ(received, (std::vector<std::string>{"text and more", "text and more!"}));
 

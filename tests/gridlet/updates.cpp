@@ -60,7 +60,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     void run(std::u16string_view sql) { (void)shr::db::statement(db_).execute(sql); }
 
     // Somebody changes something, and is told whether it counts.
-    void change() {
+    void change(std::size_t kinds = 9) {
         const auto it = any_gridlet();
         const std::int32_t row = any_row();
         const gridlet::column_place column = any(2) ? name : city;
@@ -70,7 +70,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             if (answer == 1) meant_[{record, column.number}] = narrow(text);
             return answer;
         };
-        const std::size_t what = any(9);
+        const std::size_t what = any(kinds);
         told_ += " " + std::to_string(what) + ":" + std::to_string(row);
         switch (what) {
             case 0: it->insert_row(static_cast<std::int32_t>(any(3))); break;
@@ -109,7 +109,9 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                 (void)db_.commit();
                 break;
             case 5: run(u"commit"); break;
-            case 6: run(u"savepoint here"); break;
+            case 6:
+                if (!is_updating_) run(u"savepoint here");  // not in the middle of what it writes
+                break;
             case 7: run(u"rollback to here"); break;
             default: (void)db_.commit();
         }
@@ -156,9 +158,15 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     }
 
     std::int32_t update(gridlet::semantic_functions& by) {
-        resets_ = true;
+        resets_ = any(4);
         const std::int32_t done = by.update(true, resets_);
-        if (!resets_ && done == 1 && db_.commit()) by.reset_update();
+        if (resets_ || done != 1) return done;
+        is_updating_ = false;
+        // Other rows may come and go before that is known to be saved.
+        if (any(2) && !db_.commit()) return done;
+        while (any(3)) change(3);
+        told_ += " reset";
+        any_gridlet()->reset_update();
         return done;
     }
 

@@ -94,6 +94,7 @@ TEST(WindowThreads, LeaveLettersToWhoeverTypes) {
         return edit;
     };
     const HWND edit = open(u"One");
+    user.click(edit);  // or he may still be where the last test has left him, a moment ago
     screen.pause = 60'000;
     user.type(u"An");
     std::atomic<bool> is_open{false}, done{false};

@@ -4,6 +4,7 @@
 #include <thread>
 
 #include "com/com.h"
+#include "patience.h"
 #include "sshserver.h"
 #include "testbus.h"
 #include "win/utf8.h"
@@ -294,14 +295,14 @@ TEST_F(Bus, LargeDictionariesAreNoLists) {
     variant received;
     ASSERT_EQ(call(u"Echo_dictionary", {list(std::move(entries))}, &received), S_OK);
     ASSERT_EQ(received.vt, VT_DISPATCH);
-    const auto begin = std::chrono::steady_clock::now();
+    const auto begin = tests::time_at_work();
     for (int i = 0; i < count; ++i) {
         const std::u16string name = name_of(i);
         const char16_t* const letters = name.c_str();
         DISPID id;
         ASSERT_EQ(received.pdispVal->GetIDsOfNames(GUID_NULL, &letters, 1, 0, &id), S_OK);
     }
-    EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(5));
+    EXPECT_LT(tests::time_at_work() - begin, std::chrono::seconds(5));
 }
 
 // The first result is the call's, the others go to variables behind the arguments.

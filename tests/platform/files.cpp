@@ -14,6 +14,7 @@
 #include <fstream>
 
 #include "../accesslist.h"
+#include "patience.h"
 #include "shr/bufferedfile.h"
 #include "shr/ownfolder.h"
 #include "shr/profile.h"
@@ -321,12 +322,12 @@ TEST_F(FileChanges, WhatIsLockedWholeCanBeRead) {
     ASSERT_EQ(fcntl(office.descriptor(), F_OFD_SETLK, &all), 0);
     EXPECT_EQ(win::read_file(path), "old");
     EXPECT_TRUE(CreateFileW(path, GENERIC_READ, 0, OPEN_EXISTING));
-    const auto begun = std::chrono::steady_clock::now();
+    tests::patience patience;
     write(folder / "settings", "[a]\nb=1\n");
     const win::file other(open((folder / "settings").c_str(), O_RDWR | O_CLOEXEC), true);
     ASSERT_EQ(fcntl(other.descriptor(), F_OFD_SETLK, &all), 0);
     EXPECT_EQ(GetPrivateProfileStringW(u"a", u"b", (folder / "settings").u16string()), u"1");
-    EXPECT_LT(std::chrono::steady_clock::now() - begun, std::chrono::seconds(5));
+    EXPECT_FALSE(patience.has_ended(std::chrono::seconds(5)));
     EXPECT_FALSE(win::save_file(path, "new"));
     EXPECT_FALSE(DeleteFileW(path));
     EXPECT_EQ(read(target), "old");

@@ -4,6 +4,7 @@
 #include <cstdlib>
 
 #include "mailserver.h"
+#include "patience.h"
 #include "shr/mail/imapanswer.h"
 #include "shr/mail/message.h"
 #include "win/utf8.h"
@@ -522,13 +523,13 @@ TEST_F(MailSessions, SayGoodbyeToNobodyWhoIsSilent) {
     });
     const profile wanted{u"", u"anna@example.org", u"", u"", u"smtp://" + hanging.place, u"anna"};
     std::unique_ptr<session> made;
-    constexpr int patience = 5;
-    ASSERT_EQ(session::log_on(wanted, u"secret", made, patience), status::success);
+    constexpr int limit = 5;
+    ASSERT_EQ(session::log_on(wanted, u"secret", made, limit), status::success);
     message sent;
     sent.recipients = {{recipient_class::to, u"", u"bert@example.org"}};
-    const auto start = std::chrono::steady_clock::now();
+    tests::patience patience;
     EXPECT_EQ(made->send(sent), status::failure);
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2 * patience));
+    EXPECT_FALSE(patience.has_ended(std::chrono::seconds(2 * limit)));
 }
 
 TEST_F(MailSessions, FailInTime) {

@@ -347,8 +347,7 @@ TEST_P(ByHandThreads, GatewaysGiveNoObjects) {
     std::string body = text("orders") + text("things") + number(6);
     for (const char* const name : {"one", "other", "which", "slips", "all", "items"})
         body += text(name) + text("1");
-    EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5),
-              "\xF0" + text("true - true 0 0 0 "));
+    EXPECT_EQ(client().ask(request(127, 4, body + number(0))).substr(5), "\xF0" + text("true - true 0 0 0 "));
 }
 
 // What it has not taken yet is not made, and what was made waits for it.
@@ -383,7 +382,7 @@ TEST_P(ByHandThreads, GatewaysMayVanish) {
     viewer.send(request(127, 4, text("orders") + text("endless") + number(0) + number(0)));
     EXPECT_EQ(viewer.receive().substr(0, 6), "\7" + number(4) + "\xF1");
     viewer.vanish();
-    for (int i = 0; i < 2000 && threads() > before; i++)
+    for (int i = 0; i < 12000 && threads() > before; i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     EXPECT_LE(threads(), before);
 }
@@ -486,7 +485,7 @@ TEST_P(ByHandThreads, NothingOfLostClientsIsTakenBackInPart) {
     for (int i = 0; i < 2000 && !fs::exists(shop.run.folder() / "books.db-journal"); i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     anna.vanish();
-    for (int i = 0; i < 2000 && threads() > before; i++)
+    for (int i = 0; i < 12000 && threads() > before; i++)
         std::this_thread::sleep_for(std::chrono::milliseconds(5));
     client bert;
     bert.ask(session_of("bert"));

@@ -313,6 +313,7 @@ void save_by_gridlets(const shr::db::settings& login, const char16_t* key) {
         // What is lost with an update is told to whoever commits it.
         if (round) continue;
         EXPECT_EQ(run.call("keeps_key"), "boolean true");
+        EXPECT_EQ(text_of(run, "lost_to_others"), "10 1 -1 1 0 0");
         EXPECT_EQ(text_of(run, "others_meanwhile"), " 0 -1 -1 0 0; 0 -1 -1 0;");
     }
 }

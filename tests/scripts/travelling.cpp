@@ -378,7 +378,7 @@ public function string ask ()
     way.points[1] = place
     link.drivernameset("DRIVER")
     link.locationnameset("LOCATION")
-    link.applicationnameset("NAME")
+    link.applicationnameset("APPLICATION")
     link.useridset("ada")
     for i = 1 to 1000
         if link.connecttoserver() = 0 then exit
@@ -392,6 +392,33 @@ public function string ask ()
     end try
 end function
 )";
+
+// A program that serves its objects by a port, and as components.
+class served_program {
+  public:
+    // The folder has the application "open" among its sources.
+    served_program(const std::filesystem::path& folder, std::string port) : port_(std::move(port)) {
+        const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant",
+                          library = folder.parent_path() / "open.ovd";
+        EXPECT_EQ(
+            0, shr::watched_program::start({{orvant, "--build", library, folder}, {}, "", {}})->wait()->code);
+        listener_ = shr::watched_program::start({{orvant, library}, {}, "", {}});
+        host_ = shr::watched_program::start(
+            {{orvant, "--serve", library, "at=127.0.0.1:0"}, {}, "", {STDOUT_FILENO}});
+        for (char next; read(host_->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';) address_ += next;
+        address_.erase(0, address_.rfind(' ') + 1);
+    }
+    std::string reached_by(const std::string& source, bool by_corba) const {
+        return replaced(source, {{"DRIVER", by_corba ? "AppServer" : "Winsock"},
+                                 {"LOCATION", by_corba ? address_ : ""},
+                                 {"APPLICATION", by_corba ? "open" : port_}});
+    }
+
+  private:
+    const std::string port_;
+    std::string address_;
+    decltype(shr::watched_program::start({})) listener_, host_;
+};
 
 // Each end has declarations of its own. They may differ where nothing arrives otherwise.
 TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
@@ -412,17 +439,9 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
                    std::string("global type tone from enumeration\n    ") + items + "\nend type\n");
         return made;
     };
-    const std::string port = std::to_string(free_port()),
-                      orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant",
-                      open = write("open", replaced(opener, {{"PORT", port}}), "long x, y", "low, high"),
-                      library = folder.path() / "open.ovd";
-    ASSERT_EQ(0, shr::watched_program::start({{orvant, "--build", library, open}, {}, "", {}})->wait()->code);
-    const auto listener = shr::watched_program::start({{orvant, library}, {}, "", {}});
-    const auto host = shr::watched_program::start(
-        {{orvant, "--serve", library, "at=127.0.0.1:0"}, {}, "", {STDOUT_FILENO}});
-    std::string address;
-    for (char next; read(host->pipe(STDOUT_FILENO), &next, 1) == 1 && next != '\n';) address += next;
-    address.erase(0, address.rfind(' ') + 1);
+    const std::string port = std::to_string(free_port());
+    const served_program server(write("open", replaced(opener, {{"PORT", port}}), "long x, y", "low, high"),
+                                port);
 
     constexpr struct {
         const char *fields, *items, *call, *answer;
@@ -442,15 +461,291 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
         for (const bool by_corba : {false, true}) {
             if (by_corba && !each.goes_by_corba) continue;
             SCOPED_TRACE(std::string(each.fields) + "; " + each.items + "; " + each.call);
-            const std::string source =
-                replaced(asker, {{"DRIVER", by_corba ? "AppServer" : "Winsock"},
-                                 {"LOCATION", by_corba ? address : ""},
-                                 {"NAME", by_corba ? "open" : port},
-                                 {"far.ASK", std::string("String(far.") + each.call + ")"}});
+            const std::string source = replaced(server.reached_by(asker, by_corba),
+                                                {{"far.ASK", std::string("String(far.") + each.call + ")"}});
             const script_program program(write("asker", source, each.fields, each.items));
             script_run run(program);
             EXPECT_NE(run.call("ask").find(each.answer), std::string::npos) << run.call("ask");
         }
+}
+
+// What is declared otherwise at the other end: alone, as a field of what is passed, and of what comes back.
+struct declaration {
+    const char *name, *type, *array = "", *value;
+};
+const declaration declarations[] = {{"int", "int", "", "5"},
+                                    {"long", "long", "", "5"},
+                                    {"decimal", "decimal", "", "5"},
+                                    {"string", "string", "", "\"five\""},
+                                    {"char", "char", "", "'5'"},
+                                    {"boolean", "boolean", "", "true"},
+                                    {"date", "date", "", "Date(2026, 1, 5)"},
+                                    {"blob", "blob", "", "Blob(\"five\")"},
+                                    {"tone", "tone", "", "tone.high"},
+                                    {"point", "point", "", "{1, 2}"},
+                                    {"spot", "spot", "", "{1, 2}"},
+                                    {"helper", "helper", "", "create helper"},
+                                    {"any", "any", "", "5"},
+                                    {"longs", "long", "[]", "{5}"},
+                                    {"three_longs", "long", "[3]", "{5, 6, 7}"},
+                                    {"strings", "string", "[]", "{\"five\"}"},
+                                    {"points", "point", "[]", "{}"}};
+
+void write_declarations(const std::filesystem::path& folder, bool is_client, const std::string& main) {
+    std::filesystem::create_directories(folder);
+    write_file(folder / (is_client ? "asker.sru" : "open.sra"), main);
+    write_file(folder / "tone.sru", "global type tone from enumeration\n    low, high\nend type\n");
+    write_file(folder / "helper.sru", "global type helper from nonvisualobject\nend type\n");
+    for (const char* const name : {"point", "spot"})
+        write_file(folder / (std::string(name) + ".srs"),
+                   std::string("global type ") + name + " from structure\n    long x, y\nend type\n");
+    std::string teller = "global type teller from nonvisualobject\n    long runs\nend type\n";
+    for (const declaration& client : declarations)
+        for (const declaration& server : declarations) {
+            const declaration& own = is_client ? client : server;
+            const std::string name = std::string(client.name) + "_as_" + server.name;
+            write_file(folder / ("with_" + name + ".srs"), "global type with_" + name +
+                                                               " from structure\n    " + own.type + " a" +
+                                                               own.array + "\nend type\n");
+            teller += replaced(R"(
+public function RESULT give_NAME ()
+    TYPE given ARRAY
+    runs += 1
+    given = VALUE
+    return given
+end function
+public function with_NAME wrap_NAME ()
+    with_NAME given
+    runs += 1
+    given.a = VALUE
+    return given
+end function
+public subroutine fill_NAME (ref with_NAME given[])
+    runs += 1
+    given[1].a = VALUE
+end subroutine
+public subroutine take_NAME (with_NAME given)
+    runs += 1
+end subroutine
+)",
+                               {{"RESULT", own.type + std::string(*own.array ? "[]" : "")},
+                                {"TYPE", own.type},
+                                {" ARRAY", own.array},
+                                {"VALUE", own.value},
+                                {"NAME", name}});
+        }
+    write_file(folder / "teller.sru", teller);
+}
+
+TEST(Travelling, OtherDeclarationsArriveOrNothingRuns) {
+    const temporary_folder folder;
+    const std::string port = std::to_string(free_port());
+    write_declarations(folder.path() / "open", false, replaced(opener, {{"PORT", port}}));
+    const served_program started(folder.path() / "open", port);
+    std::string source = replaced(asker, {{"    teller far\n", ""},
+                                          {"    point place\n    route way\n", ""},
+                                          {"    place = {1, 2}\n    way.points[1] = place\n", ""},
+                                          {"end type\n", "    connection link\n    teller far\nend type\n"},
+                                          {"connection link = create", "link = create"},
+                                          {"far.ASK", "String(far.runs)"}});
+    for (const declaration& client : declarations)
+        for (const declaration& server : declarations) {
+            // Of an any only the value tells what it is.
+            if (std::string_view(server.name) == "any") continue;
+            const bool is_same = client.name == server.name && std::string_view(client.name) != "helper";
+            source += replaced(R"(
+public function string try_NAME ()
+    string failures
+    TYPE got ARRAY
+    with_NAME one, all[]
+    long way
+    one.a = VALUE
+    for way = 1 to 4
+        if not IsValid(far) then link.createinstance(far)
+        far.runs = 0
+        try
+            case way
+                when 1
+                    got = far.give_NAME()
+                when 2
+                    one = far.wrap_NAME()
+                when 3
+                    far.fill_NAME(all)
+                when 4
+                    far.take_NAME(one)
+            end case
+        catch (runtimeerror why)
+            if way = 4 and not IsValid(far) then continue       // a component that was told nonsense
+            if far.runs > 0 then failures += String(way) + " ran, and: " + why.text + "; "
+            if IS_SAME and far.runs = 0 then failures += String(way) + " is refused: " + why.text + "; "
+        end try
+    end for
+    return failures
+end function
+)",
+                               {{"IS_SAME", is_same ? "true" : "false"},
+                                {"TYPE", client.type},
+                                {" ARRAY", client.array},
+                                {"VALUE", client.value},
+                                {"NAME", std::string(client.name) + "_as_" + server.name}});
+        }
+    for (const bool by_corba : {false, true}) {
+        write_declarations(folder.path() / "asker", true, started.reached_by(source, by_corba));
+        const script_program program(folder.path() / "asker");
+        ASSERT_TRUE(program);
+        script_run run(program);
+        EXPECT_EQ(run.call("ask"), "string 0");
+        for (const declaration& client : declarations)
+            for (const declaration& server : declarations)
+                // Whether an object of a component can be passed only the value tells, as with any.
+                if (std::string_view(server.name) != "any" &&
+                    !(by_corba && std::string_view(server.name) == "helper" && client.name == server.name)) {
+                    const std::string name = std::string("try_") + client.name + "_as_" + server.name;
+                    EXPECT_EQ(run.call(name), "string ") << name << (by_corba ? " by AppServer" : "");
+                }
+    }
+}
+
+constexpr char measuring[] = R"(global type teller from nonvisualobject
+    decimal{PLACES} rate
+end type
+public function string price (decimal{PLACES} euros)
+    return String(euros)
+end function
+public function string net (decimal{2} euros)
+    return String(euros)
+end function
+public function string told (slim it)
+    return String(it.euros) + " " + String(it.code, encodingansi)
+end function
+public function slim made ()
+    slim it
+    it.euros = 1.5
+    return it
+end function
+public function broad given ()
+    broad it
+    it.euros = 1.5
+    return it
+end function
+)";
+
+// A decimal and a blob have as many places and bytes as each end declares.
+TEST(Travelling, NothingIsCut) {
+    const temporary_folder folder;
+    const std::string port = std::to_string(free_port());
+    const auto write = [&](const std::string& name, const std::string& main, const char* fields,
+                           const char* broad_fields) {
+        const std::filesystem::path made = folder.path() / name;
+        std::filesystem::create_directories(made);
+        write_file(made / (name + (name == "open" ? ".sra" : ".sru")), main);
+        write_file(made / "teller.sru", replaced(measuring, {{"PLACES", name == "open" ? "2" : "4"}}));
+        write_file(made / "slim.srs",
+                   std::string("global type slim from structure\n") + fields + "end type\n");
+        write_file(made / "broad.srs",
+                   std::string("global type broad from structure\n") + broad_fields + "end type\n");
+        return made;
+    };
+    constexpr char narrow[] = "    decimal{2} euros\n    blob{4} code\n",
+                   wide[] = "    decimal{4} euros\n    blob{8} code\n";
+    const served_program server(write("open", replaced(opener, {{"PORT", port}}), narrow, wide), port);
+    constexpr struct {
+        const char *call, *answer;
+    } cases[] = {{"far.price(0.0349)", "argument euros of price can't be passed"},
+                 {"far.price(1.5)", "1.50"},
+                 {"far.net(0.0349)", "0.03"},  // as both declare it
+                 {"far.told(one)", "1.50 AB12"},
+                 {"far.told(longer)", "argument it of told can't be passed"},
+                 {"far.told(finer)", "argument it of told can't be passed"},
+                 {"String(far.made().euros)", "1.50"},
+                 {"String(far.given().euros)", "broad is declared otherwise"}};
+    for (const auto& each : cases)
+        for (const bool by_corba : {false, true}) {
+            const std::string source =
+                replaced(server.reached_by(asker, by_corba),
+                         {{"    point place\n    route way\n", "    slim one, longer, finer\n"},
+                          {"    place = {1, 2}\n    way.points[1] = place\n",
+                           "    one.euros = 1.5\n    one.code = Blob(\"AB12\", encodingansi)\n    longer = "
+                           "one\n    finer = one\n"
+                           "    longer.code = Blob(\"AB123456\", encodingansi)\n    finer.euros = 0.0349\n"},
+                          {"far.ASK", each.call}});
+            const script_program program(write("asker", source, wide, narrow));
+            script_run run(program);
+            const std::string told = run.call("ask");
+            EXPECT_NE(told.find(each.answer), std::string::npos) << each.call << ": " << told;
+        }
+}
+
+// The server is busy with what the client has posted. The client ends before the call behind that begins.
+TEST(Travelling, NothingBeginsForWhoHasGone) {
+    const temporary_folder folder;
+    const std::string port = std::to_string(free_port()), base = folder.path();
+    const auto write = [&](const std::string& name, const std::string& main) {
+        std::filesystem::create_directories(folder.path() / name);
+        write_file(folder.path() / name / (name + ".sra"), main);
+        write_file(folder.path() / name / "teller.sru", replaced(R"(global type teller from nonvisualobject
+end type
+public subroutine hold ()
+    leave("held")
+    while not FileExists("BASE/go")     // Sleep() would let the next call in
+    end while
+end subroutine
+public subroutine leave (string name)
+    long file
+    file = FileOpen("BASE/" + name, fileline, filewrite)
+    FileClose(file)
+end subroutine
+)",
+                                                                 {{"BASE", base}}));
+        return (folder.path() / name).string();
+    };
+    const std::string open =
+        write("open", replaced(opener, {{"PORT", port}}) + replaced(R"(event connectionend
+    teller here = create teller
+    here.leave("ended")
+end event
+)",
+                                                                    {{"BASE", base}}));
+    const std::string till = write("till", replaced(R"(global type till from application
+end type
+event open
+    connection link = create connection
+    teller far
+    long i
+    link.drivernameset("Winsock")
+    link.applicationnameset("PORT")
+    for i = 1 to 1000
+        if link.connecttoserver() = 0 then exit
+        Sleep(0.02)
+    end for
+    link.createinstance(far)
+    far.leave("called")
+    far.post hold()
+    far.post leave("posted")
+    while not FileExists("BASE/held")
+    end while
+    far.leave("booked")
+end event
+)",
+                                                    {{"PORT", port}, {"BASE", base}}));
+    const std::string orvant = std::filesystem::read_symlink("/proc/self/exe").parent_path() / "orvant";
+    const auto server = shr::watched_program::start({{orvant, open}, {}, "", {}});
+    const auto wait_for = [&](const char* name) {
+        while (!exists(folder.path() / name))
+            if (server->wait(5)) return ADD_FAILURE() << "The server has ended before " << name;
+    };
+    {
+        const auto client = shr::watched_program::start({{orvant, till}, {}, "", {}});
+        wait_for("held");
+        // If that is too short, the call has not been sent, and nothing is tested.
+        client->wait(300);
+        client->stop();
+        client->wait();
+    }
+    write_file(folder.path() / "go", "");
+    wait_for("ended");
+    EXPECT_TRUE(exists(folder.path() / "posted"));
+    EXPECT_FALSE(exists(folder.path() / "booked"));
 }
 
 // The class is registered for others, who call it in their own program or over the bus.

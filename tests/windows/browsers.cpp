@@ -3,6 +3,7 @@
 #include <unistd.h>
 
 #include "compiler/commands.h"
+#include "editor.h"  // its home has a program for links to telephones
 #include "fakepages.h"
 #include "gui/clipboard.h"
 #include "gui/user.h"
@@ -47,20 +48,16 @@ class RealWebPages : public testing::Test {
                                               "/mail'\n");
         std::filesystem::permissions(folder + "/xdg-email", std::filesystem::perms::owner_all);
         setenv("PATH", (folder + ":" + std::getenv("PATH")).c_str(), 1);
-        std::filesystem::create_directory(folder + "/applications");
-        write_file(folder + "/applications/phone.desktop",
-                   "[Desktop Entry]\nType=Application\nName=Phone\nExec=true %u\n"
-                   "MimeType=x-scheme-handler/tel;\n");
-        write_file(folder + "/applications/mimeapps.list",
-                   "[Default Applications]\nx-scheme-handler/tel=phone.desktop\n");
-        setenv("XDG_DATA_HOME", folder.c_str(), 1);
         setenv("DISPLAY", ":users", 1);
         for (const auto& [name, value] : {std::pair{u"downloadfolder", win::from_utf8(folder)},
                                           {u"useragent", u"Reader/1"},
                                           {u"language", u"sv,en"}})
             EXPECT_EQ(browsers::engine()->set(name, value), browser::outcome::done);
     }
-    static void TearDownTestSuite() { server.reset(), saved.reset(); }
+    static void TearDownTestSuite() {
+        server.reset(), saved.reset();
+        unsetenv("DISPLAY");
+    }
     static int run(const char* program, const std::string& page) {
         return tests::run(program, {{"$ADDRESS", here() + page}});
     }

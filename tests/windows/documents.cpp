@@ -190,7 +190,8 @@ TEST(Documents, TellWhatWasSavedBeforeTheNextClick) {
                     return true;
             return false;
         };
-        for (tests::patience patience; !patience.has_ended(std::chrono::minutes(1)) && !is_saved();) usleep(1000);
+        for (tests::patience patience; !patience.has_ended(std::chrono::minutes(1)) && !is_saved();)
+            usleep(1000);
     };
     for (const bool is_click : {true, false}) {
         remove_folder(documents);

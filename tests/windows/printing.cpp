@@ -10,6 +10,7 @@
 #include "compiler/commands.h"
 #include "draw/printjob.h"
 #include "gui/user.h"
+#include "patience.h"
 #include "run.h"
 #include "win/utf8.h"
 
@@ -207,10 +208,9 @@ TEST(Printing, FailsWithoutAPrinter) {
         tests::user user;
         user.then([&] {
             const HWND window = user.find(u"Printing");
-            const auto begin = std::chrono::steady_clock::now();
+            tests::patience patience;
             user.click(u"Nowhere");
-            EXPECT_LT(std::chrono::steady_clock::now() - begin, std::chrono::seconds(16))
-                << "two questions of two requests";
+            EXPECT_FALSE(patience.has_ended(std::chrono::seconds(16))) << "two questions of two requests";
             EXPECT_EQ(tests::text_of(window), u"Printing");
             user.close(window);
         });

@@ -229,6 +229,17 @@ bool x_server::shows(int x, int y, std::uint32_t colour) {
     return eventually([&] { return pixel(x, y) == (colour & 0xFFFFFF); });
 }
 
+xcb_window_t x_server::window_at(int x, int y) {
+    xcb_translate_coordinates_reply_t* const answer = xcb_translate_coordinates_reply(
+        link_,
+        xcb_translate_coordinates(link_, root_, root_, static_cast<std::int16_t>(x),
+                                  static_cast<std::int16_t>(y)),
+        nullptr);
+    const xcb_window_t found = answer ? answer->child : xcb_window_t{XCB_WINDOW_NONE};
+    std::free(answer);
+    return found;
+}
+
 void x_server::save_picture(const std::string& file) {
     xcb_get_image_reply_t* const image = xcb_get_image_reply(
         link_, xcb_get_image(link_, XCB_IMAGE_FORMAT_Z_PIXMAP, root_, 0, 0, 1000, 700, ~0U), nullptr);

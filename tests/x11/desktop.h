@@ -49,6 +49,7 @@ class x_server {
     void tell_programs() const { setenv("DISPLAY", name_.c_str(), 1); }
     std::uint32_t pixel(int x, int y);               // of the whole screen, without alpha
     bool shows(int x, int y, std::uint32_t colour);  // waits for it
+    xcb_window_t window_at(int x, int y);            // its frame, or itself without one
     void save_picture(const std::string& file);      // to look at
     std::string property(xcb_window_t window, const std::string& name);
     void set_resources(const std::string& resources);
@@ -115,6 +116,11 @@ std::string run(const std::string& command);
 // window goes while it looks.
 inline std::string find_window(const std::string& title) {
     return "sh -c \"until xdotool search --sync --onlyvisible --name '^" + title + "$'; do sleep 0.1; done\"";
+}
+// One that waits until the keys go to it.
+inline std::string find_focus_on(const std::string& title) {
+    return "sh -c \"until xdotool getwindowfocus -f getwindowname | grep -qx '" + title +
+           "'; do sleep 0.01; done\"";
 }
 // Waits for something that another program brings about.
 bool eventually(const std::function<bool()>& holds);

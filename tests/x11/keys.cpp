@@ -6,6 +6,7 @@
 #include <thread>
 
 #include "desktop.h"
+#include "patience.h"
 
 using gui::input_kind;
 
@@ -146,10 +147,10 @@ TEST(X11Keys, GoToAScreenReaderFirst) {
     run("setxkbmap us; xdotool key a KP_Enter b space");
     EXPECT_EQ(got(3), u"ab ");
     is_there = false;
-    const auto before = std::chrono::steady_clock::now();
+    tests::patience patience;
     run("xdotool key c d e f g h i j k l m n o p q r s t u v");
     EXPECT_EQ(got(20), u"cdefghijklmnopqrstuv");
-    EXPECT_LT(std::chrono::steady_clock::now() - before, std::chrono::seconds(15)) << "only the first waits";
+    EXPECT_FALSE(patience.has_ended(std::chrono::seconds(15))) << "only the first waits";
     EXPECT_EQ(heard, "a! KP_Enter b! space! c! d! e! f! g! h! i! j! k! l! m! n! o! p! q! r! s! t! u! v! ");
     for (std::thread& each : answers) each.join();
 }

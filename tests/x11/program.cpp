@@ -68,8 +68,13 @@ HWND make(const char16_t* name, WNDPROC procedure, std::uint32_t style, draw::re
 }
 
 // Somebody uses the window while this thread handles its messages.
-void meanwhile(const std::string& command, bool (*until)(void*)) {
-    std::thread person([&] { run(command); });
+void meanwhile(
+    const std::string& command, bool (*until)(void*),
+    const std::function<bool()>& begins = [] { return true; }) {
+    std::thread person([&] {
+        EXPECT_TRUE(eventually(begins));
+        run(command);
+    });
     const std::uintptr_t limit = SetTimer(
         nullptr, 0, 100'000, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) { PostQuitMessage(1); });
     EXPECT_TRUE(gui::run_messages_until(until, nullptr)) << command;
@@ -361,7 +366,8 @@ TEST(X11Program, LettersGoWhereATitleWasClicked) {
         SetFocus(pairs[i].field);
     }
     meanwhile(find_window("First") + " && " + find_window("Second") + " && " + pairs[0].click({50, 30}) +
-                  "sleep 0.3 key a key b && " + pairs[1].click({50, -8}) + "sleep 0.1 key c key d",
+                  "&& " + find_focus_on("First") + " && xdotool key a key b && " + pairs[1].click({50, -8}) +
+                  "&& " + find_focus_on("Second") + " && xdotool key c key d",
               [](void*) { return pairs[0].text().size() + pairs[1].text().size() == 4; });
     EXPECT_EQ(pairs[0].text(), u"ab");
     EXPECT_EQ(pairs[1].text(), u"cd");
@@ -547,7 +553,7 @@ bool shows_none(void*) { return !gui::ribbon::working_bar::current(); }
 }  // namespace
 
 TEST(X11Program, FieldsOfAnOpenedPanelTakeLetters) {
-    server();
+    x_server& screen = server();
     ASSERT_TRUE(gui::has_screen());
     ribbon_record::told.clear();
     const HWND window = make(u"Ribbon", form, WS_CAPTION | WS_SYSMENU, {200, 200, 700, 500}, nullptr);
@@ -570,14 +576,19 @@ TEST(X11Program, FieldsOfAnOpenedPanelTakeLetters) {
         return "xdotool mousemove " + std::to_string(corner.x + x) + " " + std::to_string(corner.y + y) +
                " click 1";
     };
-    const std::string open = find_window("Ribbon") + " && sleep 0.3 && " + click(25, 60);
-    meanwhile(open, shows_page);
-    meanwhile("sleep 0.5 && " + click(40, 106 + 16) + " type hello && xdotool key Return",
-              [](void*) { return ribbon_record::told == u"renamed"; });
+    meanwhile(find_focus_on("Ribbon") + " && " + click(25, 60), shows_page);
+    // The display may show it later, and take it away later.
+    const auto is_page_there = [&] {
+        return screen.window_at(corner.x + 40, corner.y + 106 + 16) !=
+               screen.window_at(corner.x + 25, corner.y + 60);
+    };
+    meanwhile(
+        click(40, 106 + 16) + " type hello && xdotool key Return",
+        [](void*) { return ribbon_record::told == u"renamed"; }, is_page_there);
     EXPECT_EQ(bar->items.find(field)->text, u"hello");
     EXPECT_EQ(GetActiveWindow(), window);
     meanwhile("sleep 0.5 && xdotool mousemove 20 20 click 1", shows_none);
-    meanwhile("sleep 0.5 && " + click(25, 60), shows_page);
+    meanwhile(click(25, 60), shows_page, [&] { return !is_page_there(); });
     meanwhile("sleep 0.5 && xdotool key Escape", shows_none);
     DestroyWindow(window);
 }

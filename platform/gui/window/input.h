@@ -48,9 +48,9 @@ void take_key(const input& what);
 bool translate(const MSG& message);
 void post_letter(const MSG& letter);
 LRESULT give_key(const MSG& key);
-bool is_on_its_way(HWND to);            // a key that changes its text
-void take_arrived(HWND window);         // which is there now
-bool waits_for_key(const input& what);  // that is on its way, as it comes later
+bool is_on_its_way(HWND to);          // a key that changes its text
+void take_arrived(HWND window);       // which is there now
+void note_waiting(const input& key);  // scripts that ask for its state know of it
 
 // typing.cpp
 void note_key(const waiting_input& key);  // as the window with the focus gets it
@@ -59,7 +59,7 @@ std::uint32_t note_press(HWND on, std::uint32_t time);
 std::uint32_t go_to(HWND window, std::uint32_t time);
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
 bool keep_typed(const std::shared_ptr<waiting_input>& key);
-bool return_answered();                      // keys that have waited for a field's program
+bool return_answered();                      // keys that have waited for the program, when they can go on
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
 bool return_before(const input& press);      // keys that have waited for a field in that window

@@ -126,12 +126,11 @@ void take_arrived(HWND window) {
     return_answered();
 }
 
-bool waits_for_key(const input& what) {
-    if (!is_on_its_way(mine().focus)) return false;
-    // A script may go on until the key is let go. With Shift and Ctrl it means something else.
-    const bool is_modifier = what.key == VK_SHIFT || what.key == VK_CONTROL || what.key == VK_MENU;
-    if (what.kind == input_kind::key_up && !is_modifier) set_key(what.key, false);
-    return true;
+// A script may go on until a key is pressed or let go. With Shift and Ctrl what waits means something else.
+void note_waiting(const input& key) {
+    const bool is_key = key.kind == input_kind::key_down || key.kind == input_kind::key_up;
+    const bool is_modifier = key.key == VK_SHIFT || key.key == VK_CONTROL || key.key == VK_MENU;
+    if (is_key && !is_modifier) set_key(key.key, key.kind == input_kind::key_down);
 }
 
 }  // namespace gui

@@ -71,8 +71,9 @@ struct top_part {
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
-    pointer_shape pointer;    // as the surface shows it
-    draw::rectangle refused;  // the outer area that the display wanted last and did not get
+    pointer_shape pointer;       // as the surface shows it
+    draw::rectangle refused;     // the outer area that the display wanted last and did not get
+    std::uint32_t shown_by = 0;  // the latest act when it opened, or when people had it shown again
     bool modal = false;
     bool painting = false;  // a pass is under way, so the surface keeps its size
 };
@@ -175,7 +176,7 @@ struct thread_state final : win::thread_part {
     HWND key_for = nullptr;      // on its way there, while the program hears of it first
     std::uint16_t menu_key = 0;  // Alt or F10 was pressed alone, and is not yet released
     std::vector<std::shared_ptr<waiting_input>> kept;  // keys whose field could not take them
-    // Keys that came while a field asks its program, which may call `Yield`: for whatever has the focus then.
+    // Keys that wait until all that was begun by earlier ones has ended: for whatever has the focus then.
     std::vector<std::shared_ptr<waiting_input>> unanswered;
     letter_search search;
     paint_pass* pass = nullptr;

@@ -96,6 +96,32 @@ bool is_asking(HWND focus) {
     return false;
 }
 
+// What he has begun by earlier keys and presses comes before the next key: the script behind a window that he
+// has closed, too, which another one may keep from going on. But a window that has opened since is there for
+// him, and beside a script that goes on and on people work.
+bool has_begun_work() {
+    const auto work = win::work_by_hand();
+    const top_part* const top = top_part_of(mine().active);
+    if (!work || !top || !typing_pause() || !is_before(top->shown_by, work->act)) return false;
+    constexpr std::uint32_t held_up = 15;  // by what he hasn't begun, and doesn't expect
+    const std::uint32_t patience = longest_letter() * (work->is_held_up ? held_up : 1);
+    return is_before(GetTickCount(), work->since + patience);
+}
+
+bool must_wait() { return is_asking(mine().focus) || is_on_its_way(mine().focus) || has_begun_work(); }
+
+// By a press he goes elsewhere, when all that he has typed is there. But it may be what ends a script.
+bool is_urgent(const input& press) {
+    const bool is_press = press.kind == input_kind::button_down || press.kind == input_kind::button_up;
+    return is_press && (top_of(press.window) != top_of(mine().focus) ||
+                        (typing_pause() && is_before(press.time + longest_letter(), GetTickCount())));
+}
+
+std::vector<std::shared_ptr<waiting_input>> take_unanswered() {
+    win::this_thread().queue.expect_input(false);
+    return std::exchange(mine().unanswered, {});
+}
+
 void keep(const std::shared_ptr<waiting_input>& key, HWND field) {
     key->field = field;
     mine().kept.push_back(key);
@@ -181,30 +207,31 @@ std::uint32_t note_press(HWND on, std::uint32_t time) {
 }
 
 bool return_answered() {
-    auto& unanswered = mine().unanswered;
-    if (unanswered.empty() || is_asking(mine().focus) || is_on_its_way(mine().focus)) return false;
-    win::this_thread().queue.return_input({unanswered.begin(), unanswered.end()});
-    unanswered.clear();
+    const auto& unanswered = mine().unanswered;
+    const auto is_urgent_one = [](const auto& each) { return is_urgent(each->what); };
+    if (unanswered.empty() || (must_wait() && std::ranges::none_of(unanswered, is_urgent_one))) return false;
+    const auto returned = take_unanswered();
+    win::this_thread().queue.return_input({returned.begin(), returned.end()});
     return true;
 }
 
 void leave_unanswered(HWND field, HWND to) {
-    auto& unanswered = mine().unanswered;
-    if (unanswered.empty() || lies_in(to, field) || lies_in(field, to)) return;
-    for (const auto& each : std::exchange(unanswered, {})) keep(each, field);
+    if (mine().unanswered.empty() || lies_in(to, field) || lies_in(field, to)) return;
+    for (const auto& each : take_unanswered()) keep(each, field);
 }
 
 bool keep_typed(const std::shared_ptr<waiting_input>& key) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
     const input& what = key->what;
     const bool is_key = std::ranges::count(typed, what.kind);
-    // By a press he goes elsewhere, when all that he has typed is there.
     const bool is_press = what.kind == input_kind::button_down || what.kind == input_kind::button_up;
     if (what.key == VK_ESCAPE || !(is_key || (is_press && !mine().unanswered.empty()))) return false;
     win::message_queue& queue = win::this_thread().queue;
-    if (waits_for_key(what) || (is_key && is_asking(mine().focus))) {
+    if (!is_urgent(what) && must_wait()) {
+        note_waiting(what);
         queue.drop_input(*key);
         mine().unanswered.push_back(key);
+        queue.expect_input(true);
         return true;
     }
     if (!is_key) return false;
@@ -328,6 +355,9 @@ void take_typed() {
 }
 
 void choose_focus(HWND window) {
+    for (HWND each = win::is_ahead_of_him() ? mine().focus : nullptr; each;
+         each = GetAncestor(each, GA_PARENT))
+        if (auto* const field = control_of<typed_field>(each); field && field->leads_later_to(window)) return;
     if (win::is_by_hand() || !belongs_there(latest_place(), GetTickCount())) work_on(window);
     SetFocus(window);
     follow_focus(window);  // which may have had it

@@ -3,11 +3,13 @@
 #include <omniORB4/CORBA.h>
 #include <omniORB4/IOP_S.h>
 #include <omniORB4/callHandle.h>
+#include <omniORB4/internal/SocketCollection.h>
 #include <omniORB4/internal/giopStrand.h>
 #include <omniORB4/internal/giopStream.h>
 #include <omniORB4/omniInterceptors.h>
 
 #include <omniORB4/internal/GIOP_S.h>  // needs those before it
+#include <poll.h>
 
 namespace orb {
 
@@ -38,6 +40,11 @@ CORBA::Boolean expect_standard_letters(omni::omniInterceptors::serverAcceptConne
     return true;
 }
 
+// Nobody else tells which socket a connection has.
+struct socket_of : omni::SocketHolder {
+    static int number(omni::SocketHolder& holder) { return holder.*&socket_of::pd_socket; }
+};
+
 }  // namespace
 
 sent_contexts::sent_contexts(const request& call) : before_(sent) { sent = &call; }
@@ -67,6 +74,14 @@ caller caller_of(omniCallHandle& call) {
         result.contexts.push_back({received[i].context_id, std::string(bytes, data.length())});
     }
     return result;
+}
+
+bool has_hung_up(omniCallHandle& call) {
+    omni::giopStream* const from =
+        call.iop_s() ? omni::giopStream::downcast(&call.iop_s()->getStream()) : nullptr;
+    auto* const holder = from ? dynamic_cast<omni::SocketHolder*>(from->strand().connection) : nullptr;
+    pollfd ended{holder ? socket_of::number(*holder) : -1, POLLRDHUP, 0};
+    return poll(&ended, 1, 0) > 0;
 }
 
 }  // namespace orb

@@ -22,5 +22,7 @@ class sent_contexts {
 // Once, when the ORB has started.
 void exchange_contexts();
 caller caller_of(omniCallHandle& call);
+// Whether the connection has been closed at its other end, or was broken off.
+bool has_hung_up(omniCallHandle& call);
 
 }  // namespace orb

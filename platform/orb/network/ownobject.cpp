@@ -83,6 +83,8 @@ class served_call final : public omniCallDescriptor {
         static_cast<served_call*>(descriptor)->run();
     }
     void run() {
+        // He would never hear that it has run, and may have called somebody else.
+        if (is_awaited_ && has_hung_up(from_)) raise(failure::comm_failure, false);
         outcome result;
         try {
             result = call_->run();

@@ -83,7 +83,7 @@ class component_call final : public distrib::describing_half, public sendable_ca
     void write_nulls(const std::vector<bool>& of_parts);
     bool write_simply(const value_record& value, const declared_place& place) {
         return fits_place(session_, place, value) &&
-               value_writer(session_, written_->arguments).write(value, place);
+               value_writer(session_, written_->arguments, value_writer::halves::refused).write(value, place);
     }
     bool ask_here();
     void invoke();
@@ -158,8 +158,8 @@ bool component_call::write_call() {
     const std::u16string why =
         is_posted_ ? std::u16string() : why_not_answered(session_, by_call(), routine_.group, prototype);
     if (!why.empty()) refusal_ = distrib::fail(distrib::failures::without_form, {why});
-    shapes_.add_answer(routine_.group, prototype);
-    value_writer writer(session_, written_->arguments);
+    shapes_.add_routine(routine_.group, prototype);
+    value_writer writer(session_, written_->arguments, value_writer::halves::refused);
     for (std::size_t i = 0; i < arguments_.size(); ++i)
         if (!write_argument(writer, i))
             return refuse(u"the argument " +
@@ -210,7 +210,7 @@ bool component_call::write_field() {
     if (!fields || slot_ >= count) return false;
     const ob_field_info& field = fields.get()[slot_];
     const declared_place place = place_of_field(session_, field);
-    shapes_.add_attribute(field.name, place);
+    shapes_.add_attribute(field);
     const bool is_set = kind_ == request_set_field;
     operation_ = (is_set ? "_set_" : "_get_") + win::to_utf8(field.name);
     if (is_set) return write_simply(arguments_[0], place);

@@ -268,7 +268,10 @@ bool value_writer::write_simple(const value_record& value) {
         case type_string: {
             const char16_t* text = data ? static_cast<const char16_t*>(data) : is_null ? u" " : u"";
             if (*text == byte_order_mark) ++text;
-            return to_.add_bytes<&stream::write_string>(win::to_utf8(text)), true;
+            const std::string bytes = win::to_utf8(text);
+            const bool may_differ = halves_ == halves::refused && bytes.find("\uFFFD") != bytes.npos;
+            if (may_differ && win::from_utf8(bytes) != text) return false;
+            return to_.add_bytes<&stream::write_string>(bytes), true;
         }
         case type_blob: {
             const auto* const blob = static_cast<const ob_blob*>(data);
@@ -524,8 +527,9 @@ bool value_reader::read_result_object(value_record* value, std::uint16_t system_
 bool value_reader::read_fields(OB_OBJECT* object, std::uint32_t first) {
     for (std::uint32_t i = first; i < ob_get_no_fields(session_, object); ++i) {
         value_record field;
-        const bool is_set =
-            read(&field, declared_place::of_field(object, i)) && move_into_field(object, i, &field) >= 0;
+        bool is_set = read(&field, declared_place::of_field(object, i));
+        has_cut_ = has_cut_ || (is_set && is_cut_by_field(object, i, field));
+        is_set = is_set && move_into_field(object, i, &field) >= 0;
         ot_free_out_node(session_, &field);
         if (!is_set) return refuse();
     }

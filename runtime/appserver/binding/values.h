@@ -34,7 +34,10 @@ const objmgr::carrier& by_call();
 
 class value_writer {
   public:
-    value_writer(COB_THIS* session, recording& to) : session_(session), to_(to) {}
+    // Half a letter, as Left() may leave one, has no form. Who has run already sends U+FFFD in its place.
+    enum class halves { replaced, refused };
+    value_writer(COB_THIS* session, recording& to, halves of_letters = halves::replaced)
+        : session_(session), to_(to), halves_(of_letters) {}
     // False for what has no form; what was recorded is of no use then.
     [[nodiscard]] bool write(const value_record& value, const objmgr::declared_place& place);
     [[nodiscard]] bool write_fields(OB_OBJECT* object, std::uint32_t first);
@@ -51,6 +54,7 @@ class value_writer {
 
     COB_THIS* session_;
     recording& to_;
+    const halves halves_;
     std::vector<bool> null_parts_;
 };
 
@@ -61,6 +65,8 @@ class value_reader {
     // of it after a failure; it must not move.
     [[nodiscard]] bool read(value_record* value, const objmgr::declared_place& place, bool is_item = false);
     [[nodiscard]] bool read_fields(OB_OBJECT* object, std::uint32_t first);
+    // Whether a field had less room than a value of all these.
+    bool has_cut() const { return has_cut_; }
 
   private:
     bool refuse() {
@@ -78,6 +84,7 @@ class value_reader {
     component_session& objects_;
     COB_THIS* session_;
     orb::stream& from_;
+    bool has_cut_ = false;
 };
 
 // The fields and items of a value, and those in them, in the order in which they travel.

@@ -52,12 +52,24 @@ bool hosted_call::read(orb::stream& from, std::string_view told_shapes) {
         refuse(declared_otherwise(other));
         return true;
     }
-    if (routine) return read_routine(routine, from);
-    return called_.kind == member::read ||
-           (make_arguments(1) && value_reader(objects_, from).read(arguments_, result_place_));
+    if (routine) return read_routine(routine, from, told_shapes);
+    return called_.kind == member::read || read_field(from, told_shapes);
 }
 
-bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& from) {
+bool hosted_call::read_field(orb::stream& from, std::string_view told_shapes) {
+    value_reader reader(objects_, from);
+    if (!make_arguments(1) || !reader.read(arguments_, result_place_)) return false;
+    value_record field{};
+    if (target_->getObject()->getField(called_.number, &field) < 0) return false;
+    const std::size_t cut_argument = reader.has_cut() ? 0 : arrived_call::no_argument;
+    const std::u16string why =
+        why_not_stored(u"the value", field, {told_shapes, {arguments_, count_}, cut_argument});
+    if (!why.empty()) refuse(why);
+    return true;
+}
+
+bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& from,
+                               std::string_view told_shapes) {
     const ob_prototype& prototype = routine.prototype();
     result_place_ = {routine.group, prototype.return_type,
                      (prototype.flags & ob_prototype::returns_array) != 0};
@@ -65,16 +77,19 @@ bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& fr
     references_.reserve(count_);  // packets lead there
     const ob_prototype_argument* const parameters = arguments_of(routine.group, prototype);
     value_reader reader(objects_, from);
+    std::size_t cut_argument = arrived_call::no_argument;
     for (std::size_t i = 0; i < count_; ++i) {
         const declared_place place = declared_place::of_parameter(routine.group, parameters[i]);
         const bool is_read =
             parameters[i].mode() == pass_reference
-                ? read_reference(from, i, place, !is_out(routine, parameters[i]))
+                ? read_reference(reader, i, place, !is_out(routine, parameters[i]))
                 : parameters[i].mode() != pass_variable && reader.read(&arguments_[i], place);
         if (!is_read) return false;
+        if (reader.has_cut() && cut_argument == arrived_call::no_argument) cut_argument = i;
     }
     if (called_.tells_nulls) read_nulls(from);
-    if (const std::u16string why = why_not_answered(session_, by_call(), routine.group, prototype);
+    if (const std::u16string why = why_not_run(session_, by_call(), routine.group, prototype,
+                                               {told_shapes, {arguments_, count_}, cut_argument});
         !why.empty())
         refuse(why);
     return from.status() == orb::failure::none;
@@ -88,13 +103,11 @@ void hosted_call::read_nulls(orb::stream& from) {
     nulls_->read(from);
 }
 
-bool hosted_call::read_reference(orb::stream& from, std::size_t number, const declared_place& place,
+bool hosted_call::read_reference(value_reader& reader, std::size_t number, const declared_place& place,
                                  bool comes) {
     reference& made = references_.emplace_back(reference{number, place});
     value_record& variable = made.variable;
-    if (comes ? !value_reader(objects_, from).read(&variable, place)
-              : !make_first_value(session_, &variable, place))
-        return false;
+    if (comes ? !reader.read(&variable, place) : !make_first_value(session_, &variable, place)) return false;
     std::uint16_t class_group = session_->system_typedef_group_id;
     if (variable.is_array()) {
         class_group = variable.pointer<ob_array>()->item_group;

@@ -13,6 +13,7 @@ namespace appserver {
 
 class component;
 class component_session;
+class value_reader;
 
 // For the thread that the component's session belongs to meanwhile. What is written lasts longer.
 class OV_INTERFACE hosted_call final : public distrib::answering_half {
@@ -44,8 +45,10 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
         ot_refpak* packet = nullptr;
     };
 
-    [[nodiscard]] bool read_routine(const ob_called_routine& routine, orb::stream& from);
-    [[nodiscard]] bool read_reference(orb::stream& from, std::size_t number,
+    [[nodiscard]] bool read_routine(const ob_called_routine& routine, orb::stream& from,
+                                    std::string_view told_shapes);
+    [[nodiscard]] bool read_field(orb::stream& from, std::string_view told_shapes);
+    [[nodiscard]] bool read_reference(value_reader& reader, std::size_t number,
                                       const objmgr::declared_place& place, bool comes);
     void read_nulls(orb::stream& from);
     [[nodiscard]] bool write(value_record* result);

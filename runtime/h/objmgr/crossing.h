@@ -76,7 +76,13 @@ struct declared_place {
 bool fits_place(COB_THIS* session, const declared_place& place, const value_record& value);
 // The same for a value that goes there: an item of an enumeration names its class as the place does then.
 bool fit_into_place(COB_THIS* session, const declared_place& place, value_record& value);
-// move_into_field() for such a value.
+// The places of a decimal, the bytes of a blob that always has so many.
+inline constexpr std::size_t unlimited_room = static_cast<std::size_t>(-1);
+std::size_t room_of(const value_record& place);
+// Whether the value loses digits or bytes in the place, as it does when it is assigned.
+bool is_cut(const value_record& place, const value_record& value);
+bool is_cut_by_field(OB_OBJECT* object, std::uint32_t field, const value_record& value);
+// move_into_field() for a value that has to fit.
 bool take_field(COB_THIS* session, OB_OBJECT* object, std::uint32_t field, value_record* value);
 
 // The proxies that were made through a connection, for its session's thread.

@@ -1,11 +1,18 @@
-// How a caller has declared the structures and enumerations of a call.
+// How a caller has declared what travels in a call.
 //
-// They travel as their fields and numbers, and the other program may have others under the same names. So the
-// caller tells what his look like, and whoever serves compares them before the routine runs:
+// Structures and enumerations travel as their fields and numbers, and the other program may have others under
+// the same names. So the caller tells what his look like, and whoever serves compares them before the routine
+// runs:
 //
 //     point x:2 y:2;tone low=0 high=1;
 //
 // Behind a field stands its type, if the values do not tell it themselves. Older callers tell nothing.
+//
+// What comes back is told once more, with its types and the room that it finds. Behind "=" alone stands the
+// result, or an argument with its number and its room. Older servers know no classes of such names, and pass
+// over them:
+//
+//     =point x:2 y:5{4;= :2[;= 1:5{2;
 #pragma once
 
 #include "objmgr/carriedtypes.h"
@@ -21,16 +28,18 @@ class declared_shapes {
     // Of what is declared as any, the type that the value has.
     void add(const declared_place& place, const value_record& value);
     // One that is read or written itself.
-    void add_attribute(std::u16string_view name, const declared_place& place);
-    // What the routine gives back.
-    void add_answer(ob_group* group, const ob_prototype& prototype);
+    void add_attribute(const ob_field_info& attribute);
+    // What the routine gives back, and the room of its arguments. This comes first.
+    void add_routine(ob_group* group, const ob_prototype& prototype);
     const std::string& text() const { return text_; }
 
   private:
     void add_class(ob_class_hndl declared);
+    void add_room(std::size_t argument, const value_record& declared);
 
     COB_THIS* const session_;
     const carrier& way_;
+    bool comes_back_ = false;  // what is added just now
     std::vector<ob_class_hndl> seen_;
     std::string text_;
 };
@@ -42,5 +51,22 @@ std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::stri
 inline std::u16string declared_otherwise(const std::u16string& type) {
     return type + u" is declared otherwise at the other end";
 }
+
+// A call as it has arrived.
+struct arrived_call {
+    std::string_view told;
+    std::span<const value_record> arguments;
+    std::size_t cut_argument = no_argument;  // has lost a part while it was read
+    bool is_awaited = true;
+
+    static constexpr std::size_t no_argument = static_cast<std::size_t>(-1);
+};
+// Why the routine is not to run for it: an argument loses places or bytes, or the caller can't get what comes
+// back.
+std::u16string why_not_run(COB_THIS* session, const carrier& way, ob_group* group,
+                           const ob_prototype& prototype, const arrived_call& call);
+// The same for a field that is to get the argument.
+std::u16string why_not_stored(const std::u16string& name, const value_record& field,
+                              const arrived_call& call);
 
 }  // namespace objmgr

@@ -71,8 +71,9 @@ ob_class_hndl class_declared(COB_THIS* session, const ob_group* group, std::uint
 }
 
 declared_place place_of_field(COB_THIS* session, const ob_field_info& field) {
-    declared_place place{find_group(session, field.asked_group), field.initial.type,
-                         field.initial.is_array()};
+    const bool takes_any = field.initial.flags & value_flag::takes_any;
+    declared_place place{find_group(session, field.asked_group),
+                         takes_any ? std::uint16_t{type_any} : field.initial.type, field.initial.is_array()};
     if (field.bounds && field.bounds->kind())
         place.bounds = {field.bounds->bounds, field.bounds->dimensions()};
     return place;

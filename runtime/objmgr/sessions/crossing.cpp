@@ -9,6 +9,7 @@
 #include "values/arrays.h"
 #include "values/assign.h"
 #include "values/convert.h"
+#include "values/fixedblobs.h"
 #include "win/stack.h"
 
 namespace objmgr {
@@ -133,6 +134,38 @@ declared_place declared_place::of_field(OB_OBJECT* object, std::uint32_t field) 
     const auto* const array = place.is_array ? now.pointer<ob_array>() : nullptr;
     if (array && !array->is_unbounded()) place.bounds = {array->bounds(), array->dimensions};
     return place;
+}
+
+std::size_t room_of(const value_record& place) {
+    if (place.flags & value_flag::takes_any) return unlimited_room;
+    if (place.type == type_decimal && place.detail() != no_places) return place.detail();
+    return values::has_fixed_length(place) && !place.is_array() ? values::length_of(place) : unlimited_room;
+}
+
+bool is_cut(const value_record& place, const value_record& value) {
+    const std::size_t room = value.type == place.type && value.bits ? room_of(place) : unlimited_room;
+    if (room == unlimited_room || value.is_null() || value.is_packet()) return false;
+    if (value.is_array()) {
+        auto* const array = value.pointer<ob_array>();
+        for (std::uint32_t i = 0; i < array->size(); ++i)
+            if (is_cut(place, *array_item(array, i))) return true;
+        return false;
+    }
+    if (value.type == type_blob) {
+        const std::span bytes(value.pointer<ob_blob>()->data, value.pointer<ob_blob>()->length);
+        return std::ranges::any_of(bytes.subspan(std::min(room, bytes.size())),
+                                   [](auto byte) { return byte != std::byte{}; });
+    }
+    const auto& number = *value.pointer<shr_dec>();
+    shr_dec rounded;
+    shr_dec_round(&rounded, &number, static_cast<int>(room));
+    return shr_dec_compare(&rounded, &number) != 0;
+}
+
+bool is_cut_by_field(OB_OBJECT* object, std::uint32_t field, const value_record& value) {
+    value_record now{};
+    return (value.type == type_decimal || value.type == type_blob) && object->getField(field, &now) >= 0 &&
+           is_cut(now, value);
 }
 
 static bool fits_array(COB_THIS* session, const declared_place& place, const ob_array& array) {

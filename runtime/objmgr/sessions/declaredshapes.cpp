@@ -1,12 +1,14 @@
 #include "objmgr/declaredshapes.h"
 
 #include <algorithm>
+#include <charconv>
 
 #include "objmgr/classes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/prototypes.h"
+#include "shr/format.h"
 #include "types/classplace.h"
 #include "values/any.h"
 #include "values/arrays.h"
@@ -31,8 +33,32 @@ std::string type_code(const declared_place& place) {
     return code;
 }
 
+// As far as somebody depends on it who gets the value, and trusts its type.
+std::string answer_code(COB_THIS* session, const carrier& way, const declared_place& place) {
+    std::string code = type_code(place);
+    for (const ob_array_bound& each : place.bounds)
+        if (way.tells_types()) code += std::to_string(each.lower) + ',';
+    if (!is_class_type(place.type)) return code;
+    const ob_class_hndl declared = class_declared(session, place.group, place.type);
+    code += ob_is_class_enum(session, declared) ? "e." : way.copies(session, declared) ? "s." : "o.";
+    const char16_t* const name = ob_class_name(session, declared);
+    return name ? code + folded(name) : code;
+}
+
+std::string room_code(const value_record& place) {
+    const std::size_t room = room_of(place);
+    return room == unlimited_room ? std::string() : '{' + std::to_string(room);
+}
+std::size_t told_room(std::string_view code) {
+    std::size_t room = unlimited_room;
+    if (const std::size_t at = code.find('{'); at != code.npos)
+        std::from_chars(code.data() + at + 1, code.data() + code.size(), room);
+    return room;
+}
+
 struct shape {
     std::string members;                 // each with a blank before it
+    std::string answers;                 // the same fields for what comes back
     std::vector<declared_place> fields;  // of other types than the simple ones
 };
 
@@ -60,6 +86,8 @@ shape shape_of(COB_THIS* session, const carrier& way, ob_class_hndl type) {
     for (std::uint32_t i = its_class->record->ext->first_user_field; fields && i < count; ++i) {
         const declared_place place = place_of_field(session, fields.get()[i]);
         add(fields.get()[i].name, ':', way.tells_types() ? std::string() : type_code(place));
+        found.answers += ' ' + folded(fields.get()[i].name) + ':' + answer_code(session, way, place) +
+                         room_code(fields.get()[i].initial);
         if (is_class_type(place.type)) found.fields.push_back({place.group, place.type});
     }
     return found;
@@ -96,6 +124,93 @@ bool is_alike(const std::vector<member>& told, const std::vector<member>& own) {
     return true;
 }
 
+struct told_type {
+    std::string_view name, members;
+};
+told_type take_type(std::string_view& told) {
+    const std::string_view type = told.substr(0, told.find(';'));
+    told.remove_prefix(std::min(type.size() + 1, told.size()));
+    const std::size_t end = std::min(type.find(' '), type.size());
+    return {type.substr(0, end), type.substr(end)};
+}
+
+ob_class_hndl class_named(COB_THIS* session, std::string_view name) {
+    std::uint16_t group_id;
+    if (name.empty()) return no_class_handle;
+    const ob_class_hndl found = ob_global_reference(session, win::from_utf8(name).c_str(), &group_id);
+    return class_of(found) == no_class ? no_class_handle : found;
+}
+
+// What the caller can't take of all that comes back.
+class answer_comparison {
+  public:
+    answer_comparison(COB_THIS* session, const carrier& way, std::string_view told)
+        : session_(session), way_(way), told_(told) {}
+
+    std::u16string find_other(const declared_place& result) {
+        for (std::string_view rest = told_; !rest.empty();) {
+            const told_type type = take_type(rest);
+            if (!type.name.starts_with('=')) continue;
+            const std::vector<member> members = split(type.members);
+            if (type.name.size() == 1) {
+                const bool is_result = !members.empty() && members[0].name.empty();
+                if (is_result && !takes(members[0].meaning, ':' + type_code(result))) return u"the result";
+                continue;
+            }
+            const ob_class_hndl own = class_named(session_, type.name.substr(1));
+            if (own != no_class_handle && !takes_fields(members, own))
+                return win::from_utf8(type.name.substr(1));
+        }
+        return {};
+    }
+
+  private:
+    bool takes_fields(const std::vector<member>& told, ob_class_hndl own) {
+        const std::string answers = shape_of(session_, way_, own).answers;
+        return std::ranges::equal(told, split(answers), [this](const member& theirs, const member& ours) {
+            return takes(theirs.meaning, ours.meaning);
+        });
+    }
+    // Whether a place that is declared as told takes all that one of this end has in it.
+    bool takes(std::string_view told, std::string_view own) {
+        static const std::string any = ':' + std::to_string(type_any);
+        if (told == own || told == any || own == any) return true;  // of an any only the value tells
+        const auto type_end = [](std::string_view code) {
+            return std::min(code.find_first_of(".{"), code.size());
+        };
+        const std::size_t end = type_end(told);
+        if (told.substr(0, end) != own.substr(0, type_end(own))) return false;
+        if (told.substr(end).starts_with('.') != own.substr(end).starts_with('.')) return false;
+        return told.substr(end).starts_with('.') ? takes_class(told.substr(end + 1), own.substr(end + 1))
+                                                 : told_room(told) >= told_room(own);
+    }
+    // Messages name classes, which the caller has to know. In calls of components they have the same fields
+    // under any name.
+    bool takes_class(std::string_view told, std::string_view own) {
+        const ob_class_hndl given = class_named(session_, own);
+        if (way_.tells_types()) {
+            const ob_class_hndl wanted = class_named(session_, told);
+            return wanted == no_class_handle || wanted == given ||
+                   ob_is_class_descendant(session_, wanted, given);
+        }
+        // A structure may have an array of its own kind.
+        const std::pair both{std::string(told), std::string(own)};
+        if (told == own || std::ranges::find(compared_, both) != compared_.end()) return true;
+        if (!may_receive_deeper()) return false;
+        compared_.push_back(both);
+        for (std::string_view rest = told_; !rest.empty();)
+            if (const told_type type = take_type(rest);
+                type.name.starts_with('=') && type.name.substr(1) == told)
+                return takes_fields(split(type.members), given);
+        return true;
+    }
+
+    COB_THIS* const session_;
+    const carrier& way_;
+    const std::string_view told_;
+    std::vector<std::pair<std::string, std::string>> compared_;  // classes of the caller and of this end
+};
+
 }  // namespace
 
 void declared_shapes::add(const declared_place& place) {
@@ -111,16 +226,36 @@ void declared_shapes::add(const declared_place& place, const value_record& value
         add_class(values::class_in_any(session_, value));
 }
 
-void declared_shapes::add_answer(ob_group* group, const ob_prototype& prototype) {
-    add({group, prototype.return_type});
-    for (const ob_prototype_argument& each :
-         std::span(arguments_of(group, prototype), prototype.argument_count()))
+static value_record as_place(const ob_prototype_argument& parameter) {
+    const unsigned places = parameter.type == type_decimal ? parameter.flags >> 3 & no_places : 0;
+    return {0, static_cast<std::uint16_t>(places << 1), parameter.type};
+}
+
+void declared_shapes::add_routine(ob_group* group, const ob_prototype& prototype) {
+    const declared_place result{group, prototype.return_type,
+                                (prototype.flags & ob_prototype::returns_array) != 0};
+    comes_back_ = true;
+    if (result.type != type_void) text_ += "= :" + type_code(result) + ';';
+    add(result);
+    const std::span parameters(arguments_of(group, prototype), prototype.argument_count());
+    for (const ob_prototype_argument& each : parameters)
         if (each.mode() == pass_reference) add({group, each.type});
+    comes_back_ = false;
+    for (std::size_t i = 0; i < parameters.size(); ++i)
+        if (parameters[i].mode() != pass_reference) add_room(i, as_place(parameters[i]));
+}
+
+void declared_shapes::add_room(std::size_t argument, const value_record& declared) {
+    if (declared.type == type_decimal || declared.type == type_blob)
+        text_ += "= " + std::to_string(argument + 1) + ':' + std::to_string(declared.type) +
+                 room_code(declared) + ';';
 }
 
 // As the only field of a structure without a name.
-void declared_shapes::add_attribute(std::u16string_view name, const declared_place& place) {
-    if (!way_.tells_types()) text_ += ' ' + folded(name) + ':' + type_code(place) + ';';
+void declared_shapes::add_attribute(const ob_field_info& attribute) {
+    const declared_place place = place_of_field(session_, attribute);
+    if (!way_.tells_types()) text_ += ' ' + folded(attribute.name) + ':' + type_code(place) + ';';
+    add_room(0, attribute.initial);
     add(place);
 }
 
@@ -134,31 +269,71 @@ void declared_shapes::add_class(ob_class_hndl declared) {
     const char16_t* const name = found.members.empty() ? nullptr : ob_class_name(session_, declared);
     if (!name) return;  // an object, or a type that only its entry knows
     ((text_ += folded(name)) += found.members) += ';';
+    if (comes_back_ && !found.answers.empty()) text_ += '=' + folded(name) + found.answers + ';';
     for (const declared_place& each : found.fields) add(each);
 }
 
 std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::string_view told,
                                 const declared_place* of_attribute) {
     while (!told.empty()) {
-        const std::string_view type = told.substr(0, told.find(';'));
-        told.remove_prefix(std::min(type.size() + 1, told.size()));
-        const std::size_t end = std::min(type.find(' '), type.size());
-        const std::string_view members = type.substr(end);
-        if (end == 0) {
-            const std::vector<member> told_attribute = split(members);
+        const told_type type = take_type(told);
+        if (type.name.starts_with('=')) continue;
+        if (type.name.empty()) {
+            const std::vector<member> told_attribute = split(type.members);
             if (of_attribute && !told_attribute.empty() &&
                 told_attribute[0].meaning != ':' + type_code(*of_attribute))
                 return win::from_utf8(told_attribute[0].name);
             continue;
         }
-        const std::u16string name = win::from_utf8(type.substr(0, end));
-        std::uint16_t group_id;
-        const ob_class_hndl found = ob_global_reference(session, name.c_str(), &group_id);
-        if (found == no_class_handle || class_of(found) == no_class) continue;
+        const ob_class_hndl found = class_named(session, type.name);
+        if (found == no_class_handle) continue;
         const std::string own = shape_of(session, way, found).members;
-        if (own != members && !is_alike(split(members), split(own))) return name;
+        if (own != type.members && !is_alike(split(type.members), split(own)))
+            return win::from_utf8(type.name);
     }
     return {};
+}
+
+// The caller has declared it with more room than there is here, and the value needs that; or a field in it
+// has lost something.
+static bool loses_part(const arrived_call& call, std::size_t number, const value_record& place) {
+    if (number == call.cut_argument) return true;
+    if (!is_cut(place, call.arguments[number])) return false;
+    const std::string name = std::to_string(number + 1);
+    std::string_view told = call.told;
+    while (!told.empty()) {
+        const told_type type = take_type(told);
+        const std::vector<member> members = type.name == "=" ? split(type.members) : std::vector<member>();
+        if (!members.empty() && members[0].name == name)
+            return told_room(members[0].meaning) > room_of(place);
+    }
+    return false;
+}
+
+static std::u16string lacks_room(const std::u16string& name) {
+    return name + u" can't be passed: the other end has room for fewer places or bytes";
+}
+
+std::u16string why_not_stored(const std::u16string& name, const value_record& field,
+                              const arrived_call& call) {
+    return loses_part(call, 0, field) ? lacks_room(name) : std::u16string();
+}
+
+std::u16string why_not_run(COB_THIS* session, const carrier& way, ob_group* group,
+                           const ob_prototype& prototype, const arrived_call& call) {
+    const std::size_t count = std::min<std::size_t>(prototype.argument_count(), call.arguments.size());
+    for (std::size_t i = 0; i < count; ++i) {
+        const ob_prototype_argument& parameter = arguments_of(group, prototype)[i];
+        if (loses_part(call, i, as_place(parameter)))
+            return lacks_room(u"the argument " + parameter_name(group, parameter) + u" of " +
+                              plain_name(group, prototype));
+    }
+    if (!call.is_awaited) return {};
+    if (std::u16string why = why_not_answered(session, way, group, prototype); !why.empty()) return why;
+    const declared_place result{group, prototype.return_type,
+                                (prototype.flags & ob_prototype::returns_array) != 0};
+    const std::u16string other = answer_comparison(session, way, call.told).find_other(result);
+    return other.empty() ? other : declared_otherwise(other);
 }
 
 }  // namespace objmgr

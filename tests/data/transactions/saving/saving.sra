@@ -243,6 +243,23 @@ public function boolean keeps_key ()
     return numbered.GetItemNumber(at, "id") > 0
 end function
 
+// An event fails behind which another one has worked, so all of the transaction goes. Gives how many rows count
+// as changes then, and what becomes of them.
+public function string lost_to_others ()
+    known.SetItem(known.InsertRow(0), "id", 2001)
+    string all = String(known.Update()) + String(known.ModifiedCount())
+    this.post work("o(o)x")
+    try
+        Yield()
+    catch (runtimeerror e)
+    end try
+    all += " " + String(known.ModifiedCount())
+    commit;
+    all += " " + String(sqlca.sqlstatus) + " " + String(known.Update())
+    commit;
+    return all + " " + String(sqlca.sqlstatus) + " " + String(known.ModifiedCount())
+end function
+
 public subroutine write_and_save (boolean saves)
     insert into known (id) values (1000);
     told += " " + String(sqlca.sqlstatus)

@@ -47,7 +47,7 @@ public subroutine test_channels ()
     it.CloseChannel(channel)                              // => 1
     it.GetRemote("apple", text, channel) < 0              // => true
     it.CloseChannel(channel)                              // => -3
-    it.GetRemote("apple", text, 5)                        // => -1
+    it.GetRemote("apple", text, 65535)                    // => -1
     it.log                                                // => ack 
     Close(it)
     if IsValid(its_shop) then Close(its_shop)
