@@ -41,7 +41,7 @@ bool updater::write(opened_documents& documents) {
     const bool is_written = write_all(documents);
     over_.written_ = nullptr;
     const outcome kept = is_written ? work.keep() : outcome{};
-    if (!kept) (void)over_.fail(kept);
+    if (!kept) (void)over_.fail(kept);  // which tells `dberror`
     over_.written_rows_ = nullptr;
     if (is_written && kept) return true;
     rows_.give_up_update();

@@ -117,6 +117,12 @@ std::int32_t contents::get_item(std::int32_t row, column_place column, buffer in
     return item.is_null ? answer::null : answer::done;
 }
 
+void contents::take_back_change(std::uint32_t row, column_place column) {
+    const rows::row found = rows().find(row);
+    const auto place = stored_place(column);
+    if (found != rows::none && place) rows().take_back_change(found, *place);
+}
+
 std::int32_t contents::set_item_of(rows::row row, column_place column, const value& item) {
     const auto place = stored_place(column);
     if (row == rows::none || !place) return answer::not_there;

@@ -102,6 +102,7 @@ class contents : public semantic_functions {
     }
     // Of a row in any buffer.
     std::int32_t set_item_of(gridlet::rows::row row, column_place column, const value& item);
+    void take_back_change(std::uint32_t row, column_place column);  // of a row's id
 
   protected:
     contents(gridlet::number number, gridlet::host& host);

@@ -67,6 +67,42 @@ std::optional<std::u16string> edited_text::text_in(std::uint32_t row, column_pla
     return text_to_edit(*of_.find_column(column), of_.shown_rows().get(found, *place));
 }
 
+std::optional<std::u16string> edited_text::plain_text_in(std::uint32_t row, column_place column) const {
+    const rows::row found = of_.shown_rows().find(row);
+    const auto place = of_.stored_place(column);
+    const value item =
+        found == rows::none || !place ? value{.is_null = true} : of_.shown_rows().get(found, *place);
+    return item.is_null ? std::nullopt : std::optional(text_of(item));
+}
+
+edited_text::begun_item edited_text::as_it_stands(std::uint32_t row, column_place column) const {
+    const rows::row found = of_.shown_rows().find(row);
+    const auto place = of_.stored_place(column);
+    const bool is_changed =
+        found != rows::none && place && of_.shown_rows().status_of(found, *place) == status::changed;
+    const std::optional<std::u16string> now = plain_text_in(row, column);
+    return {row, column.number, now, now, is_changed};
+}
+
+void edited_text::begin() {
+    taken_ = {};
+    begun_ =
+        as_it_stands(static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0)), {of_.get_column()});
+}
+
+void edited_text::take_back() {
+    forget();
+    const begun_item begun = begun_;
+    const column_place column{begun.column};
+    const bool is_his = plain_text_in(begun.row, column) == begun.made;
+    if (is_accepting_ || !is_his || begun.made == begun.before) return;
+    edited_ = {begun.row, begun.column, begun.before.value_or(u""), true, true, {}, true};
+    (void)accept();  // what is refused stays as it is
+    forget();
+    if (!of_.has_ended() && !begun.was_changed && plain_text_in(begun.row, column) == begun.before)
+        of_.take_back_change(begun.row, column);
+}
+
 void edited_text::row_leaves() {
     if (edited_) taken_ = {edited_->row, edited_->column, edited_->text, edited_->text};
     edited_.reset();
@@ -220,12 +256,15 @@ std::int32_t edited_text::accept(bool has_done) {
     if (!edited_ || !row) return answer::done;
     is_accepting_ = true;
     const std::u16string typed = edited_->text, name = its_column->name;
-    edited_->text = stored_text(*its_column, typed);
-    value item;
-    std::int32_t answer = check(*its_column, static_cast<std::size_t>(row) - 1, item);
+    const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
+    if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
+    if (!is_back) edited_->text = stored_text(*its_column, typed);
+    value item{.type = its_column->type.type, .is_null = is_back && !begun_.before};
+    std::int32_t answer =
+        is_back ? answer::done : check(*its_column, static_cast<std::size_t>(row) - 1, item);
     if (answer == answer::done && edited_) {
         // Scripts get a date of the country in plain form.
-        const bool has_date = item.type == type::date || item.type == type::datetime;
+        const bool has_date = !is_back && (item.type == type::date || item.type == type::datetime);
         if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
             edited_->text = text_of(item);
         const std::u16string text = edited_->text;
@@ -235,14 +274,17 @@ std::int32_t edited_text::accept(bool has_done) {
         if (told == stays) answer = answer::refused;
         // The script may have taken the row away, or out of sight, and the text is this function's own.
         if (told != stays && told != goes_on && edited_ && !of_.has_ended() && is_kept(id)) {
-            (void)read_item(text, item.type, item);
+            if (!item.is_null) (void)read_item(text, item.type, item);
             answer = of_.set_item_of(of_.shown_rows().find(id), column, item);
             rows_.insert(id);
         }
         if (told != stays) edited_.reset();
     }
     if (edited_) edited_->text = typed;
-    if (!edited_ && !of_.has_ended()) taken_ = {id, column.number, typed, text_in(id, column).value_or(u"")};
+    if (!edited_ && !of_.has_ended()) {
+        taken_ = {id, column.number, typed, text_in(id, column).value_or(u"")};
+        if (is_begun) begun_.made = plain_text_in(id, column);
+    }
     is_accepting_ = false;
     return answer;
 }

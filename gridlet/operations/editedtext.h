@@ -25,7 +25,7 @@ class edited_text {
     std::int32_t accept(bool has_done = false);
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
     // unless he has given a command since then: that may have taken it back.
-    void begin() { taken_ = {}; }
+    void begin();
     void go_on(std::uint32_t row);
     void row_leaves();  // and may come anew
     // What has been saved is no change any more: who retrieves its row sees what others have stored since.
@@ -42,6 +42,9 @@ class edited_text {
         if (edited_ && (edited_->row != row || edited_->column != column)) edited_.reset();
     }
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
+    // Also what has been accepted since somebody began to type: what stood there before is stored again as if
+    // he had typed it. A value that a script has set meanwhile stays.
+    void take_back();
 
     bool is_kept(std::uint32_t row) const;  // nobody has deleted it
 
@@ -60,6 +63,16 @@ class edited_text {
         std::u16string text;
         bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
+        bool is_back = false;  // it stood there before, and nobody asks whether it may
+    };
+
+    // The item in which somebody has begun to type: what stood there, and what his text has made of it since.
+    // Texts are plain; none is null.
+    struct begun_item {
+        std::uint32_t row = 0;
+        std::int32_t column = 0;
+        std::optional<std::u16string> before = {}, made = {};
+        bool was_changed = false;
     };
 
     // An accepted text, and that of its item since then.
@@ -81,12 +94,16 @@ class edited_text {
     // Whether the text may stand in the item; its value is then in `item`.
     std::int32_t check(const element& column, std::size_t place, value& item);
 
+    std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
+    begun_item as_it_stands(std::uint32_t row, column_place column) const;
+
     // Columns of a row that may be written, but not with what they hold.
     std::vector<std::int32_t> faults_of(std::int32_t row);
 
     contents& of_;
     std::optional<edit> edited_;
     taken_text taken_;
+    begun_item begun_;
     std::unordered_set<std::uint32_t> rows_;  // that texts were accepted in, by their ids
     bool is_accepting_ = false;
     std::u16string message_;

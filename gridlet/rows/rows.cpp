@@ -1,5 +1,7 @@
 #include "rows.h"
 
+#include "itemtext.h"
+
 namespace gridlet {
 
 rows::rows(std::span<const column_type> types) : columns_(types.begin(), types.end()) {}
@@ -203,6 +205,16 @@ void rows::mark(row each, std::size_t column) {
     status& now = statuses_[each];
     if (now == status::unchanged) now = status::changed;
     if (now == status::new_) now = status::new_changed;
+}
+
+void rows::take_back_change(row each, std::size_t column) {
+    const auto found = changes_.find(each);
+    if (found == changes_.end()) return;
+    change& its = found->second;
+    if (its.retrieved != none && !is_equal(get(each, column), columns_[column].get(its.retrieved))) return;
+    its.marked[column] = false;
+    if (std::ranges::count(its.marked, true)) return;
+    set_status(each, is_new(statuses_[each]) ? status::new_ : status::unchanged);
 }
 
 status rows::status_of(row each, std::size_t column) const {

@@ -95,6 +95,9 @@ class rows {
     value in_table(row each, std::size_t column) const;
     // Marks the item. False when the value does not fit.
     [[nodiscard]] bool set(row each, std::size_t column, const value& given);
+    // Who has changed the item has put back what stood there. It still counts as changed when it was saved in
+    // between.
+    void take_back_change(row each, std::size_t column);
     // Without a mark, for values that come from the database and those that new rows begin with.
     [[nodiscard]] bool fill(row each, std::size_t column, const value& given) {
         ++version_;

@@ -153,7 +153,8 @@ void item_editor::set_text(const std::u16string& text) {
 bool item_editor::is_untouched() const {
     std::uint32_t begin = 0, end = 0;
     SendMessageW(window_, EM_GETSEL, reinterpret_cast<WPARAM>(&begin), reinterpret_cast<LPARAM>(&end));
-    return !is_list() && !begin && static_cast<int>(end) >= GetWindowTextLengthW(window_);
+    return !is_list() && !begin && static_cast<int>(end) >= GetWindowTextLengthW(window_) &&
+           !SendMessageW(window_, EM_GETMODIFY, 0, 0);
 }
 
 void item_editor::replace_text(const std::u16string& text) {

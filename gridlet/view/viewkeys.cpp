@@ -220,7 +220,10 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             return is_lost() || (!control && leave_by_tab(shift));
         case VK_ESCAPE:
             if (!of_->edited().forget() && !edits) return 0;
-            return end_edit(), 1;
+            end_edit();
+            if (edits && !is_lost()) of_->edited().take_back();
+            if (!is_lost()) look_again();
+            return 1;
         case VK_RETURN:
             if (notify(event::processenter, {}) || is_lost()) return key_of_script;
             if (edits) return leave_by_enter(), 1;

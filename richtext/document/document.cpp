@@ -7,9 +7,6 @@ namespace rich_text {
 
 namespace {
 
-// Of the paragraphs that steps keep, when nobody has said how many steps there may be.
-constexpr std::size_t most_units = 20'000'000;
-
 std::size_t units_of(const story& kept) {
     std::size_t units = 0;
     for (const paragraph_pointer& each : kept) units += each->text.size() + 1;
@@ -40,7 +37,7 @@ void document::replace(band in, std::size_t from, std::size_t to, std::span<cons
     replacement made{in, from, {old.begin() + from, old.begin() + to}, {by.begin(), by.end()}};
     const step alone(*this);
     exchange(in, from, made.removed, made.added);
-    add(current_->replacements, std::move(made));
+    current_->change.add(std::move(made));
 }
 
 void document::exchange(band in, std::size_t from, const story& removed,
@@ -68,48 +65,33 @@ void document::select(const selection& wanted) {
     selected_ = {wanted.in, nearest(in, wanted.anchor), nearest(in, wanted.caret)};
 }
 
-document::step::step(document& of, joining with) : of_(of) {
-    if (of.open_++) return;
-    of.current_ = taken_step{of.selected_, {}, {}, with == joining::letters};
+document::step::step(document& of, gui::text_step kind) : of_(of) {
+    if (!of.open_++) of.current_ = history::step{{}, of.selected_, {}, kind};
 }
 
 document::step::~step() {
     if (--of_.open_) return;
-    taken_step ended = std::move(*of_.current_);
+    history::step ended = std::move(*of_.current_);
     of_.current_.reset();
-    if (!ended.replacements.empty()) of_.keep(std::move(ended));
+    ended.after = of_.selected_;
+    if (!ended.change.all.empty()) of_.history_.add(std::move(ended));
 }
 
-void document::keep(taken_step ended) {
-    while (steps_.size() > done_) {
-        units_ -= steps_.back().units;
-        steps_.pop_back();
-    }
-    if (done_ && steps_.back().joins && ended.joins && steps_.back().after == ended.before) {
-        taken_step& last = steps_.back();
-        units_ -= last.units;
-        for (replacement& each : ended.replacements) add(last.replacements, std::move(each));
-        ended.replacements = std::move(last.replacements);
-        ended.before = last.before;
-        steps_.pop_back();
-    }
-    ended.after = selected_;
-    for (const replacement& each : ended.replacements)
-        ended.units += units_of(each.removed) + units_of(each.added);
-    units_ += ended.units;
-    steps_.push_back(std::move(ended));
-    const auto are_too_many = [&] { return depth_ ? steps_.size() > depth_ : units_ > most_units; };
-    while (steps_.size() > 1 && are_too_many()) {
-        units_ -= steps_.front().units;
-        steps_.pop_front();
-    }
-    done_ = steps_.size();
+std::size_t document::replacements::units() const {
+    std::size_t units = 0;
+    for (const replacement& each : all) units += units_of(each.removed) + units_of(each.added);
+    return units;
+}
+
+bool document::replacements::join(const replacements& next) {
+    for (const replacement& each : next.all) add(each);
+    return true;
 }
 
 // A replacement within what the last one has put in becomes a part of that.
-void document::add(std::vector<replacement>& to, replacement made) {
-    if (!to.empty()) {
-        replacement& last = to.back();
+void document::replacements::add(replacement made) {
+    if (!all.empty()) {
+        replacement& last = all.back();
         const std::size_t end = made.from + made.removed.size();
         if (last.in == made.in && last.from <= made.from && end <= last.from + last.added.size()) {
             const auto first = last.added.begin() + (made.from - last.from);
@@ -118,29 +100,24 @@ void document::add(std::vector<replacement>& to, replacement made) {
             return;
         }
     }
-    to.push_back(std::move(made));
+    all.push_back(std::move(made));
 }
 
 bool document::undo() {
-    if (!can_undo() || open_) return false;
-    const taken_step& taken = steps_[--done_];
-    for (auto each = taken.replacements.rbegin(); each != taken.replacements.rend(); ++each)
+    const history::step* const taken = open_ ? nullptr : history_.back();
+    if (!taken) return false;
+    for (auto each = taken->change.all.rbegin(); each != taken->change.all.rend(); ++each)
         exchange(each->in, each->from, each->added, each->removed);
-    select(taken.before);
+    select(taken->before);
     return true;
 }
 
 bool document::redo() {
-    if (!can_redo() || open_) return false;
-    const taken_step& taken = steps_[done_++];
-    for (const replacement& each : taken.replacements) exchange(each.in, each.from, each.removed, each.added);
-    select(taken.after);
+    const history::step* const taken = open_ ? nullptr : history_.forth();
+    if (!taken) return false;
+    for (const replacement& each : taken->change.all) exchange(each.in, each.from, each.removed, each.added);
+    select(taken->after);
     return true;
-}
-
-void document::forget_steps() {
-    steps_.clear();
-    done_ = units_ = 0;
 }
 
 }  // namespace rich_text

@@ -3,11 +3,11 @@
 // Only `replace` changes a story. Whatever calls it can be taken back, without knowing of that.
 #pragma once
 
-#include <deque>
 #include <optional>
 #include <span>
 
 #include "contents.h"
+#include "gui/controls/edit/texthistory.h"
 
 namespace rich_text {
 
@@ -51,13 +51,11 @@ class document {
     const selection& selected() const { return selected_; }
     void select(const selection& wanted);  // the nearest places that there are
 
-    // All changes while there is one are taken back at once. Steps within a step are part of it. Letters that
-    // are typed or deleted in a row become one step, as long as nothing is selected or changed in between.
-    // Who selects something as a part of the change does so before the step ends.
-    enum class joining : std::uint8_t { never, letters };
+    // All changes while there is one are taken back at once. Steps within a step are part of it. Who selects
+    // something as a part of the change does so before the step ends.
     class step {
       public:
-        explicit step(document& of, joining with = joining::never);
+        explicit step(document& of, gui::text_step kind = gui::text_step::alone);
         ~step();
         step(const step&) = delete;
         step& operator=(const step&) = delete;
@@ -66,16 +64,14 @@ class document {
         document& of_;
     };
 
-    bool can_undo() const { return done_ > 0; }
-    bool can_redo() const { return done_ < steps_.size(); }
+    bool can_undo() const { return history_.can_go_back(); }
+    bool can_redo() const { return history_.can_go_forth(); }
     // False when there is none. What was selected then is so again.
     bool undo();
     bool redo();
-    void forget_steps();
-    void end_typing() {  // letters that are typed next become a step of their own
-        if (done_) steps_[done_ - 1].joins = false;
-    }
-    void set_undo_depth(std::size_t steps) { depth_ = steps; }  // 0: as many as fit into a limit
+    void forget_steps() { history_.clear(); }
+    void end_typing() { history_.pause(); }  // letters that are typed next become a step of their own
+    void set_undo_depth(std::size_t steps) { history_.set_depth(steps); }  // 0: as many as fit into a limit
 
     // Called after each change, one by one, and with `page` when that is another one.
     std::function<void(const change&)> changed;
@@ -87,25 +83,22 @@ class document {
         std::size_t from;
         story removed, added;
     };
-    struct taken_step {
-        selection before, after;
-        std::vector<replacement> replacements;
-        bool joins = false;
-        std::size_t units = 0;  // of all that it keeps
+    struct replacements {
+        std::vector<replacement> all;
+
+        void add(replacement made);
+        bool join(const replacements& next);
+        std::size_t units() const;  // of all that it keeps
     };
+    using history = gui::text_history<replacements, selection>;
     void exchange(band in, std::size_t from, const story& removed, std::span<const paragraph_pointer> added);
-    void keep(taken_step ended);
-    static void add(std::vector<replacement>& to, replacement made);
 
     contents contents_;
     text_format usual_;
     selection selected_;
-    std::deque<taken_step> steps_;
-    std::size_t done_ = 0;  // those before it are in the document
-    std::size_t units_ = 0;
-    std::size_t depth_ = 0;
+    history history_{20'000'000};
     int open_ = 0;  // steps that there are now, one in another
-    std::optional<taken_step> current_;
+    std::optional<history::step> current_;
 };
 
 }  // namespace rich_text

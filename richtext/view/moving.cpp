@@ -49,6 +49,7 @@ place rich_control::position_at(draw::point at) const {
 void rich_control::select(place anchor, place caret, bool shows) {
     const selection old = document_.selected();
     document_.select({old.in, anchor, caret});
+    document_.end_typing();
     const selection& now = document_.selected();
     if (now != old) {
         next_format_.reset();

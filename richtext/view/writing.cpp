@@ -50,8 +50,7 @@ void rich_control::replace_selection(std::u16string_view text, by how, bool can_
     // What is typed over a selection looks like it.
     if (!format && !where.is_empty()) format = format_for_next();
     {
-        const document::step whole(document_,
-                                   how == by::typing ? document::joining::letters : document::joining::never);
+        const document::step whole(document_, step_of(text, how, !where.is_empty()));
         const place end = text.empty() ? rich_text::erase(document_, edited_band(), where)
                                        : put_text(document_, edited_band(), where, text, format, edges);
         document_.select({edited_band(), end, end});
@@ -69,8 +68,7 @@ void rich_control::erase_from_caret(place to, by how) {
     if (letters_.is_item(where)) return;
     const at_field edges = edges_for_typing(where);
     {
-        const document::step whole(document_,
-                                   how == by::typing ? document::joining::letters : document::joining::never);
+        const document::step whole(document_, step_of({}, how, false));
         const place end = rich_text::erase(document_, edited_band(), where);
         document_.select({edited_band(), end, end});
     }
@@ -101,7 +99,7 @@ void rich_control::was_changed() {
 // Shift makes a line within the paragraph, Ctrl a page.
 void rich_control::break_line() {
     if (GetKeyState(VK_SHIFT) < 0) return replace_selection({&line_end, 1}, by::typing);
-    const document::step whole(document_);
+    const document::step whole(document_, gui::text_step::begins);
     replace_selection(u"\r\n", by::typing);
     if (GetKeyState(VK_CONTROL) < 0 && !edited_story()[caret().paragraph]->row)
         change_paragraphs([](paragraph_format& format) { format.begins_page = true; });

@@ -34,7 +34,7 @@ bool run_waiting_work(COB_THIS* session) {
         if (!objmgr::take_message(session)) break;
         worked = true;
         // What a key has posted comes before the next one.
-        objmgr::run_waiting_requests(session, objmgr::whose_requests::all);
+        objmgr::run_waiting_requests(session, objmgr::whose_requests::own);
     }
     return worked;
 }

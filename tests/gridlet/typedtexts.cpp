@@ -121,6 +121,9 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
         {"de_DE", type::date, u"Bestellung 5 Mai 26", u""},
         {"de_DE", type::date, u"Bestellung 5.5.26", u""},
         {"de_DE", type::datetime, u"Bestellung 5.5.26", u""},
+        {"de_DE", type::datetime, u"Di 5.5.26 14:30", u"2026-05-05 14:30:00"},
+        {"de_DE", type::datetime, u"Di 6.5.26 14:30", u""},
+        {"de_DE", type::datetime, u"Di 6. Mai 26 14:30", u""},
         {"de_DE", type::datetime, u"Bestellung Di 5.5.26 14:30", u""},
         {"de_DE", type::datetime, u"5.5.26 Bestellung", u""},
         {"de_DE", type::datetime, u"5. Mai 26 Bestellung", u""},
@@ -134,6 +137,9 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
         EXPECT_EQ(read_item(plain, each.its_type, item) ? text_of(item) : u"", each.plain)
             << each.country << testing::PrintToString(each.written);
     }
+    EXPECT_EQ(text_behind({type::date, shr::find_country("de_DE"), u"mmmm yyyy"}, u"März 2026"),
+              u"2026-03-01")
+        << "its column shows no day";
 }
 
 // What people write in each country, typed and pasted: the value that they mean, or none where nobody can

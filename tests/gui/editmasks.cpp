@@ -37,7 +37,7 @@ TEST(EditMasks, TakeKeys) {
     user.press("Backspace Backspace");
     EXPECT_EQ(text_of(phone), u"(55");
     user.press("Ctrl+Z");
-    EXPECT_EQ(text_of(phone), u"(555");
+    EXPECT_EQ(text_of(phone), u"(555) 1");
     user.press("Ctrl+A Delete");
     EXPECT_EQ(text_of(phone), u"");
     user.press("1 2 3 4 5 6 7 8 9 0 Home Delete");
@@ -65,7 +65,8 @@ TEST(EditMasks, TakeKeys) {
     EXPECT_EQ(text_of(due), u"31.12.2026") << "as plain texts have it";
     user.press("Ctrl+A 2 0 2 6 0 3 1 7");
     EXPECT_EQ(edit_mask::value(due), u"2026-03-17") << "without signs, too";
-    user.press("Ctrl+A X 0 1");
+    user.press("Ctrl+A");
+    user.type(u"%01");
     EXPECT_EQ(text_of(due), u"01") << "what was chosen stays chosen";
 }
 

@@ -37,10 +37,7 @@ TEST(Edits, TheMiddleButtonPastesWhatIsChosen) {
 
 TEST(Edits, Keys) {
     press_keys(u"edit", one_line, keys_in_texts);
-    press_keys(u"edit", one_line,
-               std::to_array<key_case>({{u"a|b", "Enter Tab Escape Up Down", u"a|b"},
-                                        {u"|", "A B Ctrl+Z Ctrl+Y", u"[ab]"},
-                                        {u"[one] two", "Delete Delete Ctrl+Z", u"[ ]two"}}));
+    press_keys(u"edit", one_line, std::to_array<key_case>({{u"a|b", "Enter Tab Escape Up Down", u"a|b"}}));
 }
 
 TEST(Edits, KeysInSeveralLines) {

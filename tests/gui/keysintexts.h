@@ -75,6 +75,13 @@ inline constexpr key_case keys_in_texts[]{
     {u"e\u0301|", "Left", u"|e\u0301"},
     {u"|", "A B Ctrl+Z", u"|"},
     {u"[one] two", "A B Ctrl+Z", u"[one] two"},
+    {u"|", "A B Ctrl+Z Ctrl+Y", u"ab|"},
+    {u"[one] two", "Delete Delete Ctrl+Z", u"| two"},
+    {u"|", "A B Backspace Ctrl+Z", u"ab|"},
+    {u"|", "A B Backspace Ctrl+Z Ctrl+Z", u"|"},
+    {u"one two|", "Ctrl+Backspace Ctrl+Z A", u"one twoa|"},
+    {u"abc|", "Backspace Backspace Ctrl+Z", u"abc|"},
+    {u"ab|", "C Left Right D Ctrl+Z", u"abc|"},
 };
 
 inline constexpr key_case keys_in_lines[]{

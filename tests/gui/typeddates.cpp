@@ -220,6 +220,175 @@ TEST(TypedDates, InTheWaysOfTheirCountry) {
     }
 }
 
+// A letter twice, none, or two of them swapped.
+std::vector<std::u16string> slips_in(const std::u16string& text) {
+    std::vector<std::u16string> all;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        all.push_back(std::u16string(text).insert(at, 1, text[at]));
+        all.push_back(std::u16string(text).erase(at, 1));
+        all.push_back(text);
+        if (at) std::swap(all.back()[at - 1], all.back()[at]);
+    }
+    return all;
+}
+
+// Nobody needs to write the 0 of 05.
+std::u16string without_zeros(std::u16string text) {
+    const auto is_digit = [&](std::size_t at) { return at < text.size() && shr::is_digit(text[at]); };
+    for (std::size_t at = 0; at < text.size(); ++at)
+        if (text[at] == u'0' && !is_digit(at - 1) && is_digit(at + 1) && !is_digit(at + 2)) text.erase(at, 1);
+    return text;
+}
+
+struct ways_to_write {
+    const char* country;
+    std::vector<const char16_t*> masks;
+
+    const shr::country& by() const { return *shr::find_country(country); }
+    std::u16string written(const char16_t* mask, const some_day& day) const {
+        std::u16string text;
+        for (const date_field& each : fields_of_mask(mask, by()))
+            text += text_of(each, moment(day.year, day.month, day.day), false, by());
+        return text;
+    }
+    // Without a day it is that of the date before.
+    bool has(const std::u16string& text, const some_day& day, const some_day& before) const {
+        std::vector<const char16_t*> all = masks;
+        if (day.day == before.day)
+            all.insert(all.end(), {u"m.yyyy", u"m/yyyy", u"mmm-yyyy", u"mmmm yyyy", u"mmmm , yyyy"});
+        const std::u16string own = without_zeros(text.substr(text.find_first_not_of(u"./- ")));
+        return std::ranges::any_of(
+            all, [&](const char16_t* mask) { return without_zeros(written(mask, day)) == own; });
+    }
+};
+
+// A slip gives no other date than the one that was meant, unless people write that so.
+TEST(TypedDates, WithSlips) {
+    const ways_to_write rows[]{
+        {"C", {u"yyyy-mm-dd", u"d.m.yyyy", u"m/d/yyyy", u"d mmmm yyyy", u"d-mmm-yyyy", u"mmmm d, yyyy"}},
+        {"cs_CZ", {u"d.m.yyyy", u"d. mmmm yyyy"}},
+        {"de_DE", {u"d.m.yyyy", u"dd.mm.yy", u"d. mmmm yyyy", u"d.mmm.yyyy", u"ddd, d. mmm yyyy"}},
+        {"en_GB", {u"d/m/yyyy", u"d mmmm yyyy", u"d-mmm-yyyy", u"dd/mm/yy"}},
+        {"en_US", {u"m/d/yyyy", u"mmmm d, yyyy", u"d-mmm-yyyy"}},
+        {"fr_FR", {u"dd/mm/yyyy", u"d mmmm yyyy", u"dddd d mmmm yyyy", u"d-mmm-yyyy"}},
+        {"sv_SE", {u"yyyy-mm-dd", u"d/m yyyy", u"d mmmm yyyy"}}};
+    form form;
+    user user;
+    typing typing;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
+    const auto in_picker = [&](const std::u16string& text, const some_day& before) {
+        const shr_datetime value = moment(before.year, before.month, before.day);
+        ask(picker, DTM_SETSYSTEMTIME, 0, &value);
+        SetFocus(picker);
+        user.press("Home");
+        user.type(text);
+        SetFocus(form.window);
+        shr_datetime now{};
+        ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+        return some_day{now.year + 1900, now.month + 1, now.day};
+    };
+    for (const ways_to_write& ways : rows) {
+        const auto mask = make_text_mask(mask_kind::date, u"[shortdate]", ways.by());
+        for (int turn = 0; turn < 20; ++turn) {
+            const some_day before = typing.any(), meant = typing.any();
+            for (const char16_t* const way : ways.masks)
+                for (const std::u16string& text : slips_in(ways.written(way, meant))) {
+                    const auto check = [&](const std::u16string& got, const char* where) {
+                        shr_datetime its{};
+                        if (shr_datetime_parse(&its, got.c_str(), shr_kind_date)) return;
+                        EXPECT_TRUE(got == plain(meant) ||
+                                    ways.has(text, {its.year + 1900, its.month + 1, its.day}, before))
+                            << where << ways.country << testing::PrintToString(text) << " is "
+                            << testing::PrintToString(got);
+                    };
+                    const std::u16string under = mask->shown(plain(before));
+                    check(mask->begun_value(mask->typed(under, 0, under.size(), text).text), "mask ");
+                    check(moment_behind(text, mask_kind::date, u"[shortdate]", ways.by(), 0),
+                          "in one piece ");
+                    if (&ways != rows) continue;
+                    if (const std::u16string got = plain(in_picker(text, before)); got != plain(before))
+                        check(got, "picker ");
+                }
+        }
+    }
+}
+
+// Each name is that month there, or none.
+TEST(TypedDates, WithNamesOfOtherLanguages) {
+    constexpr const char* countries[]{"C",     "cs_CZ", "da_DK", "de_AT", "de_DE", "en_GB", "es_ES", "fi_FI",
+                                      "fr_FR", "hr_HR", "hu_HU", "it_IT", "nl_NL", "pl_PL", "pt_PT", "tr_TR"};
+    for (const char* const here : countries)
+        for (const char* const elsewhere : countries) {
+            const shr::country &by = *shr::find_country(here), &other = *shr::find_country(elsewhere);
+            const auto mask = make_text_mask(mask_kind::date, u"[shortdate]", by);
+            for (std::size_t month = 0; month < 12; ++month)
+                for (const std::u16string_view name : {other.months[month], other.short_months[month]}) {
+                    const std::u16string text = u"5 " + std::u16string(name) + u" 2027",
+                                         got = mask->begun_value(mask->typed({}, 0, 0, text).text);
+                    const std::u16string meant = plain({2027, static_cast<int>(month) + 1, 5});
+                    const bool is_own = std::ranges::any_of(by.months, [&](std::u16string_view each) {
+                        return shr::folded(each).starts_with(shr::folded(name.substr(0, name.find(u'.'))));
+                    });
+                    EXPECT_TRUE(got == meant || is_own || (got.empty() && here != elsewhere))
+                        << here << testing::PrintToString(text) << " is " << testing::PrintToString(got);
+                }
+        }
+}
+
+// In short, and on keyboards that lack some letters. What is no month stands as it was typed.
+TEST(TypedDates, WithOtherNamesOfMonths) {
+    const struct {
+        const char* country;
+        const char16_t *typed, *value;
+    } rows[]{{"de_DE", u"5. Sept. 2025", u"2025-09-05"},
+             {"de_DE", u"5.Mrz.2025", u"2025-03-05"},
+             {"de_DE", u"5. Maerz 2025", u"2025-03-05"},
+             {"de_DE", u"5. Febr. 2025", u"2025-02-05"},
+             {"de_AT", u"5. Janner 2025", u"2025-01-05"},
+             {"fr_FR", u"5 fevrier 2025", u"2025-02-05"},
+             {"fr_FR", u"5-fev-2025", u"2025-02-05"},
+             {"fr_FR", u"5 aout 2025", u"2025-08-05"},
+             {"fr_FR", u"5 jui 2025", u""},
+             {"tr_TR", u"5 Agustos 2025", u"2025-08-05"},
+             {"tr_TR", u"5 aralik 2025", u"2025-12-05"},
+             {"es_ES", u"miercoles 5 marzo 2025", u"2025-03-05"},
+             {"fi_FI", u"5 mar 2025", u""},
+             {"en_GB", u"5-Sept-25", u"2025-09-05"},
+             {"en_GB", u"5-Fbe-2025", u""},
+             {"en_GB", u"5/Fbe/25", u""},
+             {"en_GB", u"5 oktober 2025", u""},
+             {"en_GB", u"5 Junk 2025", u""}};
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    for (const auto& each : rows) {
+        edit_mask::set_mask(edit, mask_kind::date, u"[shortdate]", *shr::find_country(each.country));
+        SetWindowTextW(edit, u"2026-12-29");
+        SetFocus(edit);
+        user.press("Ctrl+A");
+        user.type(each.typed);
+        SetFocus(form.window);
+        EXPECT_EQ(edit_mask::value(edit), each.value) << testing::PrintToString(each.typed);
+        EXPECT_TRUE(*each.value || text_of(edit) == each.typed) << testing::PrintToString(text_of(edit));
+    }
+}
+
+// None that is refused leaves a part of it behind.
+TEST(TypedDates, AreRefusedWhole) {
+    form form;
+    user user;
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
+    for (const char16_t* const typed : {u"5-Fbe-2012", u"5 Fbe 2012", u"5.Fbe.201212", u"5/oktober/2012"}) {
+        const shr_datetime before = moment(2026, 1, 1);
+        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+        SetFocus(picker);
+        user.press("Home");
+        user.type(typed);
+        SetFocus(form.window);
+        EXPECT_EQ(text_of(picker), u"2026-01-01") << testing::PrintToString(typed);
+    }
+}
+
 // In all usual ways; where hours count to 12, some tell no half of the day.
 std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
     const std::u16string at = two(minute), plain = two(hour) + u':' + at;

@@ -130,7 +130,7 @@ TEST(Countries, ReadTheDatesThatTheyShow) {
                 << name << ", " << testing::PrintToString(date_through(mask, its));
     }
     EXPECT_EQ(date_in(u"12/31/2026", *shr::find_country("fr_FR")), u"no") << "the other order is never tried";
-    EXPECT_EQ(date_in_numbers(u"mar 5 apr 2026", *shr::find_country("it_IT")), u"5.4.2026");
+    EXPECT_EQ(date_in_numbers(u"mar 7 apr 2026", *shr::find_country("it_IT")), u"7.4.2026");
 }
 
 TEST(Countries, AreFoundByNamesThatTheirLanguagesHadBefore) {

@@ -292,7 +292,7 @@ TEST(RichText, CellsStandAloneWithoutThoseAbove) {
 TEST(RichText, LettersTypedInARowAreOneStep) {
     document typed;
     const auto type = [&](std::u16string_view letter) {
-        const document::step step(typed, document::joining::letters);
+        const document::step step(typed, gui::text_step::letter);
         const place after = put_text(typed, band::body, typed.selected().range(), letter);
         typed.select({band::body, after, after});
     };

@@ -2,6 +2,8 @@
 #include <random>
 
 #include "gui/clipboard.h"
+#include "gui/controls/combobox/combobox.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/sync.h"
@@ -754,6 +756,210 @@ TEST(Typing, TakesWhatWasFoundInAListBeforeTheWindowHearsAKey) {
             user.press("F7");
             EXPECT_NE(tests::text_of(at.at(log_text)).find(result), std::u16string::npos)
                 << win::to_utf8(tests::text_of(at.at(log_text)));
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// Whoever gives up his text finds what stood there before he began, whatever has been made of it meanwhile.
+TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto give_up = [&](const column& into, std::size_t first, std::u16string_view what) {
+            at.begin(into);
+            at.type(into.typed, first, what);
+            if (first == std::u16string_view(into.typed).size()) at.happens(u"accept");
+            // An open list takes the first one.
+            user.press(into.steps > 9 ? "Escape Escape" : "Escape");
+            return at.stored();
+        };
+        at.happens(u"begin");
+        const std::u16string untouched = at.stored();
+        for (const column& each : columns)
+            for (const char16_t* what : happenings) {
+                // Those of the keyboard and these change other items, or other rows.
+                const std::size_t length = std::u16string_view(each.typed).size();
+                for (const std::size_t first : {length / 2, length})
+                    EXPECT_EQ(give_up(each, first, what), untouched) << told(each.typed, first, what);
+            }
+        // Nothing has changed where nothing was saved.
+        for (const auto& [what, changed] : {std::pair{u"accept", u"00"}, std::pair{u"save", u"11"}}) {
+            at.begin(columns[7]);
+            at.type(u"Bob", 3, what);
+            user.press("Escape");
+            at.happens(u"count");
+            EXPECT_EQ(tests::text_of(at.at(log_text)), changed) << win::to_utf8(what);
+        }
+        // What a script has set meanwhile stays.
+        at.happens(u"itemchange rounds");
+        at.begin(columns[0]);
+        at.type(u"12.55", 5, u"accept");
+        at.happens(u"others set");
+        user.press("Escape");
+        EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":5.00,")) << win::to_utf8(at.stored());
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+namespace {
+
+struct state {
+    std::u16string text;
+    std::size_t begin, end;
+
+    friend bool operator==(const state&, const state&) = default;
+};
+std::ostream& operator<<(std::ostream& to, const state& shown) {
+    return to << win::to_utf8(shown.text) << " at " << shown.begin << " to " << shown.end;
+}
+
+state state_of(HWND field) {
+    const gui::edit::selection now = gui::edit::selected(field);
+    return {tests::text_of(field), now.begin, now.end};
+}
+
+// What Ctrl+Z and Ctrl+Y have to do.
+class steps {
+  public:
+    enum class kind : std::uint8_t { alone, typed, erased, moved };
+
+    void note(kind what, const state& before, const state& after) {
+        is_open_ &= what != kind::moved;
+        const bool is_selected = before.begin != before.end;
+        const bool joins = is_open_ && all_.back().after == before;
+        if (before.text == after.text) {
+            if (joins) all_.back().after = after;
+            return;
+        }
+        if (what == kind::erased && is_selected) what = kind::alone;
+        if (joins && !is_selected && what != kind::alone && all_.back().what == what) {
+            all_.back().after = after;
+            return;
+        }
+        all_.resize(done_);
+        all_.push_back({what, before, after});
+        done_ = all_.size();
+        is_open_ = true;
+    }
+    state go(bool forth, const state& now) {
+        if (forth ? done_ == all_.size() : !done_) return now;
+        is_open_ = false;
+        return forth ? all_[done_++].after : all_[--done_].before;
+    }
+
+  private:
+    struct step {
+        kind what;
+        state before, after;
+    };
+    std::vector<step> all_;
+    std::size_t done_ = 0;
+    bool is_open_ = false;
+};
+
+struct deed {
+    const char* keys;
+    steps::kind what;
+};
+constexpr deed deeds[] = {{"Backspace", steps::kind::erased},     {"Delete", steps::kind::erased},
+                          {"Ctrl+Backspace", steps::kind::alone}, {"Ctrl+V", steps::kind::alone},
+                          {"Ctrl+X", steps::kind::alone},         {"Left", steps::kind::moved},
+                          {"Shift+Left", steps::kind::moved},     {"End", steps::kind::moved},
+                          {"Ctrl+A", steps::kind::moved}};
+
+}  // namespace
+
+TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
+    // What leaves the text of all fields alone.
+    constexpr const char16_t* quiet[] = {u"accept",  u"save",    u"sort", u"filter", u"export",
+                                         u"message", u"window",  u"hide", u"focus",  u"disable",
+                                         u"marks",   u"refresh", u"draws"};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        std::mt19937 random(1);
+        const int fields[] = {line, lines, town, number, on, began, text, rows};
+        for (int turn = 0; turn < 400; ++turn) {
+            const int id = fields[random() % std::size(fields)];
+            std::u16string told;
+            if (id == rows) {
+                at.begin(columns[random() % 2 ? 7 : 9]);
+                user.press("F2");
+            } else {
+                at.happens(u"begin");
+                SetFocus(id == town ? gui::combo_box::edit_of(at.at(id)) : at.at(id));
+                for (const char16_t* each : {u"1", u""}) SetWindowTextW(GetFocus(), each);  // another text
+            }
+            const HWND field = GetFocus();
+            const bool has_letters = id != number && id != on && id != began;
+            steps model;
+            // An item that nobody has changed yet needs no field while he is elsewhere.
+            const state begun = state_of(field);
+            user.type(has_letters ? u"-" : u"0");
+            model.note(steps::kind::typed, begun, state_of(field));
+            char16_t letter = has_letters ? u'a' : u'1';
+            for (int count = 0; count < 24; ++count) {
+                const state before = state_of(field);
+                const auto drawn = random() % 20;
+                if (drawn < 9) {
+                    told += letter;
+                    user.type({&letter, 1});
+                    model.note(steps::kind::typed, before, state_of(field));
+                    letter = has_letters || letter < u'9' ? static_cast<char16_t>(letter + 1) : u'1';
+                } else if (drawn < 13) {
+                    const bool forth = drawn == 12;
+                    told += forth ? u" Ctrl+Y " : u" Ctrl+Z ";
+                    const state wanted = model.go(forth, before);
+                    user.press(forth ? "Ctrl+Y" : "Ctrl+Z");
+                    EXPECT_EQ(state_of(field), wanted) << id << ": " << win::to_utf8(told);
+                } else if (drawn < 17) {
+                    const deed& what = deeds[random() % std::size(deeds)];
+                    told += u" " + win::from_utf8(what.keys) + u" ";
+                    const std::u16string copied =
+                        has_letters ? u"P" + win::from_utf8(std::to_string(count)) : u"7";
+                    if (what.keys == std::string_view("Ctrl+V")) gui::put_text_on_clipboard(copied);
+                    user.press(what.keys);
+                    model.note(what.what, before, state_of(field));
+                } else {
+                    const std::u16string_view what = quiet[random() % std::size(quiet)];
+                    told += u" [" + std::u16string(what) + u"] ";
+                    at.happens(what);
+                    EXPECT_EQ(state_of(field), before) << id << ": " << win::to_utf8(told);
+                }
+                if (testing::Test::HasFailure()) break;
+            }
+            if (testing::Test::HasFailure()) break;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// A step that is taken back at once was none.
+TEST(Typing, GoesOnWhereItWasAfterAStepBack) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const int id : {line, lines, town, number, on, began, text}) {
+            const std::u16string_view typed = id == number  ? u"1234.50"
+                                              : id == on    ? u"05/03/2027"
+                                              : id == began ? u"14:35"
+                                                            : u"Dear Ada";
+            const auto store = [&](std::size_t first, const char* keys) {
+                SetFocus(at.at(id));
+                user.press("Ctrl+A Delete");
+                user.type(typed.substr(0, first));
+                user.press(keys);
+                user.type(typed.substr(first));
+                return tests::text_of(at.at(id));
+            };
+            const std::u16string undisturbed = store(0, "");
+            for (const char* keys : {"Backspace Ctrl+Z", "Ctrl+Backspace Ctrl+Z", "Ctrl+Z Ctrl+Y"})
+                for (std::size_t first = 1; first < typed.size(); ++first)
+                    EXPECT_EQ(store(first, keys), undisturbed) << id << " " << first << " " << keys;
         }
         user.close(at.window());
     });

@@ -651,3 +651,57 @@ TEST(TypingInFields, KeepsTheOrderOfKeysWhileScriptsYield) {
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
+
+// After a double click a date is one text, and its keys are still those of the window.
+TEST(TypingInFields, LeadsOnFromTheTextOfADate) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto begin = [&] {
+            at.empty(fields[5]);
+            user.double_click({at.at(due), {10, 10}});
+            user.press("Ctrl+A");
+            user.type(u"05/03/2027");
+        };
+        at.empty(fields[6]);
+        at.empty(fields[5]);
+        const std::u16string before = tests::text_of(at.at(due));
+        begin();
+        user.press("F8 Tab");
+        EXPECT_EQ(at.events(), u"F8 ");
+        const std::u16string after = tests::text_of(at.at(due));
+        EXPECT_NE(after, before);
+        user.type(u"1435");
+        EXPECT_EQ(tests::text_of(at.at(began)), u"14:35");
+        begin();
+        user.press("Ctrl+K");
+        EXPECT_EQ(tests::text_of(at.at(due)), after) << "a command takes it";
+        user.press("Escape");
+        EXPECT_EQ(tests::text_of(at.at(due)), before);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+TEST(TypingInFields, AreTakenBackInTheRibbonAfterACommand) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : {fields[8], fields[9]}) {
+            at.empty(each);
+            user.type(u"12");
+            at.go_to(at.at(order));
+            at.go_to(at.at(each.id));
+            at.happens(u"begin");
+            user.type(u"3");
+            user.press("Ctrl+K");
+            user.type(u"4");
+            user.press("Escape");
+            EXPECT_EQ(tests::text_of(at.at(each.id)), u"12");
+            EXPECT_TRUE(at.events().ends_with(each.id == place ? u"place=12 " : u"count=12 "))
+                << win::to_utf8(at.events());
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}

@@ -2,7 +2,6 @@
 
 #include "gridlet/definition/shown.h"
 #include "gridlet/rows/itemtext.h"
-#include "gui/controls/dates/datefields.h"
 #include "shr/textview.h"
 
 namespace gridlet {
@@ -44,10 +43,8 @@ std::u16string number_behind(const typed_form& form, std::u16string_view written
 
 // In the order of the format; with a part that this doesn't have, as people of the country write it.
 std::u16string date_behind(const typed_form& form, std::u16string_view written) {
-    const gui::mask_kind kind = mask_kind_of(form.its_type);
-    std::u16string plain = gui::moment_as_shown(written, kind, form.format, *form.there);
-    if (plain.empty())
-        plain = gui::moment_behind(written, kind, mask_to_type(form), *form.there, form.this_year);
+    std::u16string plain =
+        gui::moment_behind(written, mask_kind_of(form.its_type), form.format, *form.there, form.this_year);
     if (!plain.empty()) return plain;
     value item;
     const std::u16string text = shr::date_in_numbers(written, *form.there, form.this_year);
@@ -67,17 +64,7 @@ gui::mask_kind mask_kind_of(type its_type) {
 }
 
 std::u16string mask_to_type(const typed_form& form) {
-    const gui::mask_kind kind = mask_kind_of(form.its_type);
-    const bool has_date = kind == gui::mask_kind::date || kind == gui::mask_kind::datetime;
-    const bool can_be_typed = gui::make_text_mask(kind, form.format, *form.there) != nullptr;
-    // Two digits would make 2049 of 1949 when somebody changes the day.
-    const bool hides_century =
-        has_date && std::ranges::any_of(gui::fields_of_mask(form.format, *form.there), [](const auto& each) {
-            return each.what == gui::date_field::year && each.letters < 3;
-        });
-    if (can_be_typed && !hides_century) return form.format;
-    std::u16string whole = has_date ? gui::mask_in_numbers(form.format, *form.there) : std::u16string();
-    return whole.empty() && can_be_typed ? form.format : whole;
+    return gui::mask_to_type(mask_kind_of(form.its_type), form.format, *form.there);
 }
 
 std::u16string text_behind(const typed_form& form, std::u16string_view written) {

@@ -29,6 +29,10 @@ LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second)
         end_label_edit(edit, first == VK_RETURN);
         return 0;
     }
+    if (message == WM_KEYDOWN || message == WM_SYSCHAR) {
+        const LRESULT is_taken = SendMessageW(GetParent(edit), message, first, second);
+        if (is_taken || message == WM_SYSCHAR || !IsWindow(edit)) return is_taken;
+    }
     if (message == WM_NCDESTROY) running_edits().erase(found);
     const LRESULT result = CallWindowProcW(usual, edit, message, first, second);
     if (message == WM_KILLFOCUS) end_label_edit(edit, true);
@@ -54,16 +58,18 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
     return IsWindow(edit) ? edit : nullptr;
 }
 
+std::u16string label_text(HWND edit) {
+    std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(edit)) + 1, u'\0');
+    text.resize(static_cast<std::size_t>(GetWindowTextW(edit, text.data(), static_cast<int>(text.size()))));
+    return text;
+}
+
 void end_label_edit(HWND edit, bool take) {
     const auto found = running_edits().find(edit);
     if (found == running_edits().end() || !found->second.done) return;
     const auto done = std::exchange(found->second.done, nullptr);
     std::optional<std::u16string> text;
-    if (take) {
-        text.emplace(static_cast<std::size_t>(GetWindowTextLengthW(edit)) + 1, u'\0');
-        text->resize(
-            static_cast<std::size_t>(GetWindowTextW(edit, text->data(), static_cast<int>(text->size()))));
-    }
+    if (take) text = label_text(edit);
     const HWND parent = GetParent(edit);
     const bool had_focus = GetFocus() == edit;
     DestroyWindow(edit);

@@ -1,5 +1,6 @@
 // A small edit over a label, in which the user types another text. Return and a click elsewhere take it,
-// Escape does not.
+// Escape does not. Of all other keys its parent hears first, as if they were pressed there, so that its
+// program can act on them, or lead on; the parent itself does nothing with them.
 #pragma once
 
 #include <functional>
@@ -18,5 +19,6 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
                 const std::shared_ptr<const draw::font>& font,
                 std::function<void(std::optional<std::u16string>)> done);
 void end_label_edit(HWND edit, bool take);
+std::u16string label_text(HWND edit);
 
 }  // namespace gui

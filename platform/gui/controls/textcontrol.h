@@ -12,6 +12,7 @@
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
 #include "gui/controls/edit/edit.h"
+#include "gui/controls/edit/texthistory.h"
 #include "gui/controls/selectiondrag.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
@@ -56,6 +57,11 @@ class text_control : public control, public written_text {
     virtual void break_line() { replace_selection(u"\r\n", by::typing); }
     virtual bool go_back(bool forth) = 0;  // in the list of changes
     virtual bool can_go_back() const = 0;
+    static text_step step_of(std::u16string_view text, by how, bool replaces) {
+        if (how != by::typing) return text_step::alone;
+        if (text.empty()) return replaces ? text_step::alone : text_step::erased;
+        return replaces || text == u"\r\n" ? text_step::begins : text_step::letter;
+    }
     virtual void move_lines(std::int64_t lines, bool selects) = 0;
     virtual void move_page(bool forth, bool selects) = 0;
     virtual bool scroll_lines(std::int64_t lines) = 0;

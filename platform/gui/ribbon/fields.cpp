@@ -15,6 +15,7 @@
 #include "gui/ribbon/view.h"
 #include "gui/theme/theme.h"
 #include "gui/tips.h"
+#include "gui/typing.h"
 #include "win/cause.h"
 #include "win/utf8.h"
 
@@ -172,6 +173,7 @@ void fields::fill(field& which, const item& now) {
     if (!keeps_typed && !now.selected_position && (now.text != shown.text || shown.selected_position))
         SendMessageW(which.window, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(now.text.c_str()));
     set_tip(which.window, tip_of(now, {}));
+    if (now.text != shown.text || now.selected_position != shown.selected_position) which.before.reset();
     which.shown = now;
     which.is_typed = keeps_typed;
 }
@@ -267,6 +269,7 @@ void fields::take_row(field& which) {
     next.selected_position = static_cast<int>(SendMessageW(which.window, CB_GETCURSEL, 0, 0)) + 1;
     next.text = combo_box::text(which.window, next.selected_position - 1);
     which.is_typed = false;
+    which.before.reset();
     store(next);
     bar_->call(next.selection_changed, {next.handle, next.selected_position});
 }
@@ -280,24 +283,46 @@ fields::told fields::take_typed(const field& which) {
     next.text = typed;
     next.selected_position = 0;
     store(next);
-    const int number = static_cast<int>(std::strtol(win::to_utf8(typed).c_str(), nullptr, 10));
+    return told_of(next);
+}
+
+fields::told fields::told_of(const item& next) {
+    const int number = static_cast<int>(std::strtol(win::to_utf8(next.text).c_str(), nullptr, 10));
     return next.kind == kind::spin ? told{next.changed, {next.handle, number}}
                                    : told{next.modified, {next.handle}};
 }
 
-void fields::finish(int handle, bool takes_it) {
+// By its row if it has one.
+void fields::write_anew(field& which, const item& next) {
+    which.shown.text += u' ';
+    which.shown.selected_position = 0;
+    fill(which, next);
+}
+
+void fields::take(int handle) {
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;
     // 12.5 is no whole number.
-    const bool is_none =
-        which->shown.kind == kind::spin && text_of(*which).empty() && GetWindowTextLengthW(which->window);
-    if (!takes_it || is_none) {
-        const item next = which->shown;
-        which->shown.text += u' ';  // so that it is written again, by its row if it has one
-        which->shown.selected_position = 0;
-        return fill(*which, next);
-    }
+    if (which->shown.kind == kind::spin && text_of(*which).empty() && GetWindowTextLengthW(which->window))
+        return write_anew(*which, item(which->shown));
     const told its = take_typed(*which);
+    bar_->call(its.event, its.numbers);
+}
+
+void fields::finish(int handle, bool takes_it) {
+    field* const which = find(handle);
+    if (!which) return;
+    const std::optional<item> before = std::exchange(which->before, std::nullopt);
+    if (takes_it) return take(handle);
+    item next = which->shown;
+    if (std::exchange(which->is_typed, false)) write_anew(*which, next);
+    // A command has taken some of it.
+    if (!before || before->text == next.text) return;
+    next.text = before->text;
+    next.selected_position = before->selected_position;
+    write_anew(*which, next);
+    store(next);
+    const told its = told_of(next);
     bar_->call(its.event, its.numbers);
 }
 
@@ -308,7 +333,8 @@ void fields::answer(HWND window, std::uint16_t code) {
     if (!which) return;
     const int handle = which->shown.handle;
     const bool is_spin = which->shown.kind == kind::spin;
-    if (is_spin ? code == EN_KILLFOCUS : code == CBN_KILLFOCUS) return finish(handle, true);
+    if (is_spin ? code == EN_KILLFOCUS : code == CBN_KILLFOCUS)
+        return has_gone_on(window) ? finish(handle, true) : take(handle);
     if (!is_spin && code == CBN_SELCHANGE) return take_row(*which);
     if (!is_spin && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) takes_row_ = code == CBN_SELENDOK;
     if (!is_spin && code == CBN_CLOSEUP && takes_row_)
@@ -319,6 +345,7 @@ void fields::answer(HWND window, std::uint16_t code) {
             working_bar::close_pages();
         });
     if (is_spin ? code != EN_CHANGE : code != CBN_EDITCHANGE) return;
+    if (!which->before) which->before = which->shown;
     which->is_typed = true;
     // A button that steps is held: the user has done when it is let go.
     if (is_spin && GetCapture() == window)

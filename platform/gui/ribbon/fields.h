@@ -2,8 +2,8 @@
 // they tell it what the user has done, and call its events.
 //
 // What is typed counts when the user has done: with Enter or Tab, or when the focus or the field goes; and
-// before a command runs (gui/typing.h). Esc takes it back, and so does a script that gives the item another
-// text.
+// before a command runs (gui/typing.h). Esc brings back what stood there when he began, and a script that
+// gives the item another text ends it.
 #pragma once
 
 #include <vector>
@@ -23,13 +23,14 @@ class fields {
     HWND window_of(int handle) const;
     int item_of(HWND window) const;  // also of what lies in its field; 0: none
     void answer(HWND field, std::uint16_t code);
+    void take(int handle);  // he may go on, or give it up
     void finish(int handle, bool takes_it);
 
   private:
     struct field {
         HWND window = nullptr;
-        item shown;             // as the window has it
-        std::u16string before;  // the text when the user began
+        item shown;                       // as the window has it
+        std::optional<item> before = {};  // when the user began to type, until he has done
         bool is_typed = false;
     };
 
@@ -47,6 +48,8 @@ class fields {
     std::u16string text_of(const field& which) const;
     void take_row(field& which);
     told take_typed(const field& which);
+    static told told_of(const item& next);
+    void write_anew(field& which, const item& next);
     void store(const item& next);
     void leave(HWND window) const;
 

@@ -1,11 +1,13 @@
 // How the texts of people are read: numbers, amounts of money, dates and times.
 #include <unicode/uchar.h>
+#include <unicode/unorm2.h>
 
 #include <algorithm>
 #include <array>
 #include <optional>
 
 #include "shr/country.h"
+#include "shr/datetime.h"
 #include "shr/number.h"
 #include "shr/textview.h"
 #include "shr/typedwords.h"
@@ -269,12 +271,32 @@ bool goes_on(char16_t a, char16_t b) {
     return (is_digit(a) && is_digit(b)) || (is_letter(a) && is_letter(b));
 }
 
+// Keyboards of other countries lack some: 5 fevrier, 3 aralik.
+char16_t without_accent(char16_t letter) {
+    constexpr char16_t first_with_one = 0xC0, dotless_i = 0x131;
+    if (letter < first_with_one || !is_letter(letter)) return letter;
+    if (letter == dotless_i) return u'i';
+    UErrorCode status = U_ZERO_ERROR;
+    char16_t parts[8];
+    const std::int32_t length =
+        ICU(unorm2_getDecomposition)(ICU(unorm2_getNFDInstance)(&status), static_cast<UChar32>(letter), parts,
+                                     static_cast<std::int32_t>(std::size(parts)), &status);
+    return U_SUCCESS(status) && length > 0 ? parts[0] : letter;
+}
+
+// Names are compared so. Each letter keeps its place.
+std::u16string plain_letters(std::u16string_view text) {
+    std::u16string made = folded(text);
+    std::ranges::transform(made, made.begin(), without_accent);
+    return made;
+}
+
 // The longest one counts, or the first of them.
 template <std::size_t count>
 void look_for(std::u16string_view text, const std::array<std::u16string_view, count>& names,
               std::optional<found_name>& found) {
     for (std::size_t number = 0; number < count; ++number) {
-        std::u16string name = folded(names[number]);
+        std::u16string name = plain_letters(names[number]);
         if (name.ends_with(u'.')) name.pop_back();
         if (name.find_first_not_of(all_digits) == name.npos || (found && name.size() <= found->length))
             continue;
@@ -290,16 +312,48 @@ void look_for(std::u16string_view text, const std::array<std::u16string_view, co
 }
 
 std::optional<found_name> find_day(std::u16string_view text, const country& there) {
+    const std::u16string letters = plain_letters(text);
     std::optional<found_name> found;
     for (const country* each : {&there, &plain_country})
-        for (const auto* names : {&each->days, &each->short_days}) look_for(text, *names, found);
+        for (const auto* names : {&each->days, &each->short_days}) look_for(letters, *names, found);
     return found;
 }
+
+// That the word is the beginning of, there or in English: Sept. Nothing when several months begin so, as mar
+// does in Finland.
+std::optional<std::size_t> month_begun_by(std::u16string_view word, const country& there) {
+    constexpr std::size_t least = 3;
+    // Short forms that are no beginnings.
+    constexpr std::pair<std::u16string_view, std::size_t> others[]{
+        {u"jaenner", 0}, {u"maerz", 2}, {u"mrz", 2}};
+    if (word.size() < least) return std::nullopt;
+    for (const auto& [name, month] : others)
+        if (name == word) return month;
+    std::optional<std::size_t> found;
+    for (std::size_t month = 0; month < there.months.size(); ++month) {
+        const std::u16string_view names[]{there.months[month], there.months_alone[month],
+                                          there.short_months[month], plain_country.months[month]};
+        if (std::ranges::none_of(names, [word](auto name) { return plain_letters(name).starts_with(word); }))
+            continue;
+        if (found) return std::nullopt;
+        found = month;
+    }
+    return found;
+}
+
 std::optional<found_name> find_month(std::u16string_view text, const country& there) {
+    const std::u16string letters = plain_letters(text);
     std::optional<found_name> found;
-    for (const country* each : {&there, &plain_country})
-        for (const auto* names : {&each->months, &each->months_alone, &each->short_months})
-            look_for(text, *names, found);
+    for (const auto* names : {&there.months, &there.months_alone, &there.short_months})
+        look_for(letters, *names, found);
+    if (found) return found;
+    each_word(letters, [&](auto word, auto end) {
+        const std::u16string_view its(word, end);
+        const std::optional<std::size_t> month = month_begun_by(its, there);
+        if (month && (!found || its.size() > found->length))
+            found = {static_cast<std::size_t>(word - letters.begin()), its.size(), *month};
+        return true;
+    });
     return found;
 }
 
@@ -369,6 +423,7 @@ std::optional<std::u16string> date_beside(std::u16string numbers, const found_na
     };
     std::u16string day = take_number(), year = take_number();
     if (day.size() > 2) std::swap(day, year);
+    if (day.size() > 2) return std::nullopt;
     const std::u16string behind = time_in_numbers(std::u16string_view(numbers).substr(end), there);
     const std::size_t time = behind.find_first_of(all_digits);
     // Without a time the rest belongs to the date.
@@ -385,6 +440,16 @@ std::optional<std::u16string> date_beside(std::u16string numbers, const found_na
     if (is_unclear && year.size() == 2) year.insert(0, century_of(year));
     return (is_unclear ? joined(year, u'-', number, day) : joined(day, u'.', number, year)) +
            (time == behind.npos ? u"" : u" " + behind.substr(time));
+}
+
+// With another one somebody has made a slip, and nobody can tell where.
+bool is_on(std::size_t weekday, const std::u16string& date, const country& there) {
+    const std::u16string plain = date_as_plain(date, there);
+    shr_datetime day{};
+    // Some write Sunday as the day of a date: 5日.
+    return std::ranges::none_of(there.days[weekday], is_letter) ||
+           shr_datetime_parse(&day, plain.substr(0, plain.find(u' ')).c_str(), shr_kind_date) ||
+           shr_date_day_number(&day) == weekday;
 }
 
 }  // namespace
@@ -410,9 +475,14 @@ std::u16string date_in_numbers(std::u16string_view text, const country& there, i
             blank_out(date, *weekday);
             const std::size_t begin = date.find_first_of(all_digits);
             if (has_other_words(std::u16string_view(date).substr(0, begin), there)) return made;
-            return whole(date.substr(begin, date.find_last_not_of(u"., ()\xA0") + 1 - begin));
+            date = whole(date.substr(begin, date.find_last_not_of(u"., ()\xA0") + 1 - begin));
+            return is_on(weekday->number, date, there) ? date : made;
         }
-        if (other_month) month = other_month, blank_out(made, *weekday);
+        if (other_month) {
+            blank_out(made, *weekday);
+            const auto date = date_beside(made, *other_month, there, this_year);
+            return date && is_on(weekday->number, *date, there) ? *date : std::u16string(text);
+        }
     }
     if (!month) {
         const std::size_t begin = std::min(made.find_first_of(all_digits), made.size());

@@ -207,33 +207,35 @@ void picker_control::closed(std::optional<shr_datetime> picked) {
 void picker_control::edit_text() {
     end_typed();
     if (gone() || edit_) return;
-    const HWND made = edit_label(
-        window(), seen()(text_place()), text(), its_look().font, [this](std::optional<std::u16string> typed) {
-            edit_ = nullptr;
-            if (!typed) return;
-            NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed->c_str(), value_, 0};
-            const std::u16string in_numbers = mask_in_numbers(mask_, by_);
-            std::u16string plain = moment_as_shown(*typed, kind_of(fields_), mask_, by_);
-            if (plain.empty())
-                plain = moment_behind(*typed, kind_of(fields_), in_numbers.empty() ? mask_ : in_numbers, by_,
-                                      this_year());
-            if (plain.empty())
-                plain = shr::date_as_plain(shr::date_in_numbers(*typed, by_, this_year()), by_);
-            shr_datetime read{};
-            if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_date)) {
-                put(day_of(read), what.value);
-            } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_time)) {
-                put(day_of(value_), read);
-                what.value = read;
-            } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_datetime)) {
-                what.value = read;
-            } else {
-                what.flags = 1;
-            }
-            notify_parent(what.hdr);
-            if (!gone() && !what.flags) enter(what.value);
-        });
+    edited_ = {value_, value_};
+    const HWND made = edit_label(window(), seen()(text_place()), text(), its_look().font,
+                                 [this](const std::optional<std::u16string>& typed) {
+                                     edit_ = nullptr;
+                                     if (typed) return take_text(*typed);
+                                     if (!shr_datetime_compare(&value_, &edited_.made)) enter(edited_.before);
+                                 });
     if (!gone()) edit_ = made;
+}
+
+void picker_control::take_text(const std::u16string& typed) {
+    NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed.c_str(), value_, 0};
+    std::u16string plain = moment_behind(typed, kind_of(fields_), mask_, by_, this_year());
+    if (plain.empty()) plain = shr::date_as_plain(shr::date_in_numbers(typed, by_, this_year()), by_);
+    shr_datetime read{};
+    if (typed == text()) {
+        // What it doesn't show stays, too.
+    } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_date)) {
+        put(day_of(read), what.value);
+    } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_time)) {
+        put(day_of(value_), read);
+        what.value = read;
+    } else if (!shr_datetime_parse(&read, plain.c_str(), shr_kind_datetime)) {
+        what.value = read;
+    } else {
+        what.flags = 1;
+    }
+    notify_parent(what.hdr);
+    if (!gone() && !what.flags) enter(what.value);
 }
 
 bool picker_control::press_key(std::uintptr_t key) {
@@ -379,7 +381,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
         case WM_CHAR: {
             // Its program hears of the value before it has done with the key.
             const key_on_its_way waits(window(), number, first);
-            if (number == WM_KEYDOWN) return press_key(first) ? std::optional(0) : std::nullopt;
+            if (number == WM_KEYDOWN) return edit_ || press_key(first) ? std::optional(0) : std::nullopt;
             type(static_cast<char16_t>(first));
             return 0;
         }

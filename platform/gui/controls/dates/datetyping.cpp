@@ -1,6 +1,8 @@
 // What people type into a date picker.
 #include "gui/clipboard.h"
 #include "gui/controls/dates/pickercontrol.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/labeledit.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -30,8 +32,8 @@ void picker_control::type(char16_t letter) {
     const masked_text before = row_.read.made;
     row_.letters += letter;
     read_row();
-    // Behind a whole date another one begins, but not behind its time.
-    if (is_digit && row_.letters.size() > 8 && row_.letters.find(u' ') == row_.letters.npos &&
+    // Behind eight digits another date begins. With signs or words one digit more is a slip.
+    if (row_.letters.size() > 8 && std::ranges::all_of(row_.letters, shr::is_digit<char16_t>) &&
         row_.read.made.caret == before.caret && row_.read.made.text == before.text) {
         row_.letters.pop_back();
         end_typed();
@@ -63,6 +65,11 @@ void picker_control::follow_row() {
 
 void picker_control::take_typed() {
     if (!row_.letters.empty()) take_row();
+    if (!edit_ || !SendMessageW(edit_, EM_GETMODIFY, 0, 0)) return;
+    // Another one has been set meanwhile.
+    if (shr_datetime_compare(&value_, &edited_.made)) edited_.before = value_;
+    take_text(label_text(edit_));
+    if (!gone()) edited_.made = value_;
 }
 
 // False when it is no date, or none that can be chosen: all stays as it was.

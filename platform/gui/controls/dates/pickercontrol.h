@@ -87,6 +87,7 @@ class picker_control final : public control,
     void open();
     void closed(std::optional<shr_datetime> day);
     void edit_text();
+    void take_text(const std::u16string& typed);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) const;
     std::optional<std::intptr_t> answer_values(std::uint32_t number, std::uintptr_t first,
                                                std::intptr_t second);
@@ -111,6 +112,9 @@ class picker_control final : public control,
     int pressed_ = 0;               // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
+    struct {
+        shr_datetime before, made;
+    } edited_{};  // when the whole text began to be typed, and when some of it was taken
     date_picker::calendar_settings settings_;
     std::array<std::optional<std::uint32_t>, 6> colours_;
 };

@@ -157,7 +157,12 @@ std::size_t edit_control::put_what_fits(std::size_t from, std::u16string_view te
     return fits;
 }
 
-void edit_control::replace_selection(std::u16string_view source, by how, bool can_undo) {
+void edit_control::replace_selection(std::u16string_view text, by how, bool can_undo) {
+    replace(text, how, can_undo, marked());
+}
+
+// `before`: what was selected when he did it.
+void edit_control::replace(std::u16string_view source, by how, bool can_undo, const marked_text& before) {
     std::u16string text = allowed(source, how);
     const std::size_t from = begin(), to = end(), others = text_.size() - (to - from);
     const std::size_t wanted = text.size();
@@ -167,10 +172,10 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
         if (wanted) tell_parent(EN_MAXTEXT);
         return;
     }
-    const draw::size before = used();
+    const draw::size room = used();
     put(from, to, text);
-    if (how != by::program && !text.empty() && !has_room(before)) {
-        text.resize(put_what_fits(from, text, before));
+    if (how != by::program && !text.empty() && !has_room(room)) {
+        text.resize(put_what_fits(from, text, room));
         if (text.empty()) {
             put(from, from, removed);
             anchor_ = from;
@@ -178,10 +183,9 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
             return;
         }
     }
-    // One that takes the place of what was chosen begins a change that the next letters join.
-    const bool letter = how == by::typing && text.size() <= 2 && (removed.size() <= 2 || !text.empty());
     if (can_undo)
-        history_.add({from, removed, text}, letter);
+        history_.add(
+            {{from, removed, text}, before, marked(), step_of(text, how, before.anchor != before.caret)});
     else
         history_.clear();
     went_back_ = false;
@@ -192,14 +196,15 @@ void edit_control::replace_selection(std::u16string_view source, by how, bool ca
     if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
 }
 
-void edit_control::change(const std::u16string& text, std::size_t caret) {
+void edit_control::change(const std::u16string& text, std::size_t caret, text_step kind) {
     const std::u16string before = text_;
+    const marked_text was_marked = marked();
     if (before != text) put(0, before.size(), text);
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    if (before == text) return;
-    history_.add({0, before, text}, false);
+    if (before == text) return history_.lead_on(was_marked, marked());
+    history_.add({{0, before, text}, was_marked, marked(), kind});
     went_back_ = false;
     modified_ = true;
     tell_change();
@@ -216,13 +221,16 @@ void edit_control::tell_change() {
 }
 
 bool edit_control::change_back(bool forth) {
-    const text_change* const found = forth ? history_.forth() : history_.back();
+    const edit_history::step* const found = forth ? history_.forth() : history_.back();
     if (!found) return false;
-    const text_change change = *found;  // telling may change the list
+    const edit_history::step step = *found;  // telling may change the list
+    const text_change& change = step.change;
     const std::u16string &out = forth ? change.removed : change.inserted,
                          &in = forth ? change.inserted : change.removed;
     put(change.place, change.place + out.size(), in);
-    anchor_ = change.place;
+    const marked_text& marked = forth ? step.after : step.before;
+    anchor_ = marked.anchor;
+    caret_ = marked.caret;
     modified_ = true;
     show_caret();
     told_ = {change.place, out.size(), in, text_.size()};
@@ -363,7 +371,7 @@ void edit_control::take_focus(bool is_here) {
     } else {
         hide_caret(window());
         composing_.clear();
-        history_.pause();
+        if (!is_in_use_) history_.pause();
         forget_half_letter();
     }
     tell_parent(is_here ? EN_SETFOCUS : EN_KILLFOCUS);

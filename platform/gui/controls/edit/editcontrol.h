@@ -41,7 +41,7 @@ class edit_control : public text_control<std::size_t> {
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::size_t limit() const { return limit_; }
     // Tells when the text has changed.
-    void change(const std::u16string& text, std::size_t caret);
+    void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone);
 
     // For edits with ink.
     virtual void tell_change();
@@ -69,9 +69,12 @@ class edit_control : public text_control<std::size_t> {
     bool has_room(draw::size before) const;
     draw::size used() const;
     void erase_from_caret(std::size_t to, by how) override {
+        const marked_text before = marked();
         anchor_ = to;
-        replace_selection({}, how);
+        replace({}, how, true, before);
     }
+    marked_text marked() const { return {anchor_, caret_}; }
+    void replace(std::u16string_view text, by how, bool can_undo, const marked_text& before);
     bool change_back(bool forth);
     bool go_back(bool forth) override {
         went_back_ = false;
@@ -125,7 +128,7 @@ class edit_control : public text_control<std::size_t> {
     std::u16string text_;
     std::u16string drawn_;  // in its place, when letters are hidden or lines joined; else empty
     edit_lines lines_;
-    edit_history history_;
+    edit_history history_{4'000'000};
     std::size_t anchor_ = 0, caret_ = 0;
     std::size_t limit_ = no_limit;
     std::optional<edit::replacement> told_;  // while the parent hears of it

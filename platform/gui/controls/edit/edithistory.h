@@ -1,37 +1,25 @@
-// The changes of a text that can be taken back and brought again.
+// The changes of an edit's text that can be taken back and made again.
 #pragma once
 
-#include <cstddef>
 #include <string>
-#include <vector>
+
+#include "gui/controls/edit/texthistory.h"
 
 namespace gui {
 
 struct text_change {
     std::size_t place;
     std::u16string removed, inserted;
+
+    bool join(const text_change& next);
+    std::size_t units() const { return removed.size() + inserted.size(); }
 };
 
-class edit_history {
-  public:
-    // What is typed or deleted letter by letter becomes one change.
-    void add(text_change change, bool letter);
-    void clear();
-    void pause() { joins_ = false; }  // the next letter begins a new change
-
-    // The change to take back, or to make again; null when there is none.
-    const text_change* back();
-    const text_change* forth();
-    bool can_go_back() const { return done_ > 0; }
-    bool can_go_forth() const { return done_ < changes_.size(); }
-
-  private:
-    static constexpr std::size_t most_units = 4'000'000;
-
-    std::vector<text_change> changes_;
-    std::size_t done_ = 0;  // those before it stand in the text
-    std::size_t units_ = 0;
-    bool joins_ = false;
+struct marked_text {
+    std::size_t anchor, caret;
+    friend bool operator==(const marked_text&, const marked_text&) = default;
 };
+
+using edit_history = text_history<text_change, marked_text>;
 
 }  // namespace gui

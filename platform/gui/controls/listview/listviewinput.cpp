@@ -380,7 +380,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             if (focused()) edit(focus_);
             return 0;
         case WM_KEYDOWN:
-            if (press_key(first)) return 0;
+            if (edit_ || press_key(first)) return 0;
             return std::nullopt;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_HSCROLL:

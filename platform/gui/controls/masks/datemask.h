@@ -39,7 +39,7 @@ class date_mask final : public place_mask {
         return plain(whole(with_ends(text, this_year), day_of_month::exact, kind_ != shr_kind_datetime));
     }
     std::u16string seen(const std::u16string& text) const override {
-        return text.size() == places_.size() ? place_mask::seen(text) : text;
+        return text.size() == places_.size() ? place_mask::seen(text) : std::u16string(shr::trim_right(text));
     }
     masked_text stepped(const std::u16string& text, std::size_t caret, int by, double) const override;
     std::u16string finished(const std::u16string& text, int this_year) const override;
@@ -123,7 +123,7 @@ class date_mask final : public place_mask {
     std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;
     std::optional<date_field::kind> first_of_day(const std::vector<written_number>& numbers,
                                                  bool is_from_first) const;
-    bool has_room_for(const std::vector<written_number>& numbers, date_field::kind first) const;
+    bool has_room_for(const std::vector<written_number>& numbers) const;
     std::vector<int> order_from(date_field::kind first) const;
     std::vector<int> order_from(int field) const;
     std::size_t digits_for(int field, std::u16string_view digits, bool is_alone,

@@ -40,13 +40,6 @@ std::u16string without_time_sign(std::u16string_view letters) {
     return text;
 }
 
-template <std::size_t count>
-bool is_in(char16_t letter, const std::array<std::u16string_view, count>& names) {
-    return std::ranges::any_of(names, [letter](std::u16string_view name) {
-        return shr::folded(name).find(shr_fold_case(letter)) != name.npos;
-    });
-}
-
 }  // namespace
 
 bool date_mask::takes(char16_t letter) const {
@@ -56,10 +49,7 @@ bool date_mask::takes(char16_t letter) const {
     // Pickers don't show what is no number.
     if (length_of(date_field::hour) && (!is_of_picker_ || of_times.find(letter) != of_times.npos))
         return true;
-    if (has_day() && by_.long_date.find(letter) != by_.long_date.npos) return true;
-    for (const shr::country* each : {&by_, &shr::plain_country})
-        if (has_day() && (is_in(letter, each->months) || is_in(letter, each->days))) return true;
-    return false;
+    return has_day();  // without one of its letters another name could become a month
 }
 
 date_mask::written date_mask::written_in(std::u16string_view letters, int first) const {
@@ -85,6 +75,7 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
                            std::ranges::none_of(text, is_letter);
         return made;
     }
+    const bool has_word_before = has_day() && std::ranges::any_of(text.substr(0, digit), is_letter);
     if (has_day()) text.erase(0, digit);
     const auto count = std::ranges::count_if(text, [](char16_t each) { return shr::is_digit(each); });
     if (length_of(date_field::hour) &&
@@ -97,7 +88,13 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
     made.numbers = numbers_in({text.begin(), word});
     made.is_clear =
         (!has_day() || is_clear_day(text)) && (!length_of(date_field::hour) || is_clear_time(made));
-    made.is_readable = made.is_readable && made.is_clear;
+    // Between two signs a number is missing, unless all are there.
+    const bool has_gap =
+        has_day() && made.numbers.size() < 3 && std::ranges::adjacent_find(text, [](char16_t a, char16_t b) {
+                                                    return parts_dates(a) && parts_dates(b);
+                                                }) != text.end();
+    made.is_readable =
+        made.is_readable && made.is_clear && !has_word_before && !has_gap && has_room_for(made.numbers);
     return made;
 }
 
@@ -278,14 +275,23 @@ std::optional<date_field::kind> date_mask::first_of_day(const std::vector<writte
     return is_day ? std::optional(first) : std::nullopt;
 }
 
-// Signs tell where each number of a day ends, so that 1/3/20266 is none. A time may follow without one.
-bool date_mask::has_room_for(const std::vector<written_number>& numbers, date_field::kind first) const {
+// Signs tell where each number of a day ends, so that 1/3/20266 is none. One can be a year, or become one at
+// the end.
+bool date_mask::has_room_for(const std::vector<written_number>& numbers) const {
     constexpr std::size_t of_day = 3;
-    const std::size_t year = first == date_field::year ? 0 : of_day - 1,
-                      count = length_of(date_field::hour) ? of_day - 1 : of_day;
-    for (std::size_t each = 0; numbers.size() >= of_day && each < count; ++each)
-        if (numbers[each].digits.size() > (each == year ? 4 : 2)) return false;
-    return true;
+    const std::size_t count = std::min(numbers.size(), of_day);
+    if (!has_day() || count < 2 || (!parts_dates(numbers[0].sign) && !parts_dates(numbers[1].sign)))
+        return true;
+    int years = 0;
+    for (std::size_t each = 0; each < count; ++each) {
+        // A time may follow without a sign.
+        if (each && !parts_dates(numbers[each - 1].sign) && length_of(date_field::hour)) break;
+        const std::size_t digits = numbers[each].digits.size();
+        const bool is_last = each + 1 == numbers.size() || !parts_dates(numbers[each].sign);
+        if (digits > 4 || (digits > 2 && !is_last && (each || digits == 3))) return false;
+        years += digits > 2;
+    }
+    return years < 2;
 }
 
 // Six digits without signs or more, which may be a day in another order. Eight are one wherever somebody
@@ -353,14 +359,15 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     from = begin_of_time(from, letters);
     const int first = field_at(from);
     const written its = written_in(letters, first);
-    if (!its.is_clear && !is_of_picker_) return {as_written(letters), false};
+    const bool has_other_word = !its.is_readable && !its.numbers.empty();
+    if ((!its.is_clear || has_other_word) && !is_of_picker_) return {as_written(letters), false};
     const std::u16string& under = its.is_readable ? before : empty();
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
     const int month = number_of(date_field::month), year = number_of(date_field::year);
     if (!its.month.empty() && its.numbers.empty()) return put_in(before, {month}, {{its.month, u' '}});
     // 12/2026 has no day.
-    const bool has_year = its.numbers.size() == 2 && parts_dates(its.numbers[0].sign) &&
+    const bool has_year = its.is_readable && its.numbers.size() == 2 && parts_dates(its.numbers[0].sign) &&
                           its.numbers[0].digits.size() < 3 && is_whole_year(its.numbers[1].digits);
     if (has_day() && has_year && (is_from_first || first != year))
         return put_in(under, {month, year}, its.numbers);
@@ -372,7 +379,6 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
                   ? put_in(under, {month, year}, std::move(numbers))
                   : put_in(under, order_from(date_field::month), std::move(numbers));
     } else if (const auto day = first_of_day(its.numbers, is_from_first)) {
-        if (!is_of_picker_ && !has_room_for(its.numbers, *day)) return {as_written(letters), false};
         row = put_in(under, order_from(*day), its.numbers);
     } else {
         // Behind a digit that stands there its number goes on.

@@ -125,7 +125,7 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 
 // By a key, which passes the signs of the mask: these can't go. A 0 that the mask puts back has gone all the
 // same. What is typed next stands where the caret was.
-void masked_edit::erase_from_caret(std::size_t to, by) {
+void masked_edit::erase_from_caret(std::size_t to, by how) {
     const std::u16string& text = own_text();
     const bool forth = to > begin();
     std::size_t first = std::min(begin(), to), last = std::max(begin(), to);
@@ -135,7 +135,7 @@ void masked_edit::erase_from_caret(std::size_t to, by) {
     };
     while (!has_gone() && (forth ? last < text.size() : first > 0))
         made = mask_->replaced(text, forth ? first : --first, forth ? ++last : last, {});
-    if (has_gone()) change(made.text, made.caret);
+    if (has_gone()) change(made.text, made.caret, step_of({}, how, false));
 }
 
 // Behind the last place, where the End key leads, nothing could be typed.
@@ -164,7 +164,7 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
         tell_parent(EN_MAXTEXT);
         return;
     }
-    change(made.text, made.caret);
+    change(made.text, made.caret, step_of(text, how, has_selection()));
     if (!gone() && how == by::typing && !text.empty() && mask_->is_full(own_text(), made.caret))
         tell_parent(EN_MASKFULL);
 }
@@ -174,7 +174,7 @@ void masked_edit::finish() {
     const std::u16string made = mask_->finished(own_text(), this_year());
     if (made == own_text()) return;
     const bool goes_on = is_in_a_row();
-    change(made, made.size());
+    change(made, made.size(), text_step::follows);
     if (gone() || !goes_on) return;
     in_a_row_.made = {made, made.size()};
     post_call(window(), [this] {

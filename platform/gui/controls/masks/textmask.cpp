@@ -93,25 +93,39 @@ bool has_other_words(std::u16string_view text, std::u16string_view own) {
     });
 }
 
-}  // namespace
-
+// Where the mask has no day, the month begins.
 std::u16string moment_as_shown(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                                const shr::country& by) {
     const std::vector<date_field> fields = fields_of(kind, mask, by);
     const auto has = [&](date_field::kind what) {
         return std::ranges::find(fields, what, &date_field::what) != fields.end();
     };
-    const bool is_whole = kind == mask_kind::time
-                              ? has(date_field::hour)
-                              : has(date_field::year) && has(date_field::month) && has(date_field::day);
+    const bool is_whole =
+        kind == mask_kind::time ? has(date_field::hour) : has(date_field::year) && has(date_field::month);
     const auto moment = is_whole ? moment_shown(written, fields, by) : std::nullopt;
     std::array<char16_t, shr_datetime_text_size> plain;
     return moment ? std::u16string(plain.data(), shr_datetime_format(plain.data(), &*moment, kind_of(kind)))
                   : std::u16string();
 }
 
+}  // namespace
+
+std::u16string mask_to_type(mask_kind kind, std::u16string_view mask, const shr::country& by) {
+    const bool has_date = kind == mask_kind::date || kind == mask_kind::datetime;
+    // Two digits would make 2049 of 1949 when somebody changes the day.
+    const bool hides_century =
+        has_date && std::ranges::any_of(fields_of_mask(mask, by), [](const date_field& each) {
+            return each.what == date_field::year && each.letters < 3;
+        });
+    const bool can_be_typed = make_text_mask(kind, mask, by) != nullptr;
+    if (can_be_typed && !hides_century) return std::u16string(mask);
+    std::u16string whole = has_date ? mask_in_numbers(mask, by) : std::u16string();
+    return whole.empty() && can_be_typed ? std::u16string(mask) : whole;
+}
+
 std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                              const shr::country& by, int this_year) {
+    if (std::u16string shown = moment_as_shown(written, kind, mask, by); !shown.empty()) return shown;
     std::u16string text(written);
     if (kind != mask_kind::time) text = shr::date_in_numbers(text, by, this_year);
     if (kind != mask_kind::date) text = shr::time_in_numbers(text, by);
@@ -124,7 +138,7 @@ std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u
     };
     constexpr std::size_t digits_of_day = 8;
     const bool is_day = std::min(text.find_first_not_of(u"0123456789"), text.size()) == digits_of_day;
-    const auto its = make_text_mask(kind, mask, by);
+    const auto its = make_text_mask(kind, mask_to_type(kind, mask, by), by);
     if (!its) return {};
     if (has_other_words(text, shr::folded(its->shown(u"")))) return {};
     const std::size_t count = numbers_in(text), all = numbers_in(its->shown(u""));

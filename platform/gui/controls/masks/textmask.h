@@ -69,12 +69,11 @@ class text_mask {
 
 // Null for a mask that nothing can be typed through. People of the country type there.
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
-// The plain text of a date or time that stands there as a display mask shows it, also one that has names and
-// can't be typed through. Empty for any other text, and when the mask has no whole date.
-std::u16string moment_as_shown(std::u16string_view written, mask_kind kind, std::u16string_view mask,
-                               const shr::country& by);
-// The plain text of a date or time that somebody has written in one piece, with all that the mask has. Empty
-// for any other text. A date without a year gets this one, if it is given.
+// In which people type what a display mask shows, or the nearest one: dates keep its order, with numbers for
+// names and whole years. Empty where a part of the date is missing.
+std::u16string mask_to_type(mask_kind kind, std::u16string_view mask, const shr::country& by);
+// The plain text of a date or time that somebody has written in one piece: as a display mask shows it, or as
+// people write it. Empty for any other text. A date without a year gets this one, if it is given.
 std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u16string_view mask,
                              const shr::country& by, int this_year);
 std::unique_ptr<text_mask> make_number_mask(std::u16string_view mask, const shr::country& by);

@@ -226,7 +226,7 @@ event modified
 end event
 
 type due from datepicker within form
-    x = 40, y = 1300, width = 1200, height = 90
+    x = 40, y = 1300, width = 1200, height = 90, allowediting = true
 end type
 
 event valuechanged

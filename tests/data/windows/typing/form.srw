@@ -122,6 +122,8 @@ event change
             rows.Reset()
         when "accept"
             rows.AcceptText()
+        when "others set"
+            rows.SetItem(2, "price", 5)
         when "save"
             rows.Update()
         when "others store"                        // another program
