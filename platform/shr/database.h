@@ -157,6 +157,8 @@ class connection {
     enum class taken : std::uint8_t { nothing, its_work, more };
     taken take_back(std::span<const std::uint64_t> events);
     taken would_take_back(std::span<const std::uint64_t> events) const;
+    // Whether it would cut off a whole_work that lies behind it. One that has done nothing yet begins again.
+    bool would_cut_off(std::span<const std::uint64_t> events) const;
     // What the one has done counts as done by the other.
     void join_events(std::uint64_t event, std::uint64_t to);
     // Rolls everything back, and all statements fail until the caller has ended the transaction.
@@ -232,7 +234,11 @@ class whole_work {
     friend class link;
     enum class kind : std::uint8_t { own_transaction, first_in_transaction, within_transaction };
 
+    outcome begin(link& over);
+    bool can_begin_again(std::span<const std::uint64_t> without) const;
+    void begin_again();
     link* close();
+    void note_statement() { has_run_ |= !others_run_; }
     void note_writer() { (others_run_ ? others_have_written_ : has_written_) = true; }
     outcome roll_back(link& over, bool loses_others);
     outcome run(link& over, std::u16string_view word) const;
@@ -241,7 +247,7 @@ class whole_work {
     link* link_ = nullptr;  // while it is open
     std::uint64_t event_ = 0;
     kind kind_ = kind::own_transaction;
-    bool others_run_ = false, has_written_ = false, others_have_written_ = false;
+    bool others_run_ = false, has_run_ = false, has_written_ = false, others_have_written_ = false;
     std::u16string savepoint_;
 };
 

@@ -78,5 +78,8 @@ void tell_lost_work(COB_THIS* session, const shr::db::outcome& refused);
 void settle_left(COB_THIS* session, const shr::db::connection* used, bool commits = false);
 // The session ends, and nobody can go on with them.
 void give_up_halves(COB_THIS* session);
+// When the program ends, events of other sessions may still run, and fail. Before it saves what it has done
+// for them, a session waits for their end.
+void await_decisions(COB_THIS* session);
 
 }  // namespace sql

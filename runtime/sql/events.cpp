@@ -1,6 +1,7 @@
 // Whose work transactions hold, and what of it goes when an event or a call fails.
 #include <algorithm>
 #include <chrono>
+#include <thread>
 
 #include "databases.h"
 #include "engine/runstate.h"
@@ -89,6 +90,15 @@ taken cost_of(COB_THIS* session, std::uint64_t event) {
         most = std::max(most, each.connection->would_take_back({&event, 1}));
     });
     return most;
+}
+
+// In the middle of an Update(), say, which has to be whole first.
+bool would_cut_off_work(COB_THIS* session, std::uint64_t event) {
+    bool would = false;
+    for_each_open(session, [&](const rtdb_transaction& each) {
+        would |= each.connection->would_cut_off({&event, 1});
+    });
+    return would;
 }
 
 bool has_done(const shr::db::connection& in, std::uint64_t event) {
@@ -360,6 +370,8 @@ void sql::settle_left(COB_THIS* session, const shr::db::connection* used, bool c
     const std::uint64_t caller = calling_event(session);
     const auto stays = [=](const running_events::left& each) {
         const decision its = each.its->load();
+        if (its == decision::kept) return false;
+        if (!commits && would_cut_off_work(session, each.event)) return true;
         if (its != decision::open && its != decision::whole) return false;
         const taken cost = cost_of(session, each.event);
         return cost != taken::nothing &&
@@ -382,7 +394,28 @@ void sql::settle_left(COB_THIS* session, const shr::db::connection* used, bool c
 
 void sql::end_given_up(COB_THIS* session) { settle_left(session, nullptr); }
 
+void sql::await_decisions(COB_THIS* session) {
+    using namespace std::chrono_literals;
+    OB_ILOCAL_SESSION* const root = objmgr::root_of(session)->local_session;
+    if (!session->parent || !root || root->getCloseState() == session_open) return;
+    const auto is_undecided = [=](const running_events::left& each) {
+        const decision its = each.its->load();
+        return (its == decision::open || its == decision::whole) &&
+               cost_of(session, each.event) != taken::nothing;
+    };
+    const std::vector<running_events::left>& lefts = events_of(session).lefts;
+    const auto last = std::chrono::steady_clock::now() + 2s;
+    while (std::ranges::any_of(lefts, is_undecided) && std::chrono::steady_clock::now() < last)
+        std::this_thread::sleep_for(10ms);
+    // Whoever takes longer is cut off.
+    for (const running_events::left& each : lefts) {
+        decision was = decision::whole;
+        if (is_undecided(each)) each.its->compare_exchange_strong(was, decision::withdrawn);
+    }
+}
+
 void sql::give_up_halves(COB_THIS* session) {
+    await_decisions(session);
     for (const running_events::left& each : events_of(session).lefts)
         if (each.its->load() == decision::open) each.its->store(decision::given_up);
     settle_left(session, nullptr);

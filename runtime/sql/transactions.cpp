@@ -350,6 +350,7 @@ const object_backing& transactions() {
 }  // namespace backing
 
 shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
+    if (why == ending::left_behind) await_decisions(record.session);
     const std::shared_ptr<shr::db::connection> connection = record.connection;
     const bool keeps = keeps_work(record, why), has_begun = connection->has_begun();
     const bool leaves = why == ending::disconnect || why == ending::left_behind;

@@ -41,11 +41,19 @@ class model {
                 all += " lost";
                 continue;
             }
-            std::set<int> rows(each.kept.begin(), each.kept.end());
-            for (const entry& row : each.open) rows.insert(row.number);
-            for (const int row : rows) all += ' ' + std::to_string(row);
+            for (const int row : saved(names.find(name))) all += ' ' + std::to_string(row);
         }
         return all;
+    }
+
+    // The program ends, and an event fails behind that.
+    void finish() { end_event(of('b'), insert_by_event(), false); }
+    // What stays then.
+    std::set<int> saved(std::size_t ledger_number) const {
+        const ledger& in = ledgers_[ledger_number];
+        std::set<int> rows(in.kept.begin(), in.kept.end());
+        for (const entry& row : in.open) rows.insert(row.number);
+        return rows;
     }
 
     std::string seen;  // how many rows the Gridlets have to write again, after the last error
@@ -77,6 +85,16 @@ class model {
     bool run(char where, std::string_view steps, int event, int caller) {
         while (!steps.empty()) {
             const char step = steps[0];
+            if (step == 'w') {
+                const int failing = insert_by_event();
+                // What the Gridlet has written before lies behind it.
+                const bool comes_late = !of('a').unsaved.empty();
+                if (!comes_late) end_event(of('b'), failing, false);
+                (void)call(where, 'a', "g", event, caller);
+                if (comes_late) end_event(of('b'), failing, false);
+                steps.remove_prefix(1);
+                continue;
+            }
             if (names.find(step) == names.npos) {
                 if (!take(of(where), step, event, caller)) return false;
                 steps.remove_prefix(1);
@@ -124,6 +142,12 @@ class model {
         pass_on(own, event, is_well);
         leave_work(called, own, caller, event, is_well);
         return is_well;
+    }
+    // Of the second ledger, in the first.
+    int insert_by_event() {
+        const int own = ++events_;
+        (void)call('b', 'a', "i", own, own);
+        return own;
     }
     void pass_on(int from, int to, bool is_well) {
         for (ledger& each : ledgers_)
@@ -235,24 +259,13 @@ std::string random_steps(std::minstd_rand& random, char where, const std::string
     return steps;
 }
 
-void work_in_chains(const std::function<shr::db::settings()>& new_database, bool has_savepoints) {
-    script_program::replacements lines{{"@NAME@", "chains" + std::to_string(getpid())}};
-    for (const char* const each : {"@MAIN@", "@FIRST@", "@SECOND@", "@FAR@"}) {
-        const shr::db::settings login = new_database();
-        shr::db::connection db;
-        ASSERT_TRUE(db.open(login));
-        ASSERT_TRUE(shr::db::statement(db).execute(u"create table marks (mark integer primary key)"));
-        lines[each] = connection_lines(login);
-    }
-    const script_program program("transactions/chains", lines);
+void work_in_chains(const script_program& program, model& expected, std::string& told) {
     script_run run(program);
     ASSERT_TRUE(run && ob_register_session_with_process(run.session()));
     call(run, u"begin");
-    model expected(has_savepoints);
     std::minstd_rand random(11);
-    std::string told;
     for (int i = 0; i < 200 && !testing::Test::HasFailure(); ++i) {
-        const std::string steps = random_steps(random, 'm');
+        const std::string steps = (i % 10 == 2 ? "w" : "") + random_steps(random, 'm');
         told += ' ' + steps;
         call(run, u"work", steps);
         expected.work(steps);
@@ -262,7 +275,38 @@ void work_in_chains(const std::function<shr::db::settings()>& new_database, bool
             << told;
     }
     call(run, u"finish");
+    expected.finish();
     EXPECT_TRUE(objmgr::leave_process(run.session()));
+}
+
+std::set<int> marks_in(const shr::db::settings& login) {
+    std::set<int> found;
+    shr::db::connection db;
+    EXPECT_TRUE(db.open(login));
+    shr::db::statement query(db);
+    shr::db::value mark{shr::db::type::int32};
+    EXPECT_TRUE(query.execute(u"select mark from marks"));
+    while (query.fetch({&mark, 1})) found.insert(static_cast<int>(mark.integer));
+    return found;
+}
+
+void work_in_chains(const std::function<shr::db::settings()>& new_database, bool has_savepoints) {
+    script_program::replacements lines{{"@NAME@", "chains" + std::to_string(getpid())}};
+    std::vector<shr::db::settings> logins;
+    for (const char* const each : {"@MAIN@", "@FIRST@", "@SECOND@", "@FAR@"}) {
+        const shr::db::settings login = new_database();
+        shr::db::connection db;
+        ASSERT_TRUE(db.open(login));
+        ASSERT_TRUE(shr::db::statement(db).execute(u"create table marks (mark integer primary key)"));
+        lines[each] = connection_lines(login);
+        logins.push_back(login);
+    }
+    const script_program program("transactions/chains", lines);
+    model expected(has_savepoints);
+    std::string told;
+    work_in_chains(program, expected, told);
+    for (std::size_t i = 0; i < logins.size(); ++i)
+        EXPECT_EQ(marks_in(logins[i]), expected.saved(i)) << i << told;
 }
 
 TEST(ChainThreads, KeepNoHalfOfACallInSQLite) {

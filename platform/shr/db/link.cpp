@@ -248,11 +248,12 @@ void link::cut_statements_off() {
 }
 
 outcome link::before(const sql_text& text) {
-    if (before_statement) before_statement();
     if (is_ended_by_host && text.behind_transaction()) return failure(ended_by_host);
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(text.has_statement({"commit", "end"})); !ready) return ready;
+    (void)settle();  // told below
+    if (!works.empty()) works.back()->note_statement();
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2)) {
         has_lost_work_ = !std::exchange(is_loss_told_once_, false);
         return failure(lost_work);
@@ -349,6 +350,11 @@ void link::after(const sql_text& text, const outcome& ran) {
     has_lost_work_ = had_begun && !ran;
 }
 
+outcome link::settle() {
+    if (before_statement) before_statement();
+    return has_lost_work_ ? failure(lost_work) : outcome{};
+}
+
 outcome link::undo_statement() {
     return savepoint_.empty() || !has_begun_ ? outcome{} : run(u"rollback to " + savepoint_);
 }
@@ -367,6 +373,14 @@ void link::go_back(const std::u16string& savepoint) {
         works.back()->link_ = nullptr;
         works.pop_back();
     }
+}
+
+std::span<whole_work* const> link::works_behind(std::u16string_view savepoint) const {
+    const auto lies_behind = [&](const whole_work* each) {
+        return savepoint.empty() || (each->kind_ == whole_work::kind::within_transaction &&
+                                     parts.lies_behind(each->savepoint_, savepoint));
+    };
+    return {std::ranges::find_if(works, lies_behind), works.end()};
 }
 
 void link::give_up_transaction() {
@@ -453,9 +467,23 @@ connection::taken connection::would_take_back(std::span<const std::uint64_t> eve
     if (!way.is_needed) return taken::nothing;
     return way.takes_others_along ? taken::more : taken::its_work;
 }
+bool connection::would_cut_off(std::span<const std::uint64_t> events) const {
+    const event_parts::way_back way = link_->parts.find_way_back(events);
+    return way.is_needed && !std::ranges::all_of(link_->works_behind(way.savepoint),
+                                                 [=](auto* each) { return each->can_begin_again(events); });
+}
 connection::taken connection::take_back(std::span<const std::uint64_t> events) {
     const taken goes = would_take_back(events);
-    if (goes != taken::nothing) link_->go_back(link_->parts.find_way_back(events).savepoint);
+    if (goes == taken::nothing) return goes;
+    const std::u16string savepoint = link_->parts.find_way_back(events).savepoint;
+    std::vector<whole_work*> unbegun;
+    if (!would_cut_off(events)) {
+        const auto behind = link_->works_behind(savepoint);
+        unbegun.assign(behind.begin(), behind.end());
+        link_->works.resize(link_->works.size() - unbegun.size());
+    }
+    link_->go_back(savepoint);
+    for (whole_work* const each : unbegun) each->begin_again();
     return goes;
 }
 void connection::join_events(std::uint64_t event, std::uint64_t to) { link_->parts.join(event, to); }

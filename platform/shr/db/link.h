@@ -51,8 +51,12 @@ class link {
     outcome before(const sql_text& text);
     void after(const sql_text& text, const outcome& ran);
     outcome undo_statement();
+    // Where somebody wants to take work back, he does so now. A failure when that has lost all.
+    outcome settle();
     // Empty: to the beginning of the transaction.
     void go_back(const std::u16string& savepoint);
+    // The works that lie behind a way back.
+    std::span<whole_work* const> works_behind(std::u16string_view savepoint) const;
     // That the caller believes open: what he does next fails.
     void lose_work() { has_lost_work_ = true; }
     // With autocommit nobody says rollback: the next statement alone fails.

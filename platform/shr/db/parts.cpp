@@ -58,7 +58,8 @@ bool event_parts::has_savepoint(std::u16string_view name) const {
 
 bool event_parts::needs_savepoint(effect wanted) const {
     if (!events_ || wanted == effect::none || all_.empty()) return false;
-    if (first_of({&events_->back(), 1}) != all_.size()) return false;
+    const std::uint64_t running = running_event();
+    if (first_of({&running, 1}) != all_.size()) return false;
     return !all_.back().is_of_event || !all_.back().writers.empty();
 }
 
@@ -86,13 +87,13 @@ void event_parts::add_writer(part& to, writer added) const {
 void event_parts::note(effect done) {
     if (!events_ || done == effect::none) return;
     if (all_.empty()) all_.emplace_back();
-    add_writer(all_.back(), {events_->back(), done == effect::sure});
+    add_writer(all_.back(), {running_event(), done == effect::sure});
 }
 
 bool event_parts::has_waiting_work() const {
     return events_ && std::ranges::any_of(all_, [this](const part& each) {
                return std::ranges::any_of(each.writers, [this](writer one) {
-                   return one.event && one.event != events_->back() && contains(*events_, one.event);
+                   return one.event && one.event != running_event() && contains(*events_, one.event);
                });
            });
 }

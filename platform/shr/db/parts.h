@@ -20,12 +20,18 @@ class event_parts {
     // The running event is the last one. Null tells nobody apart.
     void serve(std::shared_ptr<const std::vector<std::uint64_t>> events) { events_ = std::move(events); }
 
+    // Instead of the running event; 0 ends that.
+    void act_for(std::uint64_t event) { acting_ = event; }
+
     // Whether the running event is to go back to where it is now.
     bool needs_savepoint(effect wanted) const;
     // One that is to be released before that; empty for none.
     std::u16string take_spent();
     void add_savepoint(std::u16string name) { all_.push_back({std::move(name)}); }
     bool has_savepoint(std::u16string_view name) const;
+    bool lies_behind(std::u16string_view savepoint, std::u16string_view earlier) const {
+        return place_of(savepoint) > place_of(earlier);
+    }
     // What the running event does now.
     void note(effect done);
     // Whether it matters to other events that still run.
@@ -37,7 +43,7 @@ class event_parts {
     void tell_end(fate its) { tell(its, 0); }
     std::shared_ptr<const fate> follow();
 
-    std::uint64_t running_event() const { return events_ ? events_->back() : 0; }
+    std::uint64_t running_event() const { return acting_ ? acting_ : events_ ? events_->back() : 0; }
     // Whether others than this event have written behind the savepoint; empty: in all of the transaction.
     bool has_others(std::uint64_t event, std::u16string_view savepoint) const;
 
@@ -69,6 +75,7 @@ class event_parts {
     void tell(fate its, std::size_t first);
 
     std::shared_ptr<const std::vector<std::uint64_t>> events_;
+    std::uint64_t acting_ = 0;
     std::vector<part> all_;
 };
 

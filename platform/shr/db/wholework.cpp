@@ -7,19 +7,28 @@ whole_work::~whole_work() {
     (void)take_back();  // what fails is given up by the server
 }
 
-// Not by link::run, which tells the transaction nothing. The work around it goes on.
+// Not by link::run, which tells the transaction nothing. The work around it goes on, and nobody takes back
+// what lies before the savepoint.
 outcome whole_work::run(link& over, std::u16string_view word) const {
     const std::u16string sql = std::u16string(word) + savepoint_;
     std::vector<whole_work*> around = std::exchange(over.works, {});
+    std::function<void()> before_statement = std::exchange(over.before_statement, {});
     outcome done = cursor(over).execute({sql, over.spoken}, {});
     over.works = std::move(around);
+    over.before_statement = std::move(before_statement);
     return done;
 }
 
 outcome whole_work::begin() {
     link& over = *over_.link_;
-    outcome done = over.state();
-    if (!done) return done;
+    if (outcome usable = over.state(); !usable) return usable;
+    (void)over.settle();  // which the first statement tells
+    return begin(over);
+}
+
+outcome whole_work::begin(link& over) {
+    outcome done;
+    savepoint_.clear();
     // That of another connection over the handle may be open, also with autocommit.
     if (over.has_begun()) {
         kind_ = kind::within_transaction;
@@ -38,6 +47,20 @@ outcome whole_work::begin() {
     return done;
 }
 
+// It may have read what it counts on, or hold locks.
+bool whole_work::can_begin_again(std::span<const std::uint64_t> without) const {
+    return kind_ == kind::within_transaction && !has_run_ && !others_have_written_ &&
+           std::ranges::find(without, event_) == without.end();
+}
+
+// For its own event, which waits. If that fails it stays closed.
+void whole_work::begin_again() {
+    link& over = *std::exchange(link_, nullptr);
+    over.parts.act_for(event_);
+    (void)begin(over);
+    over.parts.act_for(0);
+}
+
 // What was begun within it is over, too.
 link* whole_work::close() {
     link* const over = link_;
@@ -54,7 +77,10 @@ outcome whole_work::keep() {
     if (!over) return failure(u"The transaction has ended before");
     if (!over->works.empty() && (has_written_ || others_have_written_)) over->works.back()->note_writer();
     if (kind_ == kind::first_in_transaction) return over->state();
-    if (kind_ == kind::within_transaction) return run(*over, u"release ");
+    if (kind_ == kind::within_transaction) {
+        const outcome kept = run(*over, u"release ");
+        return kept ? over->settle() : kept;
+    }
     const outcome done = over->end_transaction(SQL_COMMIT), back = over->set_autocommit(true);
     return done ? back : done;
 }

@@ -94,6 +94,7 @@ bool dispatch_step(COB_THIS* session, dispatching& loop) {
     } else if (request) {
         loop.result = run_request(session, loop.queue, request);
         worked = 1;
+        sql::end_given_up(session);
         if (session->nesting_depth == 0) ob_run_garbage_collection(session, 0);
     } else if (!loop.exit && loop.mode != queue_nested && loop.takes_messages) {
         loop.result = pump_message(session, &worked, &loop.exit);

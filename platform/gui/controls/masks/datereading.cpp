@@ -27,7 +27,7 @@ bool is_whole_year(std::u16string_view digits) {
 char16_t take_half(std::u16string& text) {
     if (!text.ends_with(u" AM") && !text.ends_with(u" PM")) return 0;
     const char16_t half = text[text.size() - 2];
-    text.resize(text.size() - 3);
+    text.erase(text.size() - 3);
     return half;
 }
 

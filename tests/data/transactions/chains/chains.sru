@@ -49,9 +49,6 @@ end function
 public subroutine finish (string nothing)
     link.disconnectserver()
     door.stoplistening()
-    first.leave()
-    second.leave()
+    own.have_insert(second, first)
     own.leave()
-    SharedObjectUnregister("first")
-    SharedObjectUnregister("second")
 end subroutine

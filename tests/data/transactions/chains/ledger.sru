@@ -3,11 +3,12 @@
 //     i inserts a row, g does it by a Gridlet, c commits, r rolls back, x fails
 //     a(...) has another ledger work, a<...> also catches its error
 //     a[...] does it by an event of that one, and waits for its end
+//     w has a Gridlet of the first write, while an event of the second fails that has inserted there, too
 global type ledger from nonvisualobject
     string name
     ledger others[4]
     long row, ended
-    datastore store
+    slowstore store
 end type
 
 public subroutine meet (string called, ledger main, ledger first, ledger second, ledger far)
@@ -28,7 +29,7 @@ public subroutine meet (string called, ledger main, ledger first, ledger second,
     end case
     connect;
     string mistakes
-    store = create datastore
+    store = create slowstore
     store.Create("update marks~nretrieve~nselect mark from marks;~nend retrieve~nlong mark key", mistakes)
     store.SetTransObject(sqlca)
 end subroutine
@@ -103,6 +104,12 @@ private subroutine take (string letter)
             row++
             store.SetItem(store.InsertRow(0), "mark", row)
             store.Update()
+        when "w"
+            long before = others[3].events()
+            have_insert(others[3], others[2])
+            others[2].write_slowly()
+            while others[3].events() = before
+            end while
         when "c"
             commit;
         when "r"
@@ -110,6 +117,48 @@ private subroutine take (string letter)
         when "x"
             zero = 1 / zero
     end case
+end subroutine
+
+// An event of the one, which goes on behind that.
+public subroutine have_insert (ledger one, ledger other)
+    long before = other.last_row()
+    one.post insert_and_fail(other)
+    while other.last_row() = before
+    end while
+end subroutine
+
+// When the other one writes, or has ended.
+public subroutine insert_and_fail (ledger other)
+    int zero
+    other.work("i")
+    this.post let_go_on(other)
+    while not other.is_writing()
+    end while
+    zero = 1 / zero
+end subroutine
+
+public subroutine let_go_on (ledger other)
+    ended++
+    other.go_on()
+end subroutine
+
+public function long last_row ()
+    return row
+end function
+
+public subroutine write_slowly ()
+    store.before_last = store.ModifiedCount() + 1
+    take("g")
+    if store.before_last > 0 then store.is_writing = true     // it could not even begin
+    store.before_last = 0
+end subroutine
+
+public function boolean is_writing ()
+    return store.is_writing
+end function
+
+public subroutine go_on ()
+    store.is_writing = false
 end subroutine
 
 // As its transaction sees them.
