@@ -254,6 +254,7 @@ std::int32_t edited_text::accept(bool has_done) {
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) row_leaves();
     if (!edited_ || !row) return answer::done;
+    if (edited_->is_refused && !edited_->is_by_script && !has_done && !win::cause()) return answer::refused;
     is_accepting_ = true;
     const std::u16string typed = edited_->text, name = its_column->name;
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
@@ -280,7 +281,10 @@ std::int32_t edited_text::accept(bool has_done) {
         }
         if (told != stays) edited_.reset();
     }
-    if (edited_) edited_->text = typed;
+    if (edited_) {
+        edited_->text = typed;
+        edited_->is_refused = true;
+    }
     if (!edited_ && !of_.has_ended()) {
         taken_ = {id, column.number, typed, text_in(id, column).value_or(u"")};
         if (is_begun) begun_.made = plain_text_in(id, column);

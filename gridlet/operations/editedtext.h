@@ -21,7 +21,9 @@ class edited_text {
     // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
     // of the text when it was accepted.
     bool means(std::u16string_view typed);
-    // Somebody has done, or goes on typing in it.
+    // Somebody has done, or goes on typing in it. What was refused is refused again without a word when
+    // nobody's hand has brought this about, such as by a timer that saves: he knows, and a script that told
+    // him once more would take the keys by which he mends it.
     std::int32_t accept(bool has_done = false);
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
     // unless he has given a command since then: that may have taken it back.
@@ -64,6 +66,7 @@ class edited_text {
         bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
         bool is_back = false;  // it stood there before, and nobody asks whether it may
+        bool is_refused = false;
     };
 
     // The item in which somebody has begun to type: what stood there, and what his text has made of it since.

@@ -226,6 +226,50 @@ TEST(Typing, GoesOnWhereAScriptSaysSomethingElse) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// A script that refuses may open a message box, which would take the keys of whoever mends his text.
+TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto told = [&] {
+            at.happens(u"keys");
+            return tests::text_of(at.at(log_text));
+        };
+        at.happens(u"itemchange refuses");
+        std::u16string refused;
+        for (const char16_t* const what : {u"accept", u"save", u"sort", u"filter", u"export", u"other sort",
+                                           u"other filter", u"other saves"}) {
+            at.begin(columns[0]);
+            user.type(u"888");
+            for (const char* const step : {"Tab", "Down"}) {
+                user.press(step);
+                EXPECT_EQ(told(), refused += u"888 ") << win::to_utf8(what) << " before " << step;
+                at.happens(what);
+                at.happens(what);
+                EXPECT_EQ(told(), refused) << win::to_utf8(what) << " after " << step;
+            }
+            EXPECT_EQ(tests::text_of(GetFocus()), u"888");
+            user.press("Ctrl+A");
+            user.type(u"267");
+            user.press("Tab");
+            EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":267.00,")) << win::to_utf8(what);
+
+            // Another text is another question, also when it reads the same.
+            at.begin(columns[0]);
+            user.type(u"888");
+            at.happens(what);
+            EXPECT_EQ(told(), refused += u"888 ");
+            user.press("Backspace");
+            user.type(u"8");
+            at.happens(what);
+            EXPECT_EQ(told(), refused += u"888 ");
+        }
+        user.press("Escape");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 // Its row comes back when a filter has hidden it. Who goes on blindly changes nothing else.
 TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
     tests::user user;

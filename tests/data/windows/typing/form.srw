@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 3100
     menuname = "m_form"
     string saved
-    boolean inserts, rounds, closes, asks, yields
+    boolean inserts, rounds, closes, asks, yields, refuses
     string keys, place
 end type
 
@@ -89,6 +89,10 @@ event itemchange
         MessageBox("Well", "Well?")
     end if
     if yields then Yield()
+    if refuses and data = "888" then
+        keys += "888 "
+        return 1
+    end if
     if inserts then InsertRow(1)
     if rounds then
         SetItem(row, "price", Round(Dec(data), 0))
@@ -219,6 +223,8 @@ event change
             yields = not yields
         when "itemchange inserts"
             inserts = not inserts
+        when "itemchange refuses"
+            refuses = true
         when "itemchange closes"
             closes = true
         when "keys"
