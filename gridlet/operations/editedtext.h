@@ -25,6 +25,10 @@ class edited_text {
     // nobody's hand has brought this about, such as by a timer that saves: he knows, and a script that told
     // him once more would take the keys by which he mends it.
     std::int32_t accept(bool has_done = false);
+    // Somebody has given a command, or closes the window, and hears why that can't be.
+    void ask_again() {
+        if (edited_) edited_->is_refused = false;
+    }
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
     // unless he has given a command since then: that may have taken it back.
     void begin();

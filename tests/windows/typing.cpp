@@ -248,6 +248,8 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
                 at.happens(what);
                 EXPECT_EQ(told(), refused) << win::to_utf8(what) << " after " << step;
             }
+            user.close(at.window());
+            EXPECT_EQ(told(), refused += u"888 ") << "or nobody knows why it stays open";
             EXPECT_EQ(tests::text_of(GetFocus()), u"888");
             user.press("Ctrl+A");
             user.type(u"267");

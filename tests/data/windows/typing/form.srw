@@ -26,6 +26,10 @@ event open
     owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
 end event
 
+event closequery
+    if refuses and rows.Update() <> 1 then return 1
+end event
+
 // Another layout, or the same one again.
 public subroutine define ()
     gridletchild owners
