@@ -53,6 +53,10 @@ void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
     if (work) unreset_.push_back(std::move(work));
 }
 
+void rows::keep_document(std::uint32_t id, std::shared_ptr<const fate> work) {
+    written_.push_back({std::move(work), {{id, status::unchanged, false, {}}}, {}});
+}
+
 void rows::reset_update() {
     const bool is_open = !passed_.empty() && !unreset_.empty() && *unreset_.back() == fate::open;
     if (passed_.empty()) passed_.assign(ids_.size(), true);
@@ -135,6 +139,7 @@ void rows::bring_back_lost_changes() {
 
 // What has been changed since then stays changed.
 void rows::bring_back(written_row& lost) {
+    if (lost.was == status::unchanged) return;  // but for a document
     const row now = find(lost.id);
     if (now == none) {
         if (lost.its.retrieved != none) release(lost.its.retrieved);
