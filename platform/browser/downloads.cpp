@@ -1,6 +1,7 @@
 #include "downloads.h"
 
 #include <algorithm>
+#include <filesystem>
 
 #include "program.h"
 #include "win/utf8.h"
@@ -28,27 +29,23 @@ void downloads::begun(const std::shared_ptr<remote_page>& page, const json& what
 }
 
 void downloads::refuse(const json& what) {
-    refused_[what.at("guid").get<std::string>()] = what.at("url").get<std::string>();
+    refused_.insert(what.at("guid").get<std::string>());
     program_.call({}, "Browser.cancelDownload", {{"guid", what.at("guid")}}, {});
 }
 
 // A small file may have come whole before it could be refused.
-void downloads::refused_went_on(const std::string& address, const std::string& state) {
-    if (state != "completed") return;
-    program_.call_extension("find(" + json(address).dump() + ")", [this](const json& found) {
-        if (found.is_array() && found.size() == 2)
-            program_.call_extension("change(" + found[0].dump() + ",'removeFile')", [](const json&) {});
-    });
+void downloads::refused_went_on(const std::string& name, const json& what) {
+    const std::string state = what.at("state").get<std::string>();
+    if (state == "inProgress") return;
+    refused_.erase(name);
+    std::error_code missing;
+    if (state == "completed") std::filesystem::remove(what.at("filePath").get<std::string>(), missing);
 }
 
 void downloads::went_on(const json& what) {
-    if (const auto refused = refused_.find(what.at("guid").get<std::string>()); refused != refused_.end()) {
-        const std::string state = what.at("state").get<std::string>();
-        refused_went_on(refused->second, state);
-        if (state != "inProgress") refused_.erase(refused);
-        return;
-    }
-    const auto found = all_.find(what.at("guid").get<std::string>());
+    const std::string name = what.at("guid").get<std::string>();
+    if (refused_.contains(name)) return refused_went_on(name, what);
+    const auto found = all_.find(name);
     if (found == all_.end()) return;
     one& which = found->second;
     const std::string state = what.at("state").get<std::string>();

@@ -4,6 +4,7 @@
 #include <chrono>
 #include <map>
 #include <memory>
+#include <set>
 #include <string>
 
 #include "page.h"
@@ -35,12 +36,12 @@ class downloads {
         bool is_told = false;
     };
     void tell(one& which, bool at_once);
-    void refused_went_on(const std::string& address, const std::string& state);
+    void refused_went_on(const std::string& name, const json& what);
     void forget_ended();
 
     program& program_;
     std::map<std::string, one> all_;
-    std::map<std::string, std::string> refused_;  // with their addresses, until they have ended
+    std::set<std::string> refused_;  // until they have ended
     int last_ = 0;
 };
 

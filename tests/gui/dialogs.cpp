@@ -247,8 +247,9 @@ TEST(Dialogs, AndTipsStayOnTheMonitorOfTheirWindow) {
     const std::vector<monitor> usual = screen.monitors();
     const draw::rectangle left{0, 0, 640, 960}, right{640, 0, 1280, 960};
     screen.set_monitors({{left, left, true}, {right, right, false}});
-    const HWND window = CreateWindowExW(0, u"dialog", u"Owner", WS_CAPTION | WS_SYSMENU | WS_VISIBLE, 660, 50,
-                                        100, 100, nullptr, nullptr, nullptr, nullptr);
+    const form owner;
+    const HWND window = owner.window;
+    MoveWindow(window, 660, 50, 100, 100, true);
     RECT place{};
     user.then([&] {
         GetWindowRect(user.find(u"Question"), &place);

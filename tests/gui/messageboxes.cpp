@@ -1,5 +1,5 @@
+#include "form.h"
 #include "gui/clipboard.h"
-#include "user.h"
 
 namespace {
 
@@ -37,8 +37,8 @@ TEST(MessageBoxes, AnswerWhatWasPressed) {
 
 TEST(MessageBoxes, KeepTheUserFromTheOwner) {
     user user;
-    const HWND owner = CreateWindowExW(0, u"dialog", u"Owner", WS_CAPTION | WS_SYSMENU | WS_VISIBLE, 50, 50,
-                                       600, 400, nullptr, nullptr, nullptr, nullptr);
+    const form around;
+    const HWND owner = around.window;
     user.then([&] {
         EXPECT_FALSE(IsWindowEnabled(owner));
         EXPECT_TRUE(user.sees(u"Smith & Sons"));

@@ -406,6 +406,22 @@ TEST_F(ShownWindows, KnowTheKeysOfTheMessageInHand) {
     EXPECT_EQ(GetKeyState(VK_CAPITAL) & 1, 0);
 }
 
+TEST_F(ShownWindows, CountNoKeyAsHeldThatWasLetGoElsewhere) {
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    const HWND first = form(u"f");
+    const std::function<void()> ways_to_leave[]{[&] { screen.focus(nullptr); },
+                                                [&] { DestroyWindow(first); }};
+    for (const auto& leave : ways_to_leave) {
+        user.hold_key("I");
+        EXPECT_LT(GetKeyState('I'), 0);
+        leave();
+        user.let_go_key("I");
+        screen.focus(IsWindow(first) ? first : form(u"g"));
+        user.wait();
+        EXPECT_EQ(GetKeyState('I'), 0);
+    }
+}
+
 struct test_bar final : gui::frame_bar {
     int height(int) override { return 19; }
     void paint(draw::painter& on, const rectangle& area) override { on.fill(area, draw::colour{0, 128, 0}); }

@@ -230,14 +230,20 @@ TEST_F(RealWebPages, AreUsedByPeopleAndScripts) {
         it.ask("javascript:orvant('title', document.title); unknown()",
                "title=/second|failed -2 ReferenceError");
 
-        it.ask(here + "/slow", "file 1 " + folder + "/slow.bin|");
-        it.ask("pause 1", "download 1 1 ");
+        // The engine counts on from test to test.
+        it.ask(here + "/slow", " " + folder + "/slow.bin|");
+        const std::string heard = it.heard();
+        const std::size_t place = heard.find("file ");
+        ASSERT_NE(place, heard.npos);
+        const int number = std::atoi(&heard[place + 5]);
+        const std::string first = std::to_string(number), second = std::to_string(number + 1);
+        it.ask("pause " + first, "download " + first + " 1 ");
         it.ask("javascript:fetch('/rest')");
-        it.ask("resume 1", "download 1 2 400000|");
+        it.ask("resume " + first, "download " + first + " 2 400000|");
         std::error_code missing;
         EXPECT_EQ(std::filesystem::file_size(folder + "/slow.bin", missing), 400000U);
-        it.ask(here + "/slow2", "file 2 ");
-        it.ask("cancel 2", "download 2 3 ");
+        it.ask(here + "/slow2", "file " + second + " ");
+        it.ask("cancel " + second, "download " + second + " 3 ");
 
         it.ask(encrypted + "/refused", "ERR_CERT_AUTHORITY_INVALID|failed -202 ");
         user.click(u"Trusts");

@@ -14,8 +14,8 @@ const zoomed = async windowId => {
 const known = new Set();
 const find = async address => {
     for (let missed = 0; missed < 100;) {
-        const all = await chrome.downloads.search({orderBy: ['-startTime'], limit: 50});
-        const found = all.find(each => !known.has(each.id) && [each.url, each.finalUrl].includes(address));
+        const all = await chrome.downloads.search({orderBy: ['-startTime'], finalUrl: address});
+        const found = all.find(each => !known.has(each.id));
         if (found?.filename) {
             known.add(found.id);
             return [found.id, found.filename];

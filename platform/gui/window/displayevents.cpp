@@ -95,6 +95,7 @@ void take_state(const input& what) {
 }
 
 void go_to_window(const input& what) {
+    forget_keys();
     const win::brought_about hand(what.is_chosen ? go_to(what.window, what.time) : 0);
     if (facts_of(what.window).has(WS_DISABLED))
         raise_modal_over(what.window);

@@ -44,6 +44,9 @@ void leave_pointer();  // it is over none of the thread's windows any more
 // keyboard.cpp
 MSG key_message(const input& what);
 void take_modifiers(std::uint8_t modifiers);
+// Those that were held when another program got the keyboard may have been let go there. Of held ones the
+// display tells again.
+void forget_keys();
 void take_key(const input& what);
 bool translate(const MSG& message);
 void post_letter(const MSG& letter);

@@ -24,6 +24,8 @@ void set_key(std::uint16_t key, bool down) {
     state = static_cast<std::uint8_t>(down ? state | 0x80 : state & ~0x80);
 }
 
+bool is_modifier(std::uint16_t key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
+
 // Of a letter WM_KEYDOWN changes nothing.
 bool changes_text(std::uint32_t message, std::uintptr_t key) {
     constexpr std::uintptr_t with_control[]{'A', 'C', 'V', 'X', 'Y', 'Z'};
@@ -64,6 +66,11 @@ void take_modifiers(std::uint8_t modifiers) {
     };
     set_lock(VK_CAPITAL, modifiers & modifier_caps_lock);
     set_lock(VK_NUMLOCK, modifiers & modifier_num_lock);
+}
+
+void forget_keys() {
+    for (std::uint16_t key = VK_BACK; key <= 0xFF; ++key)
+        if (!is_modifier(key)) set_key(key, false);
 }
 
 void take_key(const input& what) {
@@ -129,8 +136,7 @@ void take_arrived(HWND window) {
 // A script may go on until a key is pressed or let go. With Shift and Ctrl what waits means something else.
 void note_waiting(const input& key) {
     const bool is_key = key.kind == input_kind::key_down || key.kind == input_kind::key_up;
-    const bool is_modifier = key.key == VK_SHIFT || key.key == VK_CONTROL || key.key == VK_MENU;
-    if (is_key && !is_modifier) set_key(key.key, key.kind == input_kind::key_down);
+    if (is_key && !is_modifier(key.key)) set_key(key.key, key.kind == input_kind::key_down);
 }
 
 }  // namespace gui
