@@ -224,6 +224,10 @@ rows::row rows::copy_place(const rows& from, row copied) {
 
 // Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
 void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
+    if (!earlier.passed_.empty()) {
+        earlier.reset_update();
+        passed_.resize(1);  // the update has written none of these, whenever it is reset
+    }
     earlier.forget_settled_changes();
     if (earlier.written_.empty() || keys.empty()) return;
     find_written(earlier, keys);

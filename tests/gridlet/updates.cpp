@@ -183,6 +183,11 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         is_updating_ = false;
         // Scripts and people go on before that is known to be saved.
         if (any(2) && !db_.commit()) return done;
+        if (any(4) == 0) {
+            told_ += " retrieve";
+            EXPECT_GE(any_gridlet()->retrieve({}), 0);
+            meant_.clear();
+        }
         while (any(3)) change();
         told_ += " reset";
         any_gridlet()->reset_update();
@@ -239,7 +244,7 @@ INSTANTIATE_TEST_SUITE_P(Both, GridletUpdates, testing::Bool(),
 
 TEST_P(GridletUpdates, LoseNothing) {
     int written = 0, refused = 0;
-    for (int turn = 0; turn < 2000 && !HasFatalFailure(); ++turn) {
+    for (int turn = 0; turn < 2500 && !HasFatalFailure(); ++turn) {
         told_ += " |";
         const auto it = any_gridlet();
         switch (any(8)) {
