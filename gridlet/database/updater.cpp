@@ -101,7 +101,10 @@ bool updater::write_document(rows::row row, const element& column, const opened_
 }
 
 void updater::keep_documents(const std::shared_ptr<const shr::db::fate>& work) {
-    for (opened_document* const each : documents_) each->keep(work);
+    for (opened_document* const each : documents_) {
+        each->keep(work);
+        if (work) rows_.keep_document(each->row, work);
+    }
 }
 
 bool updater::read_document(rows::row row, const element& column, bool locks, std::string& found) {

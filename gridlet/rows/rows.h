@@ -127,6 +127,8 @@ class rows {
     void take_made(row each, std::size_t column, const value& given, bool was_left);
     // What was written counts as retrieved, or stays a change until `reset_update`.
     void keep_update(std::shared_ptr<const fate> work, bool resets);
+    // A document of the row was written, which keeps its id when it is retrieved again meanwhile.
+    void keep_document(std::uint32_t id, std::shared_ptr<const fate> work);
     void give_up_update();
     // What a transaction has lost is a change again, and new rows lose the keys that the database had made.
     void bring_back_lost_changes();

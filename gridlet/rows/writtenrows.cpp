@@ -53,6 +53,10 @@ void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
     if (work) unreset_.push_back(std::move(work));
 }
 
+void rows::keep_document(std::uint32_t id, std::shared_ptr<const fate> work) {
+    written_.push_back({std::move(work), {{id, status::unchanged, false, {}}}, {}});
+}
+
 void rows::reset_update() {
     const bool is_open = !passed_.empty() && !unreset_.empty() && *unreset_.back() == fate::open;
     if (passed_.empty()) passed_.assign(ids_.size(), true);
@@ -135,6 +139,7 @@ void rows::bring_back_lost_changes() {
 
 // What has been changed since then stays changed.
 void rows::bring_back(written_row& lost) {
+    if (lost.was == status::unchanged) return;  // but for a document
     const row now = find(lost.id);
     if (now == none) {
         if (lost.its.retrieved != none) release(lost.its.retrieved);
@@ -219,6 +224,10 @@ rows::row rows::copy_place(const rows& from, row copied) {
 
 // Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
 void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
+    if (!earlier.passed_.empty()) {
+        earlier.reset_update();
+        passed_.resize(1);  // the update has written none of these, whenever it is reset
+    }
     earlier.forget_settled_changes();
     if (earlier.written_.empty() || keys.empty()) return;
     find_written(earlier, keys);

@@ -17,7 +17,27 @@ using gridlet::status;
 using namespace tests;
 
 constexpr auto unchanged = static_cast<std::int32_t>(status::unchanged);
-constexpr gridlet::column_place id{1}, name{2}, city{3};
+constexpr gridlet::column_place id{1}, name{2}, city{3}, paper{4};
+
+// Its program saves another text whenever it is opened.
+struct edited_paper : gridlet::shown_document {
+    explicit edited_paper(int& last) : last_(last) {}
+    bool run(std::int32_t) override {
+        saved_ = std::to_string(++last_);
+        return true;
+    }
+    std::optional<std::string> take_saved() override { return std::exchange(saved_, {}); }
+
+    int& last_;
+    std::optional<std::string> saved_;
+};
+
+struct office : tests::host {
+    int last = 0;
+    std::unique_ptr<gridlet::shown_document> read_document(std::string_view) override {
+        return std::make_unique<edited_paper>(last);
+    }
+};
 
 class GridletUpdates : public testing::TestWithParam<bool> {
   protected:
@@ -26,8 +46,8 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                                             ? postgres_server::shared().new_quick_database()
                                             : shr::db::settings{(folder_.path() / "updates.db").u16string()};
         ASSERT_TRUE(db_.open(login));
-        run(GetParam() ? u"create table people (id serial primary key, name text, city text)"
-                       : u"create table people (id integer primary key, name text, city text)");
+        run(GetParam() ? u"create table people (id serial primary key, name text, city text, paper bytea)"
+                       : u"create table people (id integer primary key, name text, city text, paper blob)");
         run(u"create table visits (person int references people deferrable initially deferred)");
         ASSERT_TRUE(db_.set_autocommit(false));
         db_.serve(events_);
@@ -38,10 +58,10 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         for (gridlet::number& each : numbers_) {
             std::u16string mistakes;
             each = gridlet_engine()->create(host_);
-            EXPECT_TRUE(
-                find(each)->define(u"update people\nretrieve\nselect id, name, city from people order by "
-                                   u"id;\nend retrieve\nlong id key generated\nstring name\nstring city",
-                                   mistakes, {}));
+            EXPECT_TRUE(find(each)->define(
+                u"update people\nretrieve\nselect id, name, city from people order by "
+                u"id;\nend retrieve\nlong id key generated\nstring name\nstring city\nblob paper",
+                mistakes, {}));
             find(each)->use_connection(
                 [this] { return std::shared_ptr<shr::db::connection>(&db_, [](auto*) {}); });
         }
@@ -163,6 +183,11 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         is_updating_ = false;
         // Scripts and people go on before that is known to be saved.
         if (any(2) && !db_.commit()) return done;
+        if (any(4) == 0) {
+            told_ += " retrieve";
+            EXPECT_GE(any_gridlet()->retrieve({}), 0);
+            meant_.clear();
+        }
         while (any(3)) change();
         told_ += " reset";
         any_gridlet()->reset_update();
@@ -183,12 +208,30 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         return static_cast<std::int32_t>(count.integer);
     }
 
+    void edit_paper() {
+        const auto it = any_gridlet();
+        meant_.clear();
+        if (it->retrieve({}) < 1) return;
+        ASSERT_EQ(it->ole_activate(1, paper, 0), 1);
+        ASSERT_EQ(it->update(true, true), 1) << win::to_utf8(it->db_error_message());
+        told_ = "paper";
+        if (any(2)) told_ += " retrieve" + std::to_string(it->retrieve({}));
+        end_transaction();
+        ASSERT_EQ(it->update(true, true), 1) << told_ << win::to_utf8(it->db_error_message());
+        ASSERT_TRUE(db_.commit());
+        shr::db::statement query(db_);
+        value found{type::blob};
+        ASSERT_TRUE(query.execute(u"select paper from people order by id") && query.fetch({&found, 1}));
+        const std::string_view text(reinterpret_cast<const char*>(found.blob.data()), found.blob.size());
+        ASSERT_EQ(text, std::to_string(host_.last)) << told_;
+    }
+
     const temporary_folder folder_;
     const std::shared_ptr<const std::vector<std::uint64_t>> events_ =
         std::make_shared<const std::vector<std::uint64_t>>(1, 1);
     shr::db::connection db_;
     std::unique_ptr<shr::db::connection> visitor_;
-    tests::host host_;
+    office host_;
     std::array<gridlet::number, 2> numbers_{};
     std::mt19937 random_{5};
     std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // by record and column
@@ -201,7 +244,7 @@ INSTANTIATE_TEST_SUITE_P(Both, GridletUpdates, testing::Bool(),
 
 TEST_P(GridletUpdates, LoseNothing) {
     int written = 0, refused = 0;
-    for (int turn = 0; turn < 2000 && !HasFatalFailure(); ++turn) {
+    for (int turn = 0; turn < 2500 && !HasFatalFailure(); ++turn) {
         told_ += " |";
         const auto it = any_gridlet();
         switch (any(8)) {
@@ -230,6 +273,7 @@ TEST_P(GridletUpdates, LoseNothing) {
         ASSERT_TRUE(db_.commit()) << told_;
         check();
         ASSERT_EQ(count_written(), count_rows()) << told_;
+        edit_paper();
         told_.clear();
     }
     EXPECT_GT(written, 100);
