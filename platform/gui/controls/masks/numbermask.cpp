@@ -212,8 +212,9 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
 
 // A currency and the mask's own words tell nothing, as in what is pasted.
 bool number_mask::can_stand_around(std::u16string before, std::u16string behind) const {
+    const std::u16string_view signs = above_.in_hundredths ? u"-()%" : u"-()";
     for (std::u16string* each : {&before, &behind})
-        std::erase_if(*each, [](char16_t sign) { return sign == u'-' || sign == u'(' || sign == u')'; });
+        std::erase_if(*each, [signs](char16_t sign) { return signs.find(sign) != signs.npos; });
     return shr_is_number(shr::amount_as_plain(before + u'1' + behind, by_, own_words()).c_str());
 }
 
