@@ -199,7 +199,7 @@ rows::change& rows::change_of(row each) {
 }
 
 void rows::mark(row each, std::size_t column) {
-    if (is_passed(each) || later_.contains(each)) later_change_of(each).marked[column] = true;
+    if (is_written(each)) later_change_of(each).marked[column] = true;
     if (statuses_[each] == status::new_changed && !changes_.contains(each)) return;
     change_of(each).marked[column] = true;
     status& now = statuses_[each];
@@ -209,7 +209,7 @@ void rows::mark(row each, std::size_t column) {
 
 void rows::take_back_change(row each, std::size_t column) {
     const auto found = changes_.find(each);
-    if (found == changes_.end()) return;
+    if (found == changes_.end() || is_written(each)) return;
     change& its = found->second;
     if (its.retrieved != none && !is_equal(get(each, column), columns_[column].get(its.retrieved))) return;
     its.marked[column] = false;
@@ -225,12 +225,15 @@ status rows::status_of(row each, std::size_t column) const {
 }
 
 void rows::set_status(row each, status wanted) {
-    forget_later_change(each);
     if (wanted == status::changed) {
-        // What a new row holds counts as retrieved.
-        if (is_new(statuses_[each])) set_status(each, status::unchanged);
+        if (is_new(statuses_[each])) {  // what it holds counts as retrieved
+            forget_change(each);
+            statuses_[each] = status::unchanged;
+        }
         change_of(each).marked.assign(columns_.size(), true);
+        if (is_written(each)) later_change_of(each).marked.assign(columns_.size(), true);
     } else {
+        forget_later_change(each);
         forget_change(each);
     }
     statuses_[each] = wanted;

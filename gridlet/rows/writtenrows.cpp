@@ -17,7 +17,7 @@ std::u16string key_in_table(const rows& of, rows::row each, std::span<const std:
 void rows::begin_update() {
     bring_back_lost_changes();  // of a transaction that `updatestart` has ended
     give_up_update();
-    passed_.resize(ids_.size());
+    passed_.resize(ids_.size() + 1);  // without rows there was an update, too
     is_updating_ = true;
 }
 

@@ -247,4 +247,20 @@ TEST(GridletRows, DoWhatPlainRecordsDo) {
     }
 }
 
+// Somebody takes back what an update has written meanwhile: the table has it.
+TEST(GridletRows, StayChangedWhenWhatWasWrittenIsTakenBack) {
+    const gridlet::column_type types[] = {{type::int32}};
+    gridlet::rows rows(types);
+    const auto row = rows.insert(buffer::main, 0, status::unchanged);
+    ASSERT_TRUE(rows.set(row, 0, number(50)));
+    rows.begin_update();
+    rows.pass(row);
+    rows.keep_update(nullptr, false);
+    ASSERT_TRUE(rows.set(row, 0, {type::int32, true}));
+    rows.take_back_change(row, 0);
+    rows.reset_update();
+    EXPECT_EQ(rows.status_of(row), status::changed);
+    EXPECT_EQ(shown(rows.retrieved(row, 0)), "50");
+}
+
 }  // namespace

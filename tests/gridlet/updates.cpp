@@ -59,6 +59,10 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     std::int32_t any_row() { return 1 + static_cast<std::int32_t>(any(5)); }
     void run(std::u16string_view sql) { (void)shr::db::statement(db_).execute(sql); }
 
+    static bool is_new(gridlet::semantic_functions& of, std::int32_t row) {
+        return of.get_item_status(row, {0}, buffer::main) >= static_cast<std::int32_t>(status::new_);
+    }
+
     // Somebody changes something, and is told whether it counts.
     void change(std::size_t kinds = 9) {
         const auto it = any_gridlet();
@@ -78,10 +82,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             case 2: it->rows_move(1, 1, buffer::deleted, {numbers_[0]}, row, buffer::main); break;
             case 3:
                 // A new one would count as one of the table.
-                it->set_item_status(row,
-                                    it->get_item_status(row, {0}, buffer::main) == unchanged
-                                        ? gridlet::column_place{0}
-                                        : column,
+                it->set_item_status(row, any(2) && !is_new(*it, row) ? gridlet::column_place{0} : column,
                                     buffer::main, status::changed);
                 break;
             case 4:
@@ -119,8 +120,6 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     std::int32_t hear(event happened) {
         constexpr event of_updates[] = {event::updatestart, event::sql, event::dberror, event::updateend};
         if (!is_updating_ || !std::ranges::count(of_updates, happened)) return 0;
-        // What a script sets between an update and its reset counts as written.
-        if (happened == event::updateend && !resets_) return 0;
         if (any(3) == 0) change();
         told_ += " e" + std::to_string(static_cast<int>(happened));
         if (any(25) == 0) end_transaction();
@@ -162,9 +161,9 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         const std::int32_t done = by.update(true, resets_);
         if (resets_ || done != 1) return done;
         is_updating_ = false;
-        // Other rows may come and go before that is known to be saved.
+        // Scripts and people go on before that is known to be saved.
         if (any(2) && !db_.commit()) return done;
-        while (any(3)) change(3);
+        while (any(3)) change();
         told_ += " reset";
         any_gridlet()->reset_update();
         return done;
