@@ -46,6 +46,7 @@ TEST(EditMasks, TakeKeys) {
     SetFocus(price);
     user.press("Ctrl+A X");
     EXPECT_EQ(text_of(price), u"1,234.50") << "no letter takes the place of a number";
+    user.press("Ctrl+A");
     user.type(u"9999.256");
     EXPECT_EQ(text_of(price), u"9,999.25");
     user.press("Home Delete End Backspace Backspace Backspace");

@@ -220,9 +220,23 @@ TEST(TypedDates, InTheWaysOfTheirCountry) {
     }
 }
 
-// A letter twice, none, or two of them swapped.
-std::vector<std::u16string> slips_in(const std::u16string& text) {
+// The key beside the right one, or the same without Shift: a sign for a sign, O and l for digits.
+std::vector<std::u16string> neighbours_in(const std::u16string& text) {
     std::vector<std::u16string> all;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        const bool is_sign = std::u16string_view(u"./-:,").find(text[at]) != std::u16string_view::npos;
+        for (const char16_t each : std::u16string_view(is_sign            ? u";:?,_#"
+                                                       : text[at] == u'0' ? u"oO"
+                                                       : text[at] == u'1' ? u"lI"
+                                                                          : u""))
+            if (each != text[at]) all.emplace_back(text).at(at) = each;
+    }
+    return all;
+}
+
+// A letter twice, none, or two of them swapped, or a neighbour.
+std::vector<std::u16string> slips_in(const std::u16string& text) {
+    std::vector<std::u16string> all = neighbours_in(text);
     for (std::size_t at = 0; at < text.size(); ++at) {
         all.push_back(std::u16string(text).insert(at, 1, text[at]));
         all.push_back(std::u16string(text).erase(at, 1));
@@ -301,8 +315,10 @@ TEST(TypedDates, WithSlips) {
                             << where << ways.country << testing::PrintToString(text) << " is "
                             << testing::PrintToString(got);
                     };
-                    const std::u16string under = mask->shown(plain(before));
-                    check(mask->begun_value(mask->typed(under, 0, under.size(), text).text), "mask ");
+                    const std::u16string under = mask->shown(plain(before)),
+                                         left = mask->typed(under, 0, under.size(), text).text;
+                    check(mask->begun_value(left), "mask ");
+                    EXPECT_NE(mask->seen(left), u"") << ways.country << testing::PrintToString(text);
                     check(moment_behind(text, mask_kind::date, u"[shortdate]", ways.by(), 0),
                           "in one piece ");
                     if (&ways != rows) continue;
@@ -353,6 +369,9 @@ TEST(TypedDates, WithOtherNamesOfMonths) {
              {"tr_TR", u"5 aralik 2025", u"2025-12-05"},
              {"es_ES", u"miercoles 5 marzo 2025", u"2025-03-05"},
              {"fi_FI", u"5 mar 2025", u""},
+             {"pt_PT", u"1o de maio de 2025", u"2025-05-01"},
+             {"pt_PT", u"2o de maio de 2025", u""},
+             {"en_GB", u"1o May 2025", u""},
              {"en_GB", u"5-Sept-25", u"2025-09-05"},
              {"en_GB", u"5-Fbe-2025", u""},
              {"en_GB", u"5/Fbe/25", u""},
@@ -370,6 +389,51 @@ TEST(TypedDates, WithOtherNamesOfMonths) {
         SetFocus(form.window);
         EXPECT_EQ(edit_mask::value(edit), each.value) << testing::PrintToString(each.typed);
         EXPECT_TRUE(*each.value || text_of(edit) == each.typed) << testing::PrintToString(text_of(edit));
+    }
+}
+
+// With the key beside that of their signs, or without Shift. None disappears.
+TEST(TypedDates, HaveOtherSigns) {
+    constexpr mask_kind date = mask_kind::date, time = mask_kind::time, both = mask_kind::datetime;
+    const struct {
+        const char* country;
+        mask_kind kind;
+        const char16_t *typed, *value;
+    } rows[]{{"fr_FR", date, u"1;12;26", u"2026-12-01"},
+             {"fr_FR", date, u"1:12:26", u"2026-12-01"},
+             {"de_DE", date, u"1:12:26", u"2026-12-01"},
+             {"de_DE", date, u"1,12,26", u"2026-12-01"},
+             {"de_DE", date, u"1.12;2026", u"2026-12-01"},
+             {"en_GB", date, u"1?12?26", u"2026-12-01"},
+             {"en_US", date, u"12?1?26", u"2026-12-01"},
+             {"en_US", date, u"1;12.2026", u"2026-12-01"},
+             {"sv_SE", date, u"2026;12;1", u"2026-12-01"},
+             {"en_GB", date, u"1+12+26", u""},
+             {"en_GB", date, u"1;;12;26", u""},
+             {"en_GB", time, u"9;30", u"09:30:00"},
+             {"en_GB", time, u"1;30", u"01:30:00"},
+             {"en_GB", time, u"1+30", u""},
+             {"en_GB", both, u"1?12?26 9;30", u"2026-12-01 09:30:00"},
+             {"fr_FR", both, u"1:12:26 9:30", u""},
+             {"de_DE", both, u"5.3.2O26 10:00", u""}};
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    for (const auto& [country, kind, typed, value] : rows) {
+        const shr::country& by = *shr::find_country(country);
+        const char16_t* const mask = kind == date   ? u"[shortdate]"
+                                     : kind == time ? u"hh:mm"
+                                                    : u"[shortdate] hh:mm";
+        edit_mask::set_mask(edit, kind, mask, by);
+        SetWindowTextW(edit, u"2024-02-10 08:30:00");
+        SetFocus(edit);
+        user.press("Ctrl+A");
+        user.type(typed);
+        SetFocus(form.window);
+        EXPECT_EQ(edit_mask::value(edit), value) << country << testing::PrintToString(typed);
+        EXPECT_TRUE(*value || text_of(edit) == typed) << testing::PrintToString(text_of(edit));
+        EXPECT_EQ(moment_behind(typed, kind, mask, by, 0), value)
+            << country << testing::PrintToString(typed) << " in one piece";
     }
 }
 
@@ -440,6 +504,63 @@ TEST(TypedTimes, InMasksAndPickers) {
             EXPECT_EQ(type_in(none, true), std::pair(std::u16string(), std::u16string(u"08:30:00")))
                 << testing::PrintToString(none) << " in " << testing::PrintToString(mask);
     }
+}
+
+// Another time is never stored, nor another day beside it.
+TEST(TypedTimes, WithSlips) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32}),
+               picker = form.add(u"datepicker", DTS_TIMEFORMAT, u"", {10, 40, 300, 62});
+    const shr::country& german = *shr::find_country("de_DE");
+    const auto in_mask = [&](const std::u16string& typed) {
+        SetWindowTextW(edit, u"2026-01-02 08:30:00");
+        SetFocus(edit);
+        user.press("Ctrl+A");
+        user.type(typed);
+        SetFocus(form.window);
+        EXPECT_NE(text_of(edit), u"") << testing::PrintToString(typed);
+        return edit_mask::value(edit);
+    };
+    const auto in_picker = [&](const std::u16string& typed) {
+        const shr_datetime before = moment(2026, 1, 2, 8, 30);
+        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+        SetFocus(picker);
+        user.press("Home");
+        user.type(typed);
+        SetFocus(form.window);
+        shr_datetime now{};
+        ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+        const std::u16string time = two(now.hour) + u':' + two(now.minute) + u":00";
+        return time == u"08:30:00" ? u"" : time;
+    };
+    ask(picker, DTM_SETFORMATW, 0, u"hh:mm");
+    for (const int hour : {0, 1, 9, 10, 11, 14, 20, 21})
+        for (const int minute : {0, 1, 10, 11, 30, 50}) {
+            const std::u16string time = two(hour) + u':' + two(minute) + u":00";
+            const auto check = [&](const std::u16string& got, const std::u16string& day,
+                                   const std::u16string& typed, const char* where) {
+                EXPECT_TRUE(got.empty() || got == day + time)
+                    << where << testing::PrintToString(typed) << " is " << testing::PrintToString(got);
+            };
+            for (const std::u16string& way :
+                 {two(hour) + u':' + two(minute), shr::digits(hour) + u':' + two(minute),
+                  shr::digits(hour) + u" Uhr " + two(minute)}) {
+                edit_mask::set_mask(edit, mask_kind::time, u"hh:mm", german);
+                for (const std::u16string& each : neighbours_in(way)) {
+                    check(in_mask(each), u"", each, "mask ");
+                    check(in_picker(each), u"", each, "picker ");
+                    check(moment_behind(each, mask_kind::time, u"hh:mm", german, 0), u"", each,
+                          "in one piece ");
+                }
+                edit_mask::set_mask(edit, mask_kind::datetime, u"dd.mm.yyyy hh:mm", german);
+                for (const std::u16string& each : neighbours_in(u"10.3.2027 " + way)) {
+                    check(in_mask(each), u"2027-03-10 ", each, "mask ");
+                    check(moment_behind(each, mask_kind::datetime, u"dd.mm.yyyy hh:mm", german, 0),
+                          u"2027-03-10 ", each, "in one piece ");
+                }
+            }
+        }
 }
 
 // 20271230 may be a year and a time, or a whole date.

@@ -212,6 +212,52 @@ TEST(TypedNumbers, HaveTheSignOfTheNumberPad) {
     EXPECT_EQ(edit_mask::value(edit), u"1250");
 }
 
+// A letter or a wrong sign makes it none, wherever it stands, and people see it there.
+TEST(TypedNumbers, AreNoOthersWithSlips) {
+    form form;
+    user user;
+    numbers random;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    for (const habit& its : habits) {
+        const shr::country& by = *shr::find_country(its.country);
+        for (const char16_t* const mask : {u"#,##0.000", u"", u"$#,##0.000;($#,##0.000)", u"0.000 kg"}) {
+            edit_mask::set_mask(edit, mask_kind::number, mask, by);
+            for (int turn = 0; turn < 8; ++turn) {
+                const std::u16string text = random.any().with(u"", its.point);
+                std::vector<std::u16string> slips{text + u" Mio", text + u"M", u"x" + text};
+                for (std::size_t at = text[0] == u'-'; at < text.size(); ++at)
+                    for (const char16_t each : std::u16string_view(text[at] == its.point ? u";?m" : u"loO"))
+                        slips.emplace_back(text).at(at) = each;
+                for (const std::u16string& each : slips)
+                    for (const bool is_pasted : {false, true}) {
+                        SetWindowTextW(edit, u"7.5");
+                        SetFocus(edit);
+                        user.press("Ctrl+A");
+                        if (is_pasted)
+                            put_text_on_clipboard(each), user.press("Ctrl+V");
+                        else
+                            user.type(each);
+                        SetFocus(form.window);
+                        const std::u16string seen = text_of(edit), value = edit_mask::value(edit);
+                        if (each.find_first_of(u"0123456789") == each.npos) continue;  // it did nothing
+                        EXPECT_EQ(value, u"") << its.country << testing::PrintToString(each) << " in "
+                                              << testing::PrintToString(mask) << (is_pasted ? " pasted" : "");
+                        EXPECT_NE(seen.find(each.substr(each[0] == u'-')), seen.npos)
+                            << testing::PrintToString(each) << " is " << testing::PrintToString(seen);
+                    }
+            }
+        }
+    }
+    edit_mask::set_mask(edit, mask_kind::number, u"#,##0.00", *shr::find_country("de_DE"));
+    for (const char16_t* const typed :
+         {u"12,50 €", u"€ 12,50", u"12,50 EUR", u"EUR 12,50", u"12,50€", u"$12,50"}) {
+        SetFocus(edit);
+        user.press("Ctrl+A");
+        user.type(typed);
+        EXPECT_EQ(edit_mask::value(edit), u"12.5") << testing::PrintToString(typed);
+    }
+}
+
 TEST(TypedNumbers, AreNoOthersWhenNobodyCanTell) {
     const struct {
         const char* country;

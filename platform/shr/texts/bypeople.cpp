@@ -173,7 +173,12 @@ void take_currency(std::u16string_view& text, const country& there, std::u16stri
     while (!text.empty() && is_of_mask(text.front())) text.remove_prefix(1);
     while (!text.empty() && is_of_mask(text.back())) text.remove_suffix(1);
     text = without_ends(text);
-    if (take(text, without_marks(there.currency)) || take(text, there.currency_code) || text.empty()) return;
+    const std::u16string sign = without_marks(there.currency);
+    const bool has_point = sign.ends_with(u'.');  // which many leave out
+    if (take(text, sign) || (has_point && take(text, std::u16string_view(sign).substr(0, sign.size() - 1))) ||
+        take(text, there.currency_code) || text.empty())
+        return;
+    if (there.currency_code == u"INR" && (take(text, u"Rs.") || take(text, u"Rs"))) return;
     for (const std::u16string_view end : {text.substr(0, 1), text.substr(text.size() - 1)})
         if (is_currency(end[0]) && take(text, end)) return;
 }
@@ -397,6 +402,10 @@ bool has_other_words(std::u16string_view text, const country& there) {
     return !each_word(all, [&](auto word, auto end) {
         const std::u16string its(word, end);
         const std::optional<found_name> day = find_day(its, there);
+        // 1o de maio, but 2O March is a slip.
+        const bool is_first = own.find(u" de ") != own.npos && word != all.begin() && word[-1] == u'1' &&
+                              (word - all.begin() == 1 || !is_digit(word[-2]));
+        if (its == u"o" && !is_first) return false;
         return (day && day->length == its.size()) ||
                std::ranges::find(words_of_dates, its) != std::end(words_of_dates) ||
                own.find(u' ' + its + u' ') != own.npos;
@@ -516,6 +525,12 @@ constexpr std::u16string_view words_of_times[]{
     u"ore", u"alle", u"heures", u"hora", u"hod", u"v",   u"godz", u"óra", u"perc", u"ч",  u"час",   u"мин",
     u"в",   u"год",  u"хв",     u"時",   u"分",  u"秒",  u"时",   u"點",  u"点",   u"시", u"분",    u"초"};
 
+// 5 o'clock. Any other one is a slip for 0: 1O:30.
+bool is_of_clock(std::u16string_view before, std::u16string_view behind) {
+    const std::size_t next = std::min(behind.find_first_not_of(u" '’"), behind.size());
+    return before.ends_with(u' ') && (next == behind.size() || (next && behind[next] == u'c'));
+}
+
 // The length of p.m. or p. m. where the text begins so, else 0.
 std::size_t length_of_half(std::u16string_view text, std::u16string_view name) {
     const auto is_between = [](char16_t unit) { return unit == u'.' || is_any_blank(unit); };
@@ -559,12 +574,15 @@ std::u16string time_in_numbers(std::u16string_view text, const country& there) {
     const std::u16string_view half = take_half_of_day(made, there);
     each_word(made, [&](auto word, auto end) {
         const std::u16string_view its(word, end);
+        const std::u16string_view before(made.begin(), word), behind(end, made.end());
+        const bool can_go_on = behind.empty() && !before.empty() && !is_digit(before.back());
         const bool is_known = std::ranges::any_of(words_of_times, [&](std::u16string_view each) {
-            return each == its || (end == made.end() && each.starts_with(its));  // more may be typed
+            return its == u"o" ? is_of_clock(before, behind)
+                               : each == its || (can_go_on && each.starts_with(its));
         });
         if (is_known) {
-            const std::u16string_view before = trimmed({made.begin(), word});
-            const std::size_t digits = before.size() - (before.find_last_not_of(all_digits) + 1);
+            const std::u16string_view number = trimmed(before);
+            const std::size_t digits = number.size() - (number.find_last_not_of(all_digits) + 1);
             std::fill(word, end, u' ');
             if (digits == 1 || digits == 2) *word = u':';  // no year
         }

@@ -26,7 +26,8 @@ class date_mask final : public place_mask {
     // last one a digit begins that anew.
     static std::unique_ptr<date_mask> of_picker(std::vector<date_field> fields, const shr::country& by);
 
-    bool takes(char16_t letter) const override;
+    // What says nothing there makes it none: without one letter the others could become another date.
+    bool takes(char16_t letter) const override { return letter >= u' '; }
     masked_text replaced(const std::u16string& text, std::size_t from, std::size_t to,
                          std::u16string_view with) const override;
     masked_text pasted(const std::u16string& text, std::size_t from, std::size_t to,
@@ -118,6 +119,8 @@ class date_mask final : public place_mask {
     };
     static std::vector<written_number> numbers_in(std::u16string_view text);
     written written_in(std::u16string_view letters, int first) const;
+    std::u16string with_usual_signs(std::u16string_view letters, int first) const;
+    char16_t sign_of_days(std::u16string_view text) const;
     bool is_clear_day(std::u16string_view text) const;
     bool is_clear_time(const written& its) const;
     std::size_t begin_of_time(std::size_t from, std::u16string_view letters) const;

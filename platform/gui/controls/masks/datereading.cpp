@@ -12,6 +12,13 @@ namespace {
 
 bool is_letter(char16_t each) { return each >= u'A' && each != 0xA0; }
 
+// Or a sign that stands in no date or time.
+bool is_strange(char16_t each) {
+    return is_letter(each) ||
+           (!shr::is_digit(each) &&
+            std::u16string_view(u"./-:, '()").find(each) == std::u16string_view::npos && each != 0xA0);
+}
+
 // What two places can hold of a whole year. One of another century would become a wrong one: it stays begun.
 std::u16string_view short_year(std::u16string_view digits) {
     if (digits.size() < 3) return digits;
@@ -42,14 +49,35 @@ std::u16string without_time_sign(std::u16string_view letters) {
 
 }  // namespace
 
-bool date_mask::takes(char16_t letter) const {
-    constexpr std::u16string_view signs = u"./-:, '", of_times = u"apmhAPMH";
-    if (place_mask::takes(letter) || signs.find(letter) != signs.npos) return true;
-    if (!is_letter(letter)) return false;
-    // Pickers don't show what is no number.
-    if (length_of(date_field::hour) && (!is_of_picker_ || of_times.find(letter) != of_times.npos))
-        return true;
-    return has_day();  // without one of its letters another name could become a month
+// With the right signs where somebody has taken the key beside them, or no Shift: 1;12;26 in France, 10;30 in
+// Britain. In a time "," and ":" have a meaning of their own.
+std::u16string date_mask::with_usual_signs(std::u16string_view letters, int first) const {
+    std::u16string text(letters);
+    const bool has_time = length_of(date_field::hour);
+    const std::u16string_view slips_in_days = has_time ? u";?" : u";?:,";
+    int signs_of_day = 0;
+    if (has_day() && is_part_of_day(fields_[static_cast<std::size_t>(first)]) &&
+        std::ranges::none_of(text, is_letter))
+        signs_of_day = 2;
+    for (std::size_t at = 1; at < text.size(); ++at) {
+        if (shr::is_digit(text[at]) || !shr::is_digit(text[at - 1])) continue;
+        const bool is_of_day = signs_of_day-- > 0;
+        if (at + 1 < text.size() && !shr::is_digit(text[at + 1])) continue;
+        if (is_of_day && slips_in_days.find(text[at]) != slips_in_days.npos)
+            text[at] = sign_of_days(letters);
+        else if (!is_of_day && has_time && text[at] == u';')
+            text[at] = u':';
+    }
+    return text;
+}
+
+// That of the text, or else of the mask.
+char16_t date_mask::sign_of_days(std::u16string_view text) const {
+    const auto typed = std::ranges::find_if(text, parts_dates);
+    const auto own = std::ranges::find_if(places_, [](const mask_place& each) {
+        return each.what == mask_place::fixed && parts_dates(each.letter);
+    });
+    return typed != text.end() ? *typed : own != places_.end() ? own->letter : by_.date_sign;
 }
 
 date_mask::written date_mask::written_in(std::u16string_view letters, int first) const {
@@ -83,7 +111,7 @@ date_mask::written date_mask::written_in(std::u16string_view letters, int first)
         text = shr::time_in_numbers(text, by_);
         made.half = take_half(text);
     }
-    const auto word = std::ranges::find_if(text, is_letter);
+    const auto word = std::ranges::find_if(text, is_strange);
     made.is_readable = word == text.end();
     made.numbers = numbers_in({text.begin(), word});
     made.is_clear =
@@ -109,7 +137,12 @@ bool date_mask::is_clear_day(std::u16string_view text) const {
 
 // 9.5 may become 9.50, or mean half an hour. Before a day is whole a word may belong to that.
 bool date_mask::is_clear_time(const written& its) const {
-    if (has_day()) return its.is_readable || its.numbers.size() < 3;
+    if (has_day()) {
+        // Nobody can tell what 1:12:26 9:30 begins with.
+        const bool has_day_first = places_of(date_field::day).begin < places_of(date_field::hour).begin;
+        const bool begins_with_time = its.numbers.size() > 3 && its.numbers[0].sign == u':';
+        return (its.is_readable || its.numbers.size() < 3) && !(has_day_first && begins_with_time);
+    }
     const bool is_begun = its.numbers.size() == 2 && its.numbers[1].digits.size() == 1 &&
                           (its.numbers[0].sign == u'.' || its.numbers[0].sign == u',');
     return its.is_readable && !is_begun;
@@ -180,7 +213,7 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
         // 14:30 is no year, whatever is missing before it.
-        while (each.sign == u':' && next < order.size() &&
+        while (each.sign == u':' && length_of(date_field::hour) && next < order.size() &&
                is_part_of_day(fields_[static_cast<std::size_t>(order[next])]))
             places_left -= length(order[next++]);
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
@@ -351,16 +384,17 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
 }
 
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
-                                     std::u16string_view letters) const {
+                                     std::u16string_view typed) const {
     // Digits alone may be a part that is typed into a later field.
-    const bool may_be_all = from <= skip_fixed(0) || letters.find_first_not_of(u"0123456789") != letters.npos;
-    if (const auto own = may_be_all ? moment_shown(letters, fields_, by_) : std::nullopt)
+    const bool may_be_all = from <= skip_fixed(0) || typed.find_first_not_of(u"0123456789") != typed.npos;
+    if (const auto own = may_be_all ? moment_shown(typed, fields_, by_) : std::nullopt)
         return {{text_with(*own), places_.size()}};
-    from = begin_of_time(from, letters);
+    from = begin_of_time(from, typed);
     const int first = field_at(from);
+    const std::u16string letters = with_usual_signs(typed, first);
     const written its = written_in(letters, first);
     const bool has_other_word = !its.is_readable && !its.numbers.empty();
-    if ((!its.is_clear || has_other_word) && !is_of_picker_) return {as_written(letters), false};
+    if ((!its.is_clear || has_other_word) && !is_of_picker_) return {as_written(typed), false};
     const std::u16string& under = its.is_readable ? before : empty();
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;

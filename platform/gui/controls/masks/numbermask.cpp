@@ -129,6 +129,8 @@ class number_mask final : public text_mask {
                std::u16string_view(u"-(.,'").find(letter) != std::u16string_view::npos;
     }
     std::optional<std::u16string> digits_of(std::u16string_view written) const;
+    bool can_stand_around(std::u16string before, std::u16string behind) const;
+    std::u16string own_words() const { return above_.before + above_.behind + below_.before + below_.behind; }
     // Where there are places, further ones are left out.
     bool has_room_for(std::u16string_view digits) const {
         const std::size_t point = std::min(digits.find(u'.'), digits.size());
@@ -208,7 +210,15 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
     return at;
 }
 
-// Currencies and units around the digits tell nothing, such as Rs.500; what stands between digits may.
+// A currency and the mask's own words tell nothing, as in what is pasted.
+bool number_mask::can_stand_around(std::u16string before, std::u16string behind) const {
+    const std::u16string_view signs = above_.in_hundredths ? u"-()%" : u"-()";
+    for (std::u16string* each : {&before, &behind})
+        std::erase_if(*each, [signs](char16_t sign) { return signs.find(sign) != signs.npos; });
+    return shr_is_number(shr::amount_as_plain(before + u'1' + behind, by_, own_words()).c_str());
+}
+
+// Any other letter may be a slip for a digit: l2,50 stands there as it was typed.
 masked_text number_mask::typed(const std::u16string& text, std::size_t from, std::size_t to,
                                std::u16string_view letters) const {
     const auto is_word = [this](char16_t each) { return !is_of_number(each); };
@@ -219,6 +229,9 @@ masked_text number_mask::typed(const std::u16string& text, std::size_t from, std
     const std::size_t first = std::min(letters.find_first_of(all_digits), letters.size()),
                       last = std::max(first, letters.find_last_of(all_digits) + 1);
     std::u16string before(letters.substr(0, first)), behind(letters.substr(last));
+    const bool has_word = std::ranges::any_of(before, is_word) || std::ranges::any_of(behind, is_word);
+    if (first < last && has_word && !can_stand_around(before, behind))
+        return replaced(text, from, to, letters);
     std::erase_if(behind, is_word);
     const bool goes_on = first < last && text.find_first_of(all_digits) < from;
     if (!goes_on && std::ranges::any_of(before, is_word)) std::erase_if(before, std::not_fn(is_sign));
@@ -309,8 +322,7 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
     std::u16string line;
     for (const char16_t each : with)
         line += each < u' ' ? u"  " : std::u16string(1, each);  // cells are no groups
-    const std::u16string plain =
-        shr::amount_as_plain(line, by_, above_.before + above_.behind + below_.before + below_.behind);
+    const std::u16string plain = shr::amount_as_plain(line, by_, own_words());
     shr_dec number;  // 1e45 is none
     if (!shr_dec_from_string(&number, plain.c_str())) return replaced(text, from, to, line);
     if (from || to < text.size() || above_.in_hundredths || !above_.most_places)

@@ -130,7 +130,7 @@ std::u16string moment_behind(std::u16string_view written, mask_kind kind, std::u
     if (kind != mask_kind::time) text = shr::date_in_numbers(text, by, this_year);
     if (kind != mask_kind::date) text = shr::time_in_numbers(text, by);
     const auto numbers_in = [](std::u16string_view of) {
-        constexpr std::u16string_view signs = u" ,./-:";
+        constexpr std::u16string_view signs = u" ,./-:;?";
         std::size_t count = 0;
         for (std::size_t at = 0; (at = of.find_first_not_of(signs, at)) != of.npos; ++count)
             at = std::min(of.find_first_of(signs, at), of.size());
