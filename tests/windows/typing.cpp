@@ -724,6 +724,62 @@ TEST(Typing, WaitsForItsItemWithoutAPause) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// Tab belongs to what he types: what comes after it is for the next field.
+TEST(Typing, GoesFromFieldToFieldWhileSomethingHasOpened) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        constexpr int fields[] = {line, lines, town, number, on, began};
+        const auto press = [&](std::u16string_view keys) {
+            for (const char16_t key : keys) key == u'<' ? user.press("Shift+Tab") : user.type({&key, 1});
+        };
+        // It opens before one key and is answered before a later one.
+        const auto store = [&](std::u16string_view keys, std::size_t opens, std::size_t ends,
+                               std::u16string_view what) {
+            at.happens(u"begin");
+            for (const int each : fields) SetWindowTextW(at.at(each), u"");
+            user.click(at.at(line));
+            screen.pause = 60'000;
+            press(keys.substr(0, opens));
+            const std::u16string_view meanwhile = keys.substr(opens, ends - opens);
+            if (what == u"message")
+                user.then([&, meanwhile] {
+                    press(meanwhile);
+                    user.press("Escape");
+                });
+            if (!what.empty()) SetWindowTextW(at.at(order), std::u16string(what).c_str());
+            user.wait();
+            if (what != u"message") press(meanwhile);
+            if (what == u"window") user.close(user.find(u"Aside"));
+            SetWindowTextW(at.at(order), u"");
+            press(keys.substr(ends));
+            screen.pause = 0;
+            std::u16string all;
+            for (const int each : fields) all += tests::text_of(at.at(each)) + u"|";
+            return all;
+        };
+        const auto compare = [&](std::u16string_view keys, std::size_t opens, std::size_t ends) {
+            const std::u16string undisturbed = store(keys, 0, 0, u"");
+            for (const char16_t* const what : {u"message", u"window"})
+                EXPECT_EQ(store(keys, opens, ends, what), undisturbed)
+                    << win::to_utf8(what) << " from " << opens << " to " << ends << ": "
+                    << win::to_utf8(keys);
+        };
+        EXPECT_TRUE(store(u"Ada\tLeeds", 0, 0, u"").starts_with(u"Ada|Leeds|"));
+        for (std::size_t opens = 0; opens < 9; ++opens) compare(u"Ada\tLeeds", opens, 9);
+        std::mt19937 random(1);
+        for (int turn = 0; turn < 100; ++turn) {
+            std::u16string keys = u"1";
+            while (keys.size() < 12) keys += u"123456\t\t\t<"[random() % 10];
+            const std::size_t opens = 1 + random() % 11;
+            compare(keys, opens, opens + random() % (13 - opens));
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 // Caret keys, too, in the item that is being typed.
 TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
     tests::user user;

@@ -26,6 +26,7 @@ struct place {
     HWND field = nullptr;                  // which may have ended by now; null: whatever gets the focus next
     std::uint32_t until = GetTickCount();  // what he presses before that belongs there
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
+    bool has_waited = false;               // that key
     std::uint32_t thread = 0;              // that has taken it
 };
 std::mutex lock;
@@ -149,6 +150,21 @@ bool insists(const input& what) {
     return true;
 }
 
+// A key that has waited, such as Tab, has led him there. What he has pressed after it waits for its old field
+// no more.
+void go_on_in(HWND focus) {
+    const auto lead = [focus](waiting_input& key) {
+        if (!is_in_field(key.field, focus)) key.field = nullptr;
+    };
+    for (const auto& each : mine().unanswered) lead(*each);
+    win::message_queue& queue = win::this_thread().queue;
+    for (std::size_t place = 0; const auto each = queue.input(place); ++place) {
+        auto& key = static_cast<waiting_input&>(*each);
+        if (!key.field) break;
+        lead(key);
+    }
+}
+
 // By hand: what was displaced before is forgotten.
 void work_on(HWND window) {
     const HWND top = top_of(window);
@@ -181,6 +197,7 @@ void note_key(const waiting_input& key) {
     win::count_act();
     place now = latest_place();
     now.is_writing = !acts && !breaks_line && (alt || !control);
+    now.has_waited = key.field != nullptr;
     now.thread = win::this_thread_id();
     if (!key.field) {  // else he may be elsewhere by now
         now.field = !acts && takes_letters(focus) ? focus : nullptr;
@@ -195,7 +212,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     place now = latest_place();
     now.field = takes_letters(focus) && window_around(window) == window_around(focus) ? focus : nullptr;
     now.until = time + typing_pause();
-    now.is_writing = false;
+    now.is_writing = now.has_waited = false;
     note(now);
     return win::count_act();
 }
@@ -317,10 +334,11 @@ void follow_focus(HWND before) {
     const bool is_by_hand = win::is_by_hand();
     if (!is_by_hand) leave_unanswered(before, focus);
     place now = latest_place();
+    const bool is_passed_on = !focus || focus == window_around(focus);
+    // A question that comes with his letter is not answered by the next one.
+    const bool is_question = now.is_writing && window_around(focus) != window_around(now.field);
+    if (is_by_hand && now.has_waited && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus)) {
-        const bool is_passed_on = !focus || focus == window_around(focus);
-        // A question that comes with his letter is not answered by the next one.
-        const bool is_question = now.is_writing && window_around(focus) != window_around(now.field);
         if (takes_letters(focus) && (is_by_hand || !now.field)) {
             now.field = focus;
             if (is_by_hand) now.until = GetTickCount() + typing_pause();
