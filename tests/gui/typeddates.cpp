@@ -467,25 +467,31 @@ std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool 
     return all;
 }
 
+// What is typed over half past eight.
+std::u16string time_in_picker(user& user, HWND picker, const std::u16string& typed) {
+    const shr_datetime before = moment(2026, 1, 2, 8, 30);
+    ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+    SetFocus(picker);
+    user.press("Home");
+    user.type(typed);
+    SetFocus(GetParent(picker));
+    shr_datetime now{};
+    ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+    return two(now.hour) + u':' + two(now.minute) + u":00";
+}
+
 TEST(TypedTimes, InMasksAndPickers) {
     form form;
     user user;
     const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32}),
                picker = form.add(u"datepicker", DTS_TIMEFORMAT, u"", {10, 40, 300, 62});
     const auto type_in = [&](const std::u16string& typed, bool chooses_all) {
-        const shr_datetime before = moment(2026, 1, 2, 8, 30);
         SetWindowTextW(edit, u"08:30:00");
-        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
         SetFocus(edit);
         SendMessageW(edit, EM_SETSEL, 0, chooses_all ? -1 : 0);
         user.type(typed);
-        SetFocus(picker);
-        user.press("Home");
-        user.type(typed);
-        SetFocus(form.window);
-        shr_datetime now{};
-        ask(picker, DTM_GETSYSTEMTIME, 0, &now);
-        return std::pair(edit_mask::value(edit), two(now.hour) + u':' + two(now.minute) + u":00");
+        const std::u16string picked = time_in_picker(user, picker, typed);
+        return std::pair(edit_mask::value(edit), picked);
     };
     for (const std::u16string_view mask :
          {u"hh:mm", u"h:mm am/pm", u"hh:mm:ss", u"hh:mm:ss am/pm", u"hh.mm"}) {
@@ -523,15 +529,7 @@ TEST(TypedTimes, WithSlips) {
         return edit_mask::value(edit);
     };
     const auto in_picker = [&](const std::u16string& typed) {
-        const shr_datetime before = moment(2026, 1, 2, 8, 30);
-        ask(picker, DTM_SETSYSTEMTIME, 0, &before);
-        SetFocus(picker);
-        user.press("Home");
-        user.type(typed);
-        SetFocus(form.window);
-        shr_datetime now{};
-        ask(picker, DTM_GETSYSTEMTIME, 0, &now);
-        const std::u16string time = two(now.hour) + u':' + two(now.minute) + u":00";
+        const std::u16string time = time_in_picker(user, picker, typed);
         return time == u"08:30:00" ? u"" : time;
     };
     ask(picker, DTM_SETFORMATW, 0, u"hh:mm");
