@@ -96,6 +96,10 @@ class typist {
         happens(u"tell");
         return tests::text_of(at(log_text));
     }
+    std::u16string refused() {  // the texts that a script was asked about
+        happens(u"keys");
+        return tests::text_of(at(log_text));
+    }
 
   private:
     tests::user& user_;
@@ -231,10 +235,6 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        const auto told = [&] {
-            at.happens(u"keys");
-            return tests::text_of(at.at(log_text));
-        };
         at.happens(u"itemchange refuses");
         std::u16string refused;
         for (const char16_t* const what : {u"accept", u"save", u"sort", u"filter", u"export", u"other sort",
@@ -243,13 +243,13 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
             user.type(u"888");
             for (const char* const step : {"Tab", "Down"}) {
                 user.press(step);
-                EXPECT_EQ(told(), refused += u"888 ") << win::to_utf8(what) << " before " << step;
+                EXPECT_EQ(at.refused(), refused += u"888 ") << win::to_utf8(what) << " before " << step;
                 at.happens(what);
                 at.happens(what);
-                EXPECT_EQ(told(), refused) << win::to_utf8(what) << " after " << step;
+                EXPECT_EQ(at.refused(), refused) << win::to_utf8(what) << " after " << step;
             }
             user.close(at.window());
-            EXPECT_EQ(told(), refused += u"888 ") << "or nobody knows why it stays open";
+            EXPECT_EQ(at.refused(), refused += u"888 ") << "or nobody knows why it stays open";
             EXPECT_EQ(tests::text_of(GetFocus()), u"888");
             user.press("Ctrl+A");
             user.type(u"267");
@@ -260,11 +260,11 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
             at.begin(columns[0]);
             user.type(u"888");
             at.happens(what);
-            EXPECT_EQ(told(), refused += u"888 ");
+            EXPECT_EQ(at.refused(), refused += u"888 ");
             user.press("Backspace");
             user.type(u"8");
             at.happens(what);
-            EXPECT_EQ(told(), refused += u"888 ");
+            EXPECT_EQ(at.refused(), refused += u"888 ");
         }
         user.press("Escape");
         user.close(at.window());
@@ -277,10 +277,6 @@ TEST(Typing, IsRefusedOnceMoreToWhoeverClosesTheWindow) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        const auto told = [&] {
-            at.happens(u"keys");
-            return tests::text_of(at.at(log_text));
-        };
         at.happens(u"itemchange refuses");
         for (const bool is_elsewhere : {false, true})
             for (const char16_t* const asks : {u"", u"unasked"}) {
@@ -288,11 +284,11 @@ TEST(Typing, IsRefusedOnceMoreToWhoeverClosesTheWindow) {
                 user.type(u"888");
                 at.happens(u"accept");
                 if (is_elsewhere) user.click(at.at(line));
-                const std::u16string refused = told();
+                const std::u16string refused = at.refused();
                 for (const char16_t* const times : {u"888 ", u"888 888 "}) {
                     SetWindowTextW(at.at(order), asks);
                     user.close(at.window());
-                    EXPECT_EQ(told(), refused + times) << is_elsewhere << win::to_utf8(asks);
+                    EXPECT_EQ(at.refused(), refused + times) << is_elsewhere << win::to_utf8(asks);
                 }
             }
         SetFocus(at.at(rows));
@@ -362,10 +358,6 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
     std::optional<typist> at;
     std::mt19937 random(1);
     std::size_t told_before = 0;
-    const auto told = [&] {
-        at->happens(u"keys");
-        return tests::text_of(at->at(log_text));
-    };
     user.then([&] {
         at.emplace(user);
         at->happens(u"itemchange refuses");
@@ -388,7 +380,7 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
         std::string steps;
         user.then([&] {
             at->begin(columns[0]);
-            told_before = told().size();
+            told_before = at->refused().size();
             screen.pause = 60'000;
         });
         const auto happens = [&](std::u16string_view what) {
@@ -427,7 +419,7 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
         for (; model.asks(); model.answer()) press({VK_ESCAPE});
         user.then([&, steps, wanted = model.told()] {
             screen.pause = 0;
-            EXPECT_EQ(told().substr(told_before), wanted) << steps;
+            EXPECT_EQ(at->refused().substr(told_before), wanted) << steps;
             user.press("Ctrl+A");
             user.type(u"267");
             user.press("Tab");
