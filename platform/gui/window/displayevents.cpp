@@ -128,6 +128,7 @@ void tell_end(bool ends) {
 
 void take_event(const waiting_input& event) {
     const input& what = event.what;
+    const win::brought_about hand(what.kind == input_kind::dropped ? win::count_act() : 0);
     thread_state& state = mine();
     top_part* const top = top_part_of(what.window);
     switch (what.kind) {
@@ -146,6 +147,7 @@ void take_event(const waiting_input& event) {
         case input_kind::state: return take_state(what);
         case input_kind::close:
             stop_typing();
+            win::count_act();
             if (facts_of(what.window).has(WS_DISABLED))
                 raise_modal_over(what.window);
             else
