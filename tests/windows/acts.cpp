@@ -1,9 +1,9 @@
 // Whatever somebody does with his hands counts as his deed for the scripts that it brings about.
 #include "editor.h"
+#include "folders.h"
 #include "gui/controls/button/button.h"
 #include "gui/menuitems.h"
 #include "gui/user.h"
-#include "folders.h"
 #include "run.h"
 #include "win/cause.h"
 #include "windows/shortcuts.h"
@@ -36,18 +36,31 @@ TEST(Acts, CountByWhateverWaySomebodyActs) {
             std::function<void()> act;
         } const ways[] = {
             {"click", u"clicked", [&] { user.click(at(press)); }},
-            {"right button", u"pressed right", [&] { user.right_click({form, {300, 220}}); }},
+            {"right button", u"pressed right",
+             [&] {
+                 user.right_click({form, {300, 220}});
+             }},
             {"key", u"changed", [&] { SetFocus(at(line)), user.type(u"a"); }},
             {"input method", u"changed", [&] { SetFocus(at(line)), screen.type(u"é"), user.wait(); }},
             {"accelerator", u"clicked", [&] { user.press("Alt+P"); }},
             {"shortcut", u"saved", [&] { user.press("Ctrl+S"); }},
             {"menu by keys", u"saved", [&] { user.press("Alt+F S"); }},
-            {"menu by pointer", u"saved", [&] { user.press("Alt+F"), user.click(tests::middle_of(tests::open_item(u"Save").place)); }},
-            {"toolbar", u"saved", [&] { user.click({desk, {21, 14}}); }},
-            {"ribbon", u"new", [&] { user.click({at(bar), {30, 60}}); }},
+            {"menu by pointer", u"saved",
+             [&] { user.press("Alt+F"), user.click(tests::middle_of(tests::open_item(u"Save").place)); }},
+            {"toolbar", u"saved",
+             [&] {
+                 user.click({desk, {21, 14}});
+             }},
+            {"ribbon", u"new",
+             [&] {
+                 user.click({at(bar), {30, 60}});
+             }},
             {"ribbon by keys", u"new", [&] { user.press("F6 H N"); }},
             {"ribbon's menu", u"all",
-             [&] { user.click({at(bar), {70, 80}}), user.click(tests::middle_of(tests::open_item(u"All").place)); }},
+             [&] {
+                 user.click({at(bar), {70, 80}}),
+                     user.click(tests::middle_of(tests::open_item(u"All").place));
+             }},
             {"list", u"chosen", [&] { SetFocus(at(town)), user.press("Down"); }},
             {"wheel", u"moved", [&] { user.wheel(at(track), -1); }},
             {"drop", u"dropped", [&] { user.drag(at(card), at(tray)); }},

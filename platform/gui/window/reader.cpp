@@ -170,8 +170,8 @@ class all_windows final : public accessible_windows {
     }
     bool act(HWND window, int part) override {
         // It may open a window and wait for its end, so nobody waits for it.
-        const bool posted = post_call(
-            window, as_act([=] { SendMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0); }));
+        const bool posted =
+            post_call(window, as_act([=] { SendMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0); }));
         look_soon(window);
         return posted;
     }

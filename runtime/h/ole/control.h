@@ -307,7 +307,7 @@ class control : public std::enable_shared_from_this<control> {
     com::reference<IUnknown> document_;  // as native code has it
     control_settings settings_;
     bool is_dragged_ = false, takes_drops_ = false, is_default_ = false;
-    std::uint32_t drop_ = 0;  // the act of whoever has dropped something (win/cause.h), until it is told
+    std::uint32_t drop_ = 0;     // the act of whoever has dropped something (win/cause.h), until it is told
     bool lacks_source_ = false;  // it has just come with a link whose file is not there
     int frozen_ = 0;
     std::u16string name_;    // of the control, for people
