@@ -87,8 +87,7 @@ TEST(Holding, GoesOnWhateverTheProgramDoesForAMoment) {
         {"in a disabled window", [](HWND control, bool ends) { EnableWindow(GetParent(control), ends); }},
         {"in a hidden window",
          [](HWND control, bool ends) { ShowWindow(GetParent(control), ends ? SW_SHOW : SW_HIDE); }},
-        {"without the focus",
-         [](HWND control, bool ends) {
+        {"without the focus", [](HWND control, bool ends) {
              static HWND before;
              if (!ends) before = GetFocus();
              const int other = GetDlgCtrlID(control) == press ? line : press;
