@@ -184,10 +184,10 @@ bool leave_dropped(const input& what) {
 }
 
 void give_to(input_taker& taker, const win::raw_input& waiting, const input& what) {
-    if (what.kind == input_kind::key_down || what.kind == input_kind::button_down) stop_typing();
+    const bool is_act = what.kind == input_kind::key_down || what.kind == input_kind::button_down;
+    if (is_act) stop_typing();
     if (!taker.wants(what)) return taker.close();
     win::this_thread().queue.drop_input(waiting);
-    const bool is_act = what.kind == input_kind::key_down || what.kind == input_kind::button_down;
     const win::brought_about hand(is_act ? win::count_act() : 0);
     thread_state& state = mine();
     state.told_reader = false;
