@@ -254,8 +254,7 @@ std::int32_t edited_text::accept(bool has_done) {
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) row_leaves();
     if (!edited_ || !row) return answer::done;
-    const bool is_known = win::cause() ? win::cause() == edited_->refused_to : !has_done;
-    if (edited_->is_refused && !edited_->is_by_script && is_known) return answer::refused;
+    if (edited_->is_refused && !edited_->is_by_script && !has_done && !win::cause()) return answer::refused;
     is_accepting_ = true;
     const std::u16string typed = edited_->text, name = its_column->name;
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
@@ -285,7 +284,6 @@ std::int32_t edited_text::accept(bool has_done) {
     if (edited_) {
         edited_->text = typed;
         edited_->is_refused = true;
-        edited_->refused_to = win::cause();
     }
     if (!edited_ && !of_.has_ended()) {
         taken_ = {id, column.number, typed, text_in(id, column).value_or(u"")};

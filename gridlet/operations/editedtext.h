@@ -71,7 +71,6 @@ class edited_text {
         std::u16string refusal = {};
         bool is_back = false;  // it stood there before, and nobody asks whether it may
         bool is_refused = false;
-        std::uint32_t refused_to = 0;  // the act that has brought it about
     };
 
     // The item in which somebody has begun to type: what stood there, and what his text has made of it since.

@@ -34,14 +34,14 @@ void go_on_by_answer() {
     if (cause()) this_thread().works.back().cause = latest_act();
 }
 
-// What a menu or a frame sends, a letter, and letting go of a key or of a button belong to the latest act.
-// The pointer wanders by itself.
+// What a menu sends, a letter, and letting go of a key or of a button belong to the latest act. The pointer
+// wanders by itself.
 std::uint32_t cause_of(const MSG& taken) {
     const std::uint32_t number = taken.message;
     const bool is_key = number >= WM_KEYDOWN && number <= WM_SYSCHAR;
     const bool is_button = (number > WM_MOUSEMOVE && number <= WM_MOUSEHWHEEL) ||
                            (number > WM_NCMOUSEMOVE && number <= WM_NCMBUTTONDOWN);
-    return is_key || is_button || number == WM_COMMAND || number == WM_SYSCOMMAND ? latest_act() : 0;
+    return is_key || is_button || number == WM_COMMAND ? latest_act() : 0;
 }
 
 bool is_ahead_of_him() {

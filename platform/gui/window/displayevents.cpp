@@ -147,7 +147,6 @@ void take_event(const waiting_input& event) {
         case input_kind::state: return take_state(what);
         case input_kind::close:
             stop_typing();
-            win::count_act();
             if (facts_of(what.window).has(WS_DISABLED))
                 raise_modal_over(what.window);
             else
