@@ -467,10 +467,8 @@ TEST(RichControl, SpeaksTheLanguageOfTheDesktop) {
     EXPECT_EQ(name_at({5, room.bottom - 5}, OBJID_CLIENT),
               is_german ? u"Seite 1/1  1:5    " : u"Page 1 of 1  Line 1, column 5    ");
     EXPECT_EQ(name_at({5, 5}, 1), is_german ? u"Schrift" : u"Font");
-    if (is_german || !std::filesystem::exists("/usr/share/locale/de/LC_MESSAGES/gtk30.mo")) return;
-    setenv("LANGUAGE", "de", 1);
-    start_again("C.UTF-8");
-    unsetenv("LANGUAGE");
+    if (!is_german && std::filesystem::exists("/usr/share/locale/de/LC_MESSAGES/gtk30.mo"))
+        start_again_with_made("de_DE");
 }
 
 // With all bars, fields, and something selected.
