@@ -32,6 +32,11 @@ TEST(Acts, CountByWhateverWaySomebodyActs) {
             user.point_at(at(paper));
             user.let_go();
         };
+        const auto close_by_button = [&] {
+            RECT place{};
+            GetWindowRect(form, &place);
+            user.click(draw::point{place.right - 12, place.top + 12});
+        };
         log.only({WM_SETTEXT});
         log.watch(at(told), "told");
         std::string ran;
@@ -57,6 +62,8 @@ TEST(Acts, CountByWhateverWaySomebodyActs) {
             {"wheel", u"moved", [&] { user.wheel(at(track), -1); }},
             {"drop", u"dropped", [&] { user.drag(at(card), at(tray)); }},
             {"drop from outside", u"dropped from outside", drop_file},
+            {"caption button of a sheet", u"closed", close_by_button},
+            {"caption button", u"desk closed", [&] { user.close(desk); }},
             {"taskbar", u"desk activated",
              [&] { screen.focus(nullptr), user.wait(), screen.focus(desk), user.wait(); }},
         };

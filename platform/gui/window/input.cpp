@@ -188,7 +188,7 @@ void give_to(input_taker& taker, const win::raw_input& waiting, const input& wha
     if (is_act) stop_typing();
     if (!taker.wants(what)) return taker.close();
     win::this_thread().queue.drop_input(waiting);
-    const win::brought_about hand(is_act ? win::count_act() : 0);
+    const win::brought_about hand(is_act ? win::count_act(what.time) : 0);
     thread_state& state = mine();
     state.told_reader = false;
     if (is_pointer(what.kind)) {
