@@ -34,6 +34,7 @@ class date_mask final : public place_mask {
                        std::u16string_view with) const override {
         return replaced(text, from, to, with);
     }
+    bool take_back(typed_letters& row) const override;
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override { return plain(whole(text)); }
     std::u16string begun_value(const std::u16string& text, int this_year) const override {
@@ -75,7 +76,7 @@ class date_mask final : public place_mask {
     }
 
   private:
-    static bool is_typed(const date_field& each) { return each.what != date_field::fixed; }
+    static bool is_entered(const date_field& each) { return each.what != date_field::fixed; }
     static std::vector<mask_place> places_of(const std::vector<date_field>& fields);
     int number_of(date_field::kind what) const {  // -1 for none
         const auto found = std::ranges::find(fields_, what, &date_field::what);
@@ -137,6 +138,9 @@ class date_mask final : public place_mask {
                      std::vector<written_number> numbers) const;
     typed_row read_digits(const std::u16string& before, int first, bool is_from_first,
                           const std::vector<written_number>& numbers, typed_row by_fields) const;
+    std::size_t begin_in(const std::u16string& text, std::size_t from) const {
+        return seen(text).empty() ? 0 : from;
+    }
     bool fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const;
     masked_text as_written(std::u16string_view letters) const;
     masked_text as_it_stands(std::u16string_view digits) const;

@@ -288,7 +288,7 @@ std::vector<int> date_mask::order_from(date_field::kind first) const {
 std::vector<int> date_mask::order_from(int field) const {
     std::vector<int> order;
     for (; field < static_cast<int>(fields_.size()); ++field)
-        if (is_typed(fields_[static_cast<std::size_t>(field)]) && field != number_of(date_field::half))
+        if (is_entered(fields_[static_cast<std::size_t>(field)]) && field != number_of(date_field::half))
             order.push_back(field);
     return order;
 }
@@ -426,7 +426,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
             numbers.insert(numbers.begin(), {begun, letters[0]});
         if (numbers.empty()) return {place_mask::replaced(before, from, from, letters), its.is_readable};
         row = put_in(under, order_from(first), std::move(numbers));
-        const bool begins_with_day = is_part_of_day(*std::ranges::find_if(fields_, is_typed));
+        const bool begins_with_day = is_part_of_day(*std::ranges::find_if(fields_, is_entered));
         if (begins_with_day && has_day() && !its.numbers.empty() && !parts_dates(its.numbers[0].sign))
             row = read_digits(under, first, is_from_first, its.numbers, std::move(row));
     }
@@ -454,11 +454,32 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     const std::u16string kept = place_mask::replaced(before, from, to, {}).text;
     if (with.empty()) return {kept, from};
     if (fills_a_gap(kept, from, with)) return place_mask::replaced(kept, from, from, with);
-    const masked_text made = read(kept, seen(kept).empty() ? 0 : from, with).made;
+    const masked_text made = read(kept, begin_in(kept, from), with).made;
     // Letters may become the name of a month.
     const bool is_begun =
         made.text == kept && std::ranges::none_of(with, [](char16_t each) { return shr::is_digit(each); });
     return is_begun && before.size() == places_.size() ? masked_text{before, made.caret} : made;
+}
+
+// He sees the letters in the order in which he typed them, with no more than a 0 before some.
+bool date_mask::take_back(typed_letters& row) const {
+    const auto [text, caret] = row.made;
+    if (text.size() != places_.size() || row.before.size() != places_.size()) return false;
+    const std::size_t from = begin_in(place_mask::replaced(row.before, row.from, row.to, {}).text, row.from);
+    std::size_t at = from;
+    for (const char16_t letter : row.letters) {
+        if (!shr::is_digit(letter)) continue;
+        while (at < caret && text[at] != letter && (is_fixed(at) || text[at] == u'0')) ++at;
+        if (at >= caret || text[at++] != letter) return false;
+    }
+    row.before = place_mask::replaced(row.before, from, std::max(row.to, caret), {}).text;
+    row.from = row.to = from;
+    while (!row.letters.empty() && row.made.text == text && row.made.caret == caret) {
+        row.letters.pop_back();
+        row.made = row.letters.empty() ? masked_text{row.before, from}
+                                       : typed(row.before, from, from, row.letters);
+    }
+    return true;
 }
 
 }  // namespace gui

@@ -85,12 +85,7 @@ class masked_edit final : public edit_control, public field_with_button {
     mask_kind kind_ = mask_kind::text;
     std::u16string its_mask_;
     const shr::country* by_ = &shr::plain_country;
-    // What was typed without a step elsewhere.
-    struct typed_row {
-        std::u16string letters, before;
-        std::size_t from = 0, to = 0;  // the place that they take there
-        masked_text made;
-    } in_a_row_;
+    typed_letters in_a_row_;  // without a step elsewhere
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
@@ -105,8 +100,8 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
     if (!made) return false;
     const std::u16string kept = mask_->value(own_text());
     // What is no value yet is typed anew, over what was there before.
-    const typed_row row =
-        kept.empty() && is_in_a_row() ? in_a_row_ : typed_row{{}, own_text(), end(), end(), {}};
+    const typed_letters row =
+        kept.empty() && is_in_a_row() ? in_a_row_ : typed_letters{{}, own_text(), end(), end(), {}};
     const std::u16string under = row.letters.empty() ? kept : mask_->value(row.before);
     const std::size_t digits = digits_before(row.before, row.from);
     kind_ = kind;
@@ -123,19 +118,10 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
     return true;
 }
 
-// By a key, which passes the signs of the mask: these can't go. A 0 that the mask puts back has gone all the
-// same. What is typed next stands where the caret was.
 void masked_edit::erase_from_caret(std::size_t to, by how) {
-    const std::u16string& text = own_text();
-    const bool forth = to > begin();
-    std::size_t first = std::min(begin(), to), last = std::max(begin(), to);
-    masked_text made = mask_->replaced(text, first, last, {});
-    const auto has_gone = [&] {
-        return made.text != text || (is_for_numbers() && shr::is_digit(text[forth ? last - 1 : first]));
-    };
-    while (!has_gone() && (forth ? last < text.size() : first > 0))
-        made = mask_->replaced(text, forth ? first : --first, forth ? ++last : last, {});
-    if (has_gone()) change(made.text, made.caret, step_of({}, how, false));
+    const bool takes_back = how == by::typing && to < begin() && is_in_a_row() && mask_->take_back(in_a_row_);
+    const masked_text made = takes_back ? in_a_row_.made : mask_->erased(own_text(), begin(), to);
+    change(made.text, made.caret, step_of({}, how, false));
 }
 
 // Behind the last place, where the End key leads, nothing could be typed.

@@ -130,7 +130,9 @@ class number_mask final : public text_mask {
     }
     std::optional<std::u16string> digits_of(std::u16string_view written) const;
     bool can_stand_around(std::u16string before, std::u16string behind) const;
-    std::u16string own_words() const { return above_.before + above_.behind + below_.before + below_.behind; }
+    std::u16string own_words() const {
+        return above_.before + u' ' + above_.behind + u' ' + below_.before + u' ' + below_.behind;
+    }
     // Where there are places, further ones are left out.
     bool has_room_for(std::u16string_view digits) const {
         const std::size_t point = std::min(digits.find(u'.'), digits.size());
@@ -138,7 +140,20 @@ class number_mask final : public text_mask {
                (above_.most_places || digits.find_first_not_of(u".0", point) == digits.npos);
     }
     bool is_negative(const std::u16string& text) const;
+    // The sign of a number below 0; the end where words tell it.
+    static std::size_t minus_in(const std::u16string& text) {
+        return std::min(text.find_first_of(u"-("), text.size());
+    }
     span digits_in(const std::u16string& text) const;
+    bool is_number(const std::u16string& text) const {
+        const span all = digits_in(text);
+        return digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
+    }
+    bool is_typed(const std::u16string& text, std::size_t at) const override {
+        const span all = digits_in(text);
+        if (at < all.begin || at >= all.end) return is_negative(text) && at == minus_in(text);
+        return text[at] != by_.group || !is_number(text);
+    }
     std::optional<masked_text> joined(const std::u16string& left, const std::u16string& begun,
                                       std::u16string right, bool negative) const;
     std::u16string text_of(const typed_number& number) const;
@@ -210,8 +225,12 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
     return at;
 }
 
-// A currency and the mask's own words tell nothing, as in what is pasted.
+// A currency and the mask's own words tell nothing, as in what is pasted. Those behind the digits may have been
+// begun: 5k of kg.
 bool number_mask::can_stand_around(std::u16string before, std::u16string behind) const {
+    const std::u16string begun = shr::folded(shr::trimmed(behind));
+    for (const section* const its : {&above_, &below_})
+        if (!begun.empty() && shr::folded(shr::trimmed(its->behind)).starts_with(begun)) behind.clear();
     const std::u16string_view signs = above_.in_hundredths ? u"-()%" : u"-()";
     for (std::u16string* each : {&before, &behind})
         std::erase_if(*each, [signs](char16_t sign) { return signs.find(sign) != signs.npos; });
@@ -245,16 +264,19 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     if (!with.empty() && with.find_first_of(signs) == with.npos && digits_of(with) == u"")
         return {text, to};  // nothing of a number yet
     const span all = digits_in(text);
-    const bool is_number = digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
+    const bool was_number = is_number(text);
     const auto digits_between = [&](std::size_t begin, std::size_t end) {
         std::u16string digits;
         for (std::size_t at = std::max(begin, all.begin); at < std::min(end, all.end); ++at)
-            if (!is_number || text[at] != by_.group) digits += text[at];
+            if (!was_number || text[at] != by_.group) digits += text[at];
         return digits;
     };
     const std::u16string left = digits_between(0, from);
     std::u16string right = digits_between(to, text.size());
-    bool negative = is_negative(text) && !(left.empty() && right.empty() && from < to);
+    const std::size_t minus = minus_in(text);
+    const bool loses_minus =
+        minus < text.size() ? from <= minus && minus < to : left.empty() && right.empty() && from < to;
+    bool negative = is_negative(text) && !loses_minus;
     for (; !with.empty() && signs.find(with.front()) != signs.npos; with.remove_prefix(1))
         negative = !negative;
     for (; with.ends_with(u'-'); with.remove_suffix(1)) negative = !negative;
@@ -265,12 +287,13 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
         // Groups may go on behind those that stand there.
         if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
         if (begun) std::ranges::replace(*begun, u'.', by_.point);
-    } else if (const std::size_t point = text.find(by_.point, all.begin);
-               point >= from && point < to && !right.empty()) {
-        right.insert(0, 1, by_.point);  // it goes only with all that stands behind it
     }
+    // One that the mask always shows goes only with all that stands behind it.
+    const std::size_t point = text.find(by_.point, all.begin);
+    if (was_number && form(negative).least_places && point >= from && point < to && !right.empty())
+        right.insert(0, 1, by_.point);
     const bool is_empty = with.empty() && left.empty() && right.empty();
-    if (begun && (is_number || is_empty || (!with.empty() && digits_of(*begun + right))))
+    if (begun && (was_number || is_empty || (!with.empty() && digits_of(*begun + right))))
         if (const auto made = joined(left, *begun, right, negative)) return *made;
     const section& its = form(negative);
     const std::u16string written = its.before + left + std::u16string(with),

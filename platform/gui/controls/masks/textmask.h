@@ -27,6 +27,13 @@ struct masked_text {
     std::size_t caret = 0;
 };
 
+// Letters that were typed one after the other, and what the mask has made of them.
+struct typed_letters {
+    std::u16string letters, before;
+    std::size_t from = 0, to = 0;  // the place that they take there
+    masked_text made;
+};
+
 class text_mask {
   public:
     virtual ~text_mask() = default;
@@ -47,6 +54,12 @@ class text_mask {
                                std::u16string_view with) const {
         return replaced(text, from, to, with);
     }
+    // By a key that goes from the caret to there: at least one sign that people type, since those of the mask
+    // stay.
+    masked_text erased(const std::u16string& text, std::size_t caret, std::size_t to) const;
+    // Without the last letter, as if it had never been typed. False, and nothing changes, where people see
+    // something else than these letters: then what they see is erased.
+    virtual bool take_back(typed_letters&) const { return false; }
     // From a value, or from a text that stands as the mask wants it.
     virtual std::u16string shown(std::u16string_view value) const = 0;
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
@@ -65,6 +78,10 @@ class text_mask {
     virtual std::u16string finished(const std::u16string& text, int /*this_year*/ = 0) const { return text; }
     // No more can be typed behind the caret.
     virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
+
+  protected:
+    // Else the mask has put it there.
+    virtual bool is_typed(const std::u16string& /*text*/, std::size_t /*at*/) const { return true; }
 };
 
 // Null for a mask that nothing can be typed through. People of the country type there.
