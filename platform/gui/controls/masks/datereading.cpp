@@ -212,10 +212,13 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     }
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
-        // 14:30 is no year, whatever is missing before it.
-        while (each.sign == u':' && length_of(date_field::hour) && next < order.size() &&
-               is_part_of_day(fields_[static_cast<std::size_t>(order[next])]))
-            places_left -= length(order[next++]);
+        // 14:30 is no year, whatever is missing before it. Where there are no hours nobody sees it.
+        const auto is_before_time = [&] {
+            return each.sign == u':' && next < order.size() &&
+                   is_part_of_day(fields_[static_cast<std::size_t>(order[next])]);
+        };
+        if (!length_of(date_field::hour) && next == 2 && is_before_time()) return row;
+        while (length_of(date_field::hour) && is_before_time()) places_left -= length(order[next++]);
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);

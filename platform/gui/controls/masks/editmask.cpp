@@ -121,6 +121,7 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 void masked_edit::erase_from_caret(std::size_t to, by how) {
     const bool takes_back = how == by::typing && to < begin() && is_in_a_row() && mask_->take_back(in_a_row_);
     const masked_text made = takes_back ? in_a_row_.made : mask_->erased(own_text(), begin(), to);
+    if (!takes_back) in_a_row_ = {};
     change(made.text, made.caret, step_of({}, how, false));
 }
 
@@ -211,6 +212,7 @@ void masked_edit::closed(std::optional<shr_datetime> picked) {
 }
 
 bool masked_edit::press_key(std::uintptr_t key) {
+    if (key >= VK_END && key <= VK_DOWN) in_a_row_ = {};
     if (calendar_) {
         SendMessageW(calendar_, WM_KEYDOWN, key, 0);
         return true;

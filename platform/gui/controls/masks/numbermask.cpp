@@ -287,6 +287,10 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
         // Groups may go on behind those that stand there.
         if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
         if (begun) std::ranges::replace(*begun, u'.', by_.point);
+        // One before 0.50 takes the place of the 0.
+        const bool has_gone = !digits_between(from, to).empty();
+        if (!has_gone && left.empty() && right[0] == u'0' && (right.size() == 1 || right[1] == by_.point))
+            right.erase(0, 1);
     }
     // One that the mask always shows goes only with all that stands behind it.
     const std::size_t point = text.find(by_.point, all.begin);
@@ -323,13 +327,13 @@ std::optional<masked_text> number_mask::joined(const std::u16string& left, const
         right.erase(0, whole + (point_behind == whole));
         if (is_typed) drop_last_zeros(right);  // they only stood there for the mask
         number.places = begun.substr(point + 1) + right;
-        number.point = !had_point || !number.places.empty();
+        number.point = true;
         digits = begun.size() - point - 1;
     } else {
-        std::u16string rest = right.substr(0, point_behind);
-        if (is_typed && left.empty() && rest == u"0") rest.clear();
+        const std::u16string rest = right.substr(0, point_behind);
         number.whole = begun + rest;
         if (point_behind != right.npos) number.places = right.substr(point_behind + 1);
+        number.point = right.ends_with(by_.point) && !number.whole.empty();
         digits = rest.size();
     }
     if (!has_room_for(number.whole + u'.' + number.places)) return std::nullopt;
