@@ -154,8 +154,9 @@ class number_mask final : public text_mask {
         if (at < all.begin || at >= all.end) return is_negative(text) && at == minus_in(text);
         return text[at] != by_.group || !is_number(text);
     }
-    std::optional<masked_text> joined(const std::u16string& left, const std::u16string& begun,
-                                      std::u16string right, bool negative) const;
+    std::optional<std::u16string> read_again(const std::u16string& left, std::u16string& right) const;
+    std::optional<masked_text> joined(const std::u16string& begun, std::u16string right, bool negative,
+                                      bool is_typed) const;
     std::u16string text_of(const typed_number& number) const;
     std::size_t caret_in(const std::u16string& text, bool in_places, std::size_t digits) const;
 
@@ -240,6 +241,14 @@ bool number_mask::can_stand_around(std::u16string before, std::u16string behind)
 // Any other letter may be a slip for a digit: l2,50 stands there as it was typed.
 masked_text number_mask::typed(const std::u16string& text, std::size_t from, std::size_t to,
                                std::u16string_view letters) const {
+    // A point leads to the one that stands there, and the others are typed behind that.
+    if (const std::size_t point = letters.find(by_.point);
+        point != letters.npos && text.find(by_.point, to) != text.npos && is_number(text)) {
+        const masked_text whole = replaced(text, from, to, letters.substr(0, point + 1));
+        const std::u16string_view places = letters.substr(point + 1);
+        if (places.empty()) return whole;
+        if (is_number(whole.text)) return typed(whole.text, whole.caret, whole.caret, places);
+    }
     const auto is_word = [this](char16_t each) { return !is_of_number(each); };
     const auto is_sign = [](char16_t each) { return each == u'-' || each == u'('; };
     const std::size_t end = letters.find_last_of(u"0123456789-") + 1;
@@ -271,7 +280,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
             if (!was_number || text[at] != by_.group) digits += text[at];
         return digits;
     };
-    const std::u16string left = digits_between(0, from);
+    std::u16string left = digits_between(0, from);
     std::u16string right = digits_between(to, text.size());
     const std::size_t minus = minus_in(text);
     const bool loses_minus =
@@ -281,26 +290,29 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
         negative = !negative;
     for (; with.ends_with(u'-'); with.remove_suffix(1)) negative = !negative;
 
+    const std::u16string typed(with);
     std::optional<std::u16string> begun = left;
-    if (const std::u16string typed(with); !typed.empty()) {
+    if (!was_number) {
+        begun = read_again(left + typed, right);
+    } else if (!typed.empty()) {
+        // One beside the 0 of 0.50 takes its place.
+        const bool has_gone = !digits_between(from, to).empty();
+        if (left == u"0" && shr::is_digit(typed[0])) left.clear();
+        if (!has_gone && left.empty() && right[0] == u'0' && (right.size() == 1 || right[1] == by_.point))
+            right.erase(0, 1);
         begun = digits_of(left + typed);
         // Groups may go on behind those that stand there.
         if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
         if (begun) std::ranges::replace(*begun, u'.', by_.point);
-        // One before 0.50 takes the place of the 0.
-        const bool has_gone = !digits_between(from, to).empty();
-        if (!has_gone && left.empty() && right[0] == u'0' && (right.size() == 1 || right[1] == by_.point))
-            right.erase(0, 1);
     }
     // One that the mask always shows goes only with all that stands behind it.
     const std::size_t point = text.find(by_.point, all.begin);
     if (was_number && form(negative).least_places && point >= from && point < to && !right.empty())
         right.insert(0, 1, by_.point);
-    const bool is_empty = with.empty() && left.empty() && right.empty();
-    if (begun && (was_number || is_empty || (!with.empty() && digits_of(*begun + right))))
-        if (const auto made = joined(left, *begun, right, negative)) return *made;
+    if (begun)
+        if (const auto made = joined(*begun, right, negative, !typed.empty() || !was_number)) return *made;
     const section& its = form(negative);
-    const std::u16string written = its.before + left + std::u16string(with),
+    const std::u16string written = its.before + left + typed,
                          whole = written + right + its.behind;
     // Programs that read 5.979 and put it back would have another number.
     if (const std::u16string number = value(whole); !number.empty() && value(shown(whole)) != number) {
@@ -310,19 +322,31 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     return {whole, written.size()};
 }
 
-// What was left of the caret has become `begun`. Nothing when the mask has no room for it.
-std::optional<masked_text> number_mask::joined(const std::u16string& left, const std::u16string& begun,
-                                               std::u16string right, bool negative) const {
+// What was no number may have become one. Answers its part up to the caret, and leaves the rest in `right`.
+std::optional<std::u16string> number_mask::read_again(const std::u16string& left, std::u16string& right) const {
+    std::optional<std::u16string> all = digits_of(left + right);
+    if (!all) return std::nullopt;
+    std::ranges::replace(*all, u'.', by_.point);
+    std::size_t at = 0;
+    for (auto digits = std::ranges::count_if(left, shr::is_digit<char16_t>); digits && at < all->size(); ++at)
+        digits -= shr::is_digit((*all)[at]);
+    if (left.ends_with(by_.point) && at < all->size() && (*all)[at] == by_.point) ++at;
+    right = all->substr(at);
+    return all->substr(0, at);
+}
+
+// `begun` stands left of the caret. Nothing when the mask has no room for it.
+std::optional<masked_text> number_mask::joined(const std::u16string& begun, std::u16string right, bool negative,
+                                               bool is_typed) const {
     const std::size_t point = begun.find(by_.point), point_behind = right.find(by_.point);
-    const bool in_places = point != begun.npos, had_point = left.find(by_.point) != left.npos,
-               is_typed = begun.size() > left.size();
+    const bool in_places = point != begun.npos;
     typed_number number;
     number.negative = negative;
     number.is_cut = !is_typed;
     std::size_t digits;
     if (in_places) {
         // A point typed before the one that stands there leads to it.
-        const std::size_t whole = had_point || point_behind == right.npos ? 0 : point_behind;
+        const std::size_t whole = point_behind == right.npos ? 0 : point_behind;
         number.whole = begun.substr(0, point) + right.substr(0, whole);
         right.erase(0, whole + (point_behind == whole));
         if (is_typed) drop_last_zeros(right);  // they only stood there for the mask
@@ -355,7 +379,8 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
     if (from || to < text.size() || above_.in_hundredths || !above_.most_places)
         return replaced(text, from, to, shr::number_as_shown(plain, by_));
     const std::u16string made = shown(plain);
-    return {made, digits_in(made).end};
+    const std::size_t point = std::min(plain.find(u'.'), plain.size());
+    return {made, caret_in(made, point < plain.size(), point < plain.size() ? plain.size() - point - 1 : 0)};
 }
 
 std::u16string number_mask::value(const std::u16string& text) const {
