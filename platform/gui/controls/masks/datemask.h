@@ -148,7 +148,7 @@ class date_mask final : public place_mask {
         return seen(text).empty() ? 0 : from;
     }
     bool fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const;
-    masked_text as_written(std::u16string_view letters) const;
+    masked_text as_written(const std::u16string& before, std::size_t from, std::u16string_view letters) const;
     masked_text as_it_stands(std::u16string_view digits) const;
     void put_half(masked_text& made, char16_t half) const;
 

@@ -367,10 +367,19 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
     return is_told ? by_fields : typed_row{as_it_stands(digits), false};
 }
 
-// Longer or shorter than the places, so that it is no time.
-masked_text date_mask::as_written(std::u16string_view letters) const {
+// Longer or shorter than the places, so that it is no time. A single word stands in the field that it was
+// typed into: 05/03/2O26.
+masked_text date_mask::as_written(const std::u16string& before, std::size_t from,
+                                  std::u16string_view letters) const {
     masked_text made{std::u16string(letters), letters.size()};
-    if (letters.size() == places_.size()) made.text += u' ';
+    const bool is_word = letters.find_first_of(u"./-:, ") == letters.npos;
+    const std::size_t end = std::max(from, places_of(field_at(from)).end);
+    const std::u16string left = before.substr(0, from), right = before.substr(std::min(end, before.size()));
+    if (is_word && !(left + right).empty() && (left + right).find(empty_place) == left.npos) {
+        made.text = left + made.text + right;
+        made.caret += left.size();
+    }
+    if (made.text.size() == places_.size()) made.text += u' ';
     return made;
 }
 
@@ -397,7 +406,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     const std::u16string letters = with_usual_signs(typed, first);
     const written its = written_in(letters, first);
     const bool has_other_word = !its.is_readable && !its.numbers.empty();
-    if ((!its.is_clear || has_other_word) && !is_of_picker_) return {as_written(typed), false};
+    if ((!its.is_clear || has_other_word) && !is_of_picker_) return {as_written(before, from, typed), false};
     const std::u16string& under = its.is_readable ? before : empty();
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
@@ -464,24 +473,20 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     return is_begun && before.size() == places_.size() ? masked_text{before, made.caret} : made;
 }
 
-// He sees the letters in the order in which he typed them, with no more than a 0 before some.
 bool date_mask::take_back(typed_letters& row) const {
-    const auto [text, caret] = row.made;
-    if (text.size() != places_.size() || row.before.size() != places_.size()) return false;
-    const std::size_t from = begin_in(place_mask::replaced(row.before, row.from, row.to, {}).text, row.from);
-    std::size_t at = from;
-    for (const char16_t letter : row.letters) {
-        if (!shr::is_digit(letter)) continue;
-        while (at < caret && text[at] != letter && (is_fixed(at) || text[at] == u'0')) ++at;
-        if (at >= caret || text[at++] != letter) return false;
+    if (row.before.size() != places_.size()) return false;
+    std::u16string before = place_mask::replaced(row.before, row.from, row.to, {}).text;
+    const std::size_t from = begin_in(before, row.from);
+    // What they took the place of has gone.
+    if (row.made.text.size() == places_.size() && !fills_a_gap(before, from, row.letters)) {
+        const std::u16string alone = read(empty(), from, row.letters).made.text;
+        for (std::size_t at = 0; at < places_.size(); ++at)
+            if (!is_fixed(at) && alone[at] != empty_place) before[at] = empty_place;
     }
-    row.before = place_mask::replaced(row.before, from, std::max(row.to, caret), {}).text;
+    row.before = before;
     row.from = row.to = from;
-    while (!row.letters.empty() && row.made.text == text && row.made.caret == caret) {
-        row.letters.pop_back();
-        row.made = row.letters.empty() ? masked_text{row.before, from}
-                                       : typed(row.before, from, from, row.letters);
-    }
+    row.letters.pop_back();
+    row.made = row.letters.empty() ? masked_text{before, from} : typed(before, from, from, row.letters);
     return true;
 }
 

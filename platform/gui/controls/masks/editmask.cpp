@@ -119,7 +119,7 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 }
 
 void masked_edit::erase_from_caret(std::size_t to, by how) {
-    const bool takes_back = how == by::typing && to < begin() && is_in_a_row() && mask_->take_back(in_a_row_);
+    const bool takes_back = how == by::typing && to <= begin() && is_in_a_row() && mask_->take_back(in_a_row_);
     const masked_text made = takes_back ? in_a_row_.made : mask_->erased(own_text(), begin(), to);
     if (!takes_back) in_a_row_ = {};
     change(made.text, made.caret, step_of({}, how, false));
@@ -299,6 +299,9 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
             return true;
         case WM_KEYDOWN: return press_key(first);
         case WM_CHAR:
+            // The next field of a date may be the first one.
+            if (first == u'\b' && !end() && is_in_a_row() && !is(ES_READONLY))
+                return erase_from_caret(0, by::typing), true;
             if (is_for_numbers()) type(edit_mask::letter_of_number(static_cast<char16_t>(first), *by_));
             return is_for_numbers();
         case WM_KILLFOCUS:
