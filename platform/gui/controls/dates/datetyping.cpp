@@ -60,7 +60,9 @@ void picker_control::erase() {
     row_.letters.pop_back();
     read_row();
     follow_row();
-    if (!gone() && row_.letters.empty()) drop_row();
+    if (gone() || !row_.letters.empty()) return;
+    is_all_marked_ = row_.is_over_all;
+    drop_row();
 }
 
 void picker_control::follow_row() {

@@ -243,7 +243,7 @@ masked_text number_mask::typed(const std::u16string& text, std::size_t from, std
                                std::u16string_view letters) const {
     // A point leads to the one that stands there, and the others are typed behind that.
     if (const std::size_t point = letters.find(by_.point);
-        point != letters.npos && text.find(by_.point, to) != text.npos && is_number(text)) {
+        point != letters.npos && text.find(by_.point, from) != text.npos && is_number(text)) {
         const masked_text whole = replaced(text, from, to, letters.substr(0, point + 1));
         const std::u16string_view places = letters.substr(point + 1);
         if (places.empty()) return whole;
