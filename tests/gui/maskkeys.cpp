@@ -360,10 +360,23 @@ TEST(MaskKeys, StoreTheDateThatPeopleRead) {
     }
 }
 
-// A letter that he takes back at once is as if he had never typed it.
+// A letter that he sees and takes back at once is as if he had never typed it.
 TEST(MaskKeys, TakeBackSlipsInDates) {
     form form;
     restless_user he(form);
+    const auto type_with_slips = [&](std::u16string_view written) {
+        for (const char16_t letter : written) {
+            if (!he.next(3)) {
+                const auto seen = [&] { return std::pair(text_of(he.edit), he.chosen()); };
+                const auto before = seen();
+                he.type(he.any_of(u"0123456789/:-x"));
+                if (seen() == before) return false;
+                he.press("Backspace");
+            }
+            he.type(letter);
+        }
+        return true;
+    };
     for (const auto& [kind, mask] :
          {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(date, u"dd.mm.yy"),
           std::pair(time, u"hh:mm"), std::pair(time, u"hh:mm:ss"), std::pair(time, u"h:mm am/pm"),
@@ -372,24 +385,18 @@ TEST(MaskKeys, TakeBackSlipsInDates) {
         for (const char16_t* const written :
              {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"20260305", u"9:05",
               u"0905", u"14:30:20", u"1:20 PM", u"5.3.2026 9:05", u"05.03.2026 14:30"})
-            for (int turn = 0; turn < 40; ++turn) {
-                const char16_t* const before = turn % 2       ? u""
-                                               : kind == time ? u"12:34:56"
-                                                              : u"2026-11-27 12:34";
-                std::u16string values[2];
-                for (const bool slips : {false, true}) {
-                    he.begin(before);
+            for (int turn = 0; turn < 60; ++turn) {
+                const auto begin = [&] {
+                    he.begin(turn % 2 ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
                     he.press("Ctrl+A");
-                    for (const char16_t letter : std::u16string_view(written)) {
-                        if (slips && !he.next(3)) {
-                            he.type(he.any_of(u"0123456789/:-x"));
-                            he.press("Backspace");
-                        }
-                        he.type(letter);
-                    }
-                    values[slips] = edit_mask::value(he.edit);
-                }
-                ASSERT_EQ(values[true], values[false]) << he.way();
+                };
+                begin();
+                for (const char16_t letter : std::u16string_view(written)) he.type(letter);
+                const std::u16string meant = edit_mask::value(he.edit);
+                begin();
+                const bool saw_all = type_with_slips(written);
+                ASSERT_TRUE(!saw_all || edit_mask::value(he.edit) == meant)
+                    << he.way() << " is no " << testing::PrintToString(meant);
             }
     }
 }

@@ -187,7 +187,8 @@ bool take_own(std::u16string_view& text, std::u16string_view mask, bool at_end) 
 
 void take_currency(std::u16string_view& text, const country& there, std::u16string_view mask) {
     for (const bool at_end : {false, true})
-        while (take_own(text, mask, at_end)) {}
+        while (take_own(text, mask, at_end)) {
+        }
     text = without_ends(text);
     const std::u16string sign = without_marks(there.currency);
     const bool has_point = sign.ends_with(u'.');  // which many leave out

@@ -111,8 +111,8 @@ class picker_control final : public control,
         date_mask::typed_row read;  // where nothing was typed, its places are empty
     } row_;                         // what has been typed without anything else in between
     bool is_all_marked_ = false;
-    std::u16string refused_;        // it is no date, and stands there until the user goes on
-    int pressed_ = 0;               // 1 or -1: a button that steps
+    std::u16string refused_;  // it is no date, and stands there until the user goes on
+    int pressed_ = 0;         // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
     struct {

@@ -26,7 +26,7 @@ bool date_mask::can_be_typed(const std::vector<date_field>& fields) {
     const auto has_name = [](const date_field& each) {
         return each.what == date_field::weekday || (each.what == date_field::month && each.letters > 2);
     };
-    return std::ranges::none_of(fields, has_name) && std::ranges::any_of(fields, is_entered);
+    return std::ranges::none_of(fields, has_name) && std::ranges::any_of(fields, is_typed);
 }
 
 std::unique_ptr<date_mask> date_mask::of_picker(std::vector<date_field> fields, const shr::country& by) {
@@ -36,7 +36,7 @@ std::unique_ptr<date_mask> date_mask::of_picker(std::vector<date_field> fields, 
         if (each.what == date_field::month) each.letters = 2;
         if (each.what > date_field::day) kind = shr_kind_datetime;
     }
-    const auto last = std::ranges::find_if(fields.rbegin(), fields.rend(), is_entered);
+    const auto last = std::ranges::find_if(fields.rbegin(), fields.rend(), is_typed);
     if (last != fields.rend() && last->what == date_field::year && last->letters < 3)
         last->letters = short_or_whole;
     auto made = std::make_unique<date_mask>(kind, std::move(fields), by);
@@ -117,7 +117,7 @@ std::optional<int> date_mask::number_in(const std::u16string& text, int field) c
 std::u16string date_mask::text_with(const shr_datetime& value) const {
     std::u16string text;
     for (date_field each : fields_) {
-        if (is_entered(each) && each.what != date_field::half) each.letters = std::max(each.letters, 2);
+        if (is_typed(each) && each.what != date_field::half) each.letters = std::max(each.letters, 2);
         text += text_of(each, value, halves_, by_);
     }
     return text;
@@ -145,7 +145,7 @@ std::optional<shr_datetime> date_mask::whole(const std::u16string& text, day_of_
     if (text.size() != places_.size()) return std::nullopt;
     for (int field = 0; field < static_cast<int>(fields_.size()); ++field) {
         const date_field& each = fields_[static_cast<std::size_t>(field)];
-        const bool is_needed = is_entered(each) && (has_time || is_part_of_day(each));
+        const bool is_needed = is_typed(each) && (has_time || is_part_of_day(each));
         if (is_needed && typed_in(text, field).empty()) return std::nullopt;
     }
     const shr_datetime first_day{.year = 100, .month = 0, .day = 1};

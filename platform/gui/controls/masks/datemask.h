@@ -34,7 +34,7 @@ class date_mask final : public place_mask {
                        std::u16string_view with) const override {
         return replaced(text, from, to, with);
     }
-    bool take_back(typed_letters& row) const override;
+    std::optional<typed_letters> taken_back(const typed_letters& row) const override;
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override { return plain(whole(text)); }
     std::u16string begun_value(const std::u16string& text, int this_year) const override {
@@ -83,7 +83,7 @@ class date_mask final : public place_mask {
     }
 
   private:
-    static bool is_entered(const date_field& each) { return each.what != date_field::fixed; }
+    static bool is_typed(const date_field& each) { return each.what != date_field::fixed; }
     static std::vector<mask_place> places_of(const std::vector<date_field>& fields);
     int number_of(date_field::kind what) const {  // -1 for none
         const auto found = std::ranges::find(fields_, what, &date_field::what);

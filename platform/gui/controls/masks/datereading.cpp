@@ -3,6 +3,7 @@
 // write it. Digits alone go on from field to field.
 #include <algorithm>
 
+#include "draw/text.h"
 #include "gui/controls/masks/datemask.h"
 #include "shr/text.h"
 
@@ -291,7 +292,7 @@ std::vector<int> date_mask::order_from(date_field::kind first) const {
 std::vector<int> date_mask::order_from(int field) const {
     std::vector<int> order;
     for (; field < static_cast<int>(fields_.size()); ++field)
-        if (is_entered(fields_[static_cast<std::size_t>(field)]) && field != number_of(date_field::half))
+        if (is_typed(fields_[static_cast<std::size_t>(field)]) && field != number_of(date_field::half))
             order.push_back(field);
     return order;
 }
@@ -438,7 +439,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
             numbers.insert(numbers.begin(), {begun, letters[0]});
         if (numbers.empty()) return {place_mask::replaced(before, from, from, letters), its.is_readable};
         row = put_in(under, order_from(first), std::move(numbers));
-        const bool begins_with_day = is_part_of_day(*std::ranges::find_if(fields_, is_entered));
+        const bool begins_with_day = is_part_of_day(*std::ranges::find_if(fields_, is_typed));
         if (begins_with_day && has_day() && !its.numbers.empty() && !parts_dates(its.numbers[0].sign))
             row = read_digits(under, first, is_from_first, its.numbers, std::move(row));
     }
@@ -473,21 +474,24 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     return is_begun && before.size() == places_.size() ? masked_text{before, made.caret} : made;
 }
 
-bool date_mask::take_back(typed_letters& row) const {
-    if (row.before.size() != places_.size()) return false;
-    std::u16string before = place_mask::replaced(row.before, row.from, row.to, {}).text;
-    const std::size_t from = begin_in(before, row.from);
-    // What they took the place of has gone.
-    if (row.made.text.size() == places_.size() && !fills_a_gap(before, from, row.letters)) {
-        const std::u16string alone = read(empty(), from, row.letters).made.text;
+std::optional<typed_letters> date_mask::taken_back(const typed_letters& row) const {
+    if (row.before.size() != places_.size()) return std::nullopt;
+    typed_letters made = row;
+    made.before = place_mask::replaced(row.before, row.from, row.to, {}).text;
+    made.from = made.to = begin_in(made.before, row.from);
+    // What they took the place of has gone. A text of another length stands beside it.
+    const std::u16string alone = read(empty(), made.from, row.letters).made.text;
+    if (alone.size() == places_.size() && !fills_a_gap(made.before, made.from, row.letters))
         for (std::size_t at = 0; at < places_.size(); ++at)
-            if (!is_fixed(at) && alone[at] != empty_place) before[at] = empty_place;
+            if (!is_fixed(at) && alone[at] != empty_place) made.before[at] = empty_place;
+    // Signs that stood there anyway go with the letter before them.
+    while (made.made.text == row.made.text && made.made.caret == row.made.caret) {
+        if (made.letters.empty()) return std::nullopt;
+        made.letters.resize(draw::previous_letter(made.letters, made.letters.size()));
+        made.made = made.letters.empty() ? masked_text{made.before, made.from}
+                                         : typed(made.before, made.from, made.from, made.letters);
     }
-    row.before = before;
-    row.from = row.to = from;
-    row.letters.pop_back();
-    row.made = row.letters.empty() ? masked_text{before, from} : typed(before, from, from, row.letters);
-    return true;
+    return made;
 }
 
 }  // namespace gui

@@ -149,7 +149,7 @@ class number_mask final : public text_mask {
         const span all = digits_in(text);
         return digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
     }
-    bool is_typed(const std::u16string& text, std::size_t at) const override {
+    bool was_typed(const std::u16string& text, std::size_t at) const override {
         const span all = digits_in(text);
         if (at < all.begin || at >= all.end) return is_negative(text) && at == minus_in(text);
         return text[at] != by_.group || !is_number(text);
@@ -226,8 +226,8 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
     return at;
 }
 
-// A currency and the mask's own words tell nothing, as in what is pasted. Those behind the digits may have been
-// begun: 5k of kg.
+// A currency and the mask's own words tell nothing, as in what is pasted. Those behind the digits may have
+// been begun: 5k of kg.
 bool number_mask::can_stand_around(std::u16string before, std::u16string behind) const {
     const std::u16string begun = shr::folded(shr::trimmed(behind));
     for (const section* const its : {&above_, &below_})
@@ -241,9 +241,11 @@ bool number_mask::can_stand_around(std::u16string before, std::u16string behind)
 // Any other letter may be a slip for a digit: l2,50 stands there as it was typed.
 masked_text number_mask::typed(const std::u16string& text, std::size_t from, std::size_t to,
                                std::u16string_view letters) const {
-    // A point leads to the one that stands there, and the others are typed behind that.
+    // A point leads to the one that stands there, and what follows is typed behind that.
+    const std::size_t its_point = text.find(by_.point, from);
+    const bool stays = its_point != text.npos && (its_point >= to || to < digits_in(text).end);
     if (const std::size_t point = letters.find(by_.point);
-        point != letters.npos && text.find(by_.point, from) != text.npos && is_number(text)) {
+        stays && point != letters.npos && is_number(text)) {
         const masked_text whole = replaced(text, from, to, letters.substr(0, point + 1));
         const std::u16string_view places = letters.substr(point + 1);
         if (places.empty()) return whole;
@@ -312,8 +314,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     if (begun)
         if (const auto made = joined(*begun, right, negative, !typed.empty() || !was_number)) return *made;
     const section& its = form(negative);
-    const std::u16string written = its.before + left + typed,
-                         whole = written + right + its.behind;
+    const std::u16string written = its.before + left + typed, whole = written + right + its.behind;
     // Programs that read 5.979 and put it back would have another number.
     if (const std::u16string number = value(whole); !number.empty() && value(shown(whole)) != number) {
         const std::u16string made = shown(number);
@@ -323,7 +324,8 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
 }
 
 // What was no number may have become one. Answers its part up to the caret, and leaves the rest in `right`.
-std::optional<std::u16string> number_mask::read_again(const std::u16string& left, std::u16string& right) const {
+std::optional<std::u16string> number_mask::read_again(const std::u16string& left,
+                                                      std::u16string& right) const {
     std::optional<std::u16string> all = digits_of(left + right);
     if (!all) return std::nullopt;
     std::ranges::replace(*all, u'.', by_.point);
@@ -336,8 +338,8 @@ std::optional<std::u16string> number_mask::read_again(const std::u16string& left
 }
 
 // `begun` stands left of the caret. Nothing when the mask has no room for it.
-std::optional<masked_text> number_mask::joined(const std::u16string& begun, std::u16string right, bool negative,
-                                               bool is_typed) const {
+std::optional<masked_text> number_mask::joined(const std::u16string& begun, std::u16string right,
+                                               bool negative, bool is_typed) const {
     const std::size_t point = begun.find(by_.point), point_behind = right.find(by_.point);
     const bool in_places = point != begun.npos;
     typed_number number;

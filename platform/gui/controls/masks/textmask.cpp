@@ -65,7 +65,7 @@ masked_text text_mask::erased(const std::u16string& text, std::size_t caret, std
     std::size_t first = std::min(caret, to), last = std::max(caret, to);
     const auto has_typed = [&] {
         for (std::size_t at = first; at < last; ++at)
-            if (is_typed(text, at)) return true;
+            if (was_typed(text, at)) return true;
         return false;
     };
     while (!has_typed()) {
