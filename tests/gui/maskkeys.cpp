@@ -386,8 +386,11 @@ TEST(MaskKeys, TakeBackSlipsInDates) {
              {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"20260305", u"9:05",
               u"0905", u"14:30:20", u"1:20 PM", u"5.3.2026 9:05", u"05.03.2026 14:30"})
             for (int turn = 0; turn < 60; ++turn) {
+                const char16_t* const before = turn % 2       ? u""
+                                               : kind == time ? u"12:34:56"
+                                                              : u"2026-11-27 12:34";
                 const auto begin = [&] {
-                    he.begin(turn % 2 ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
+                    he.begin(before);
                     he.press("Ctrl+A");
                 };
                 begin();

@@ -140,6 +140,7 @@ class number_mask final : public text_mask {
                (above_.most_places || digits.find_first_not_of(u".0", point) == digits.npos);
     }
     bool is_negative(const std::u16string& text) const;
+    bool has_minus_between(const std::u16string& text, std::size_t from, std::size_t to) const;
     // The sign of a number below 0; the end where words tell it.
     static std::size_t minus_in(const std::u16string& text) {
         return std::min(text.find_first_of(u"-("), text.size());
@@ -168,6 +169,13 @@ class number_mask final : public text_mask {
 bool number_mask::is_negative(const std::u16string& text) const {
     return text.starts_with(u'-') ||
            (fits(text, below_) && (!fits(text, above_) || below_.around() > above_.around()));
+}
+
+// Where words tell that it is below 0, all of it has to be there.
+bool number_mask::has_minus_between(const std::u16string& text, std::size_t from, std::size_t to) const {
+    const std::size_t minus = minus_in(text);
+    const span all = minus < text.size() ? span{minus, minus + 1} : digits_in(text);
+    return from < to && from <= all.begin && all.end <= to;
 }
 
 // Without what the mask puts around them.
@@ -284,10 +292,7 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     };
     std::u16string left = digits_between(0, from);
     std::u16string right = digits_between(to, text.size());
-    const std::size_t minus = minus_in(text);
-    const bool loses_minus =
-        minus < text.size() ? from <= minus && minus < to : left.empty() && right.empty() && from < to;
-    bool negative = is_negative(text) && !loses_minus;
+    bool negative = is_negative(text) && !has_minus_between(text, from, to);
     for (; !with.empty() && signs.find(with.front()) != signs.npos; with.remove_prefix(1))
         negative = !negative;
     for (; with.ends_with(u'-'); with.remove_suffix(1)) negative = !negative;
@@ -381,8 +386,9 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
     if (from || to < text.size() || above_.in_hundredths || !above_.most_places)
         return replaced(text, from, to, shr::number_as_shown(plain, by_));
     const std::u16string made = shown(plain);
-    const std::size_t point = std::min(plain.find(u'.'), plain.size());
-    return {made, caret_in(made, point < plain.size(), point < plain.size() ? plain.size() - point - 1 : 0)};
+    const std::size_t point = plain.find(u'.');
+    const bool has_places = point != plain.npos;
+    return {made, caret_in(made, has_places, has_places ? plain.size() - point - 1 : 0)};
 }
 
 std::u16string number_mask::value(const std::u16string& text) const {
