@@ -203,8 +203,10 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                 if (!erases && letter == u'-') he.press("Home");
                 plain_number expected = seen();
                 // A 0 in front says nothing, and a second point makes it none.
-                if (!erases && ((letter == u'0' && expected.from <= expected.first()) ||
-                                (letter == u'.' && expected.from > expected.point())))
+                const bool is_in_front =
+                    expected.text.find_first_not_of(u'0', expected.first()) >= expected.from;
+                if (!erases &&
+                    ((letter == u'0' && is_in_front) || (letter == u'.' && expected.from > expected.point())))
                     continue;
                 if (erases) {
                     const auto [from, to] = he.chosen();
@@ -360,19 +362,20 @@ TEST(MaskKeys, StoreTheDateThatPeopleRead) {
     }
 }
 
-// A letter that he sees and takes back at once is as if he had never typed it.
+// Letters that he sees and takes back at once are as if he had never typed them.
 TEST(MaskKeys, TakeBackSlipsInDates) {
     form form;
     restless_user he(form);
+    const auto seen = [&] { return std::pair(text_of(he.edit), he.chosen()); };
     const auto type_with_slips = [&](std::u16string_view written) {
         for (const char16_t letter : written) {
-            if (!he.next(3)) {
-                const auto seen = [&] { return std::pair(text_of(he.edit), he.chosen()); };
+            const std::size_t slips = he.next(3) ? 0 : 1 + he.next(3);
+            for (std::size_t slip = 0; slip < slips; ++slip) {
                 const auto before = seen();
                 he.type(he.any_of(u"0123456789/:-x"));
                 if (seen() == before) return false;
-                he.press("Backspace");
             }
+            for (std::size_t slip = 0; slip < slips; ++slip) he.press("Backspace");
             he.type(letter);
         }
         return true;

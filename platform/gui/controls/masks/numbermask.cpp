@@ -304,9 +304,9 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     } else if (!typed.empty()) {
         // One beside the 0 of 0.50 takes its place.
         const bool has_gone = !digits_between(from, to).empty();
-        if (left == u"0" && shr::is_digit(typed[0])) left.clear();
         if (!has_gone && left.empty() && right[0] == u'0' && (right.size() == 1 || right[1] == by_.point))
             right.erase(0, 1);
+        if (left == u"0" && shr::is_digit(typed[0])) left.clear();
         begun = digits_of(left + typed);
         // Groups may go on behind those that stand there.
         if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
