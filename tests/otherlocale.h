@@ -23,3 +23,13 @@ inline void start_again(const std::string& locale) {
                                 test->name() + " >" + log + " 2>&1";
     EXPECT_EQ(std::system(command.c_str()), 0) << read_file(log);
 }
+
+// Also where the machine doesn't have it, such as "tr_TR": in UTF-8.
+inline void start_again_with_made(const std::string& locale) {
+    const temporary_folder folder;
+    const std::string name = locale + ".UTF-8", made = folder.path() / name;
+    ASSERT_EQ(std::system(("localedef -i " + locale + " -f UTF-8 " + made).c_str()), 0);
+    setenv("LOCPATH", (folder.path().string() + ":/usr/lib/locale").c_str(), 1);
+    start_again(name);
+    unsetenv("LOCPATH");
+}

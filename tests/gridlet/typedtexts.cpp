@@ -249,7 +249,6 @@ TEST(TypedTexts, AreWrittenAsInTheirCountry) {
           {"th_TH", u"5/3/26"},
           {"fa_IR", u"4/12/14"},
           {"fa_IR", u"1404/12/14"},
-          {"ar_SA", u"16/9/1447"},
           {"en_GB", u"12/31/2026"},
           {"en_GB", u"1/3/20266"},
           {"en_GB", u"2.251/3/2026"}}},

@@ -8,12 +8,7 @@
 
 TEST(Words, AreThoseOfTheDesktop) {
     if (!std::filesystem::exists("/usr/share/locale/de/LC_MESSAGES/gtk30.mo")) GTEST_SKIP();
-    if (!other_locale()) {
-        setenv("LANGUAGE", "de", 1);
-        start_again("C.UTF-8");
-        unsetenv("LANGUAGE");
-        return;
-    }
+    if (!other_locale()) return start_again_with_made("de_DE");
     std::setlocale(LC_ALL, "");
     for (const auto& [english, german] : {std::pair(u"&Yes", u"&Ja"),
                                           {u"Cancel", u"Abbrechen"},

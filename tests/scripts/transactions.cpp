@@ -58,15 +58,7 @@ TEST(Transactions, CallStoredProceduresAsTheirRoutines) {
 
 // There i is no small I for the C library, by which drivers and others look for their own words.
 TEST(Transactions, OpenDatabasesInTurkish) {
-    if (!other_locale()) {
-        const temporary_folder locales;
-        const std::string made = locales.path() / "tr_TR.UTF-8";
-        ASSERT_EQ(std::system(("localedef -i tr_TR -f UTF-8 " + made).c_str()), 0);
-        setenv("LOCPATH", (locales.path().string() + ":/usr/lib/locale").c_str(), 1);
-        start_again("tr_TR.UTF-8");
-        unsetenv("LOCPATH");
-        return;
-    }
+    if (!other_locale()) return start_again_with_made("tr_TR");
     for (const shr::db::settings& login :
          {shr::db::settings{u"SQLite", u":memory:"}, postgres_server::shared().new_database()}) {
         const script_program program = clerk(login);
