@@ -98,10 +98,7 @@ bool updater::write_document(rows::row row, const element& column, const opened_
     sql made{u"update " + of_.table + u" set " + sql_name(column) + u" = ?"};
     made.parameters.push_back({type::blob});
     made.parameters.back().blob = std::as_bytes(std::span(written.now));
-    if (is_new)
-        add_keys(made, keys_of_new(row));
-    else if (!add_key(made, row))
-        return false;
+    if (!(is_new ? add_new_key(made, row) : add_key(made, row))) return false;
     if (const result shown = show(statement_kind::update, made, row); shown != result::written)
         return shown == result::left_out;
     const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
@@ -265,8 +262,8 @@ std::vector<value> updater::keys_of(rows::row row) const {
     return keys;
 }
 
-// That this update has just written.
-std::vector<value> updater::keys_of_new(rows::row row) const {
+// Of a row that this update has just written.
+bool updater::add_new_key(sql& to, rows::row row) {
     std::vector<value> keys = keys_of(row);
     const std::vector<std::size_t> its_keys = key_columns();
     for (const made_item& each : made_) {
@@ -275,7 +272,10 @@ std::vector<value> updater::keys_of_new(rows::row row) const {
         value& key = keys[static_cast<std::size_t>(found - its_keys.begin())];
         (key = each.item).text = each.text;
     }
-    return keys;
+    if (keys.empty() || std::ranges::any_of(keys, &value::is_null))
+        return fail(u"The database does not tell the key of the new row, which its document needs");
+    add_keys(to, keys);
+    return true;
 }
 
 // Triggers and the types of the table may make something else of what was written.

@@ -74,7 +74,6 @@ class updater {
     std::vector<value> items_for(std::span<const std::size_t> columns) const;
     std::vector<std::size_t> key_columns() const;
     std::vector<value> keys_of(rows::row row) const;
-    std::vector<value> keys_of_new(rows::row row) const;
     std::optional<value> number_in_table(rows::row row);
     void read_keys(const value& number);
     void take_keys(std::span<const value> keys);
@@ -95,6 +94,7 @@ class updater {
                          std::span<value> found);
     void add_keys(sql& to, std::span<const value> keys) const;
     bool add_key(sql& to, rows::row row);
+    bool add_new_key(sql& to, rows::row row);
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
     bool fail(std::u16string why) { return over_.fail(std::move(why)) > 0; }
 

@@ -208,7 +208,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         has_written_itself_ = true;
         std::string key = shown(*it, row, id, in);
         if (given[1].integer == 1) {
-            key = std::to_string(1000000 + ++last_);
+            key = std::to_string(1000000 + 1000 * ++last_);  // which the database doesn't reach
             EXPECT_EQ(it->set_item(row, id, number(std::stoi(key))), 1);
             run(wide("insert into people values (" + key + ", " + text(name) + ", " + text(city) +
                      ", null)"));
@@ -355,7 +355,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     std::unique_ptr<shr::db::connection> visitor_;
     office host_;
     std::array<gridlet::number, 2> numbers_{};
-    std::mt19937 random_{getenv("SEED") ? static_cast<unsigned>(atoi(getenv("SEED"))) : 5U};
+    std::mt19937 random_{5};
     std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // by record and column
     std::map<std::int32_t, std::string> papers_;                          // by record
     int last_ = 0;
@@ -392,7 +392,8 @@ TEST_P(GridletUpdates, LoseNothing) {
         if (turn % 20 < 19) continue;
         // Undisturbed, all of it is written.
         ASSERT_EQ(it->update(true, true), 1) << told_ << win::to_utf8(it->db_error_message());
-        ASSERT_TRUE(db_.commit()) << told_;
+        const shr::db::outcome kept = db_.commit();
+        ASSERT_TRUE(kept) << told_ << narrow(kept.message);
         check();
         check_papers();
         if (!std::exchange(has_made_others_, false)) {
