@@ -320,8 +320,9 @@ bool updater::change(rows::row row) {
         std::ranges::any_of(seen, [&](std::size_t each) { return columns_[each].is_key; });
     const std::optional<value> number = has_new_key ? number_in_table(row) : std::nullopt;
     const result done = run_on_row(statement_kind::update, made, row, seen, has_new_key);
-    if (done != result::written) return done != result::failed;
-    ++changed_;
+    if (done == result::failed) return false;
+    changed_ += done == result::written;
+    // Whatever a script has done in place of the statement, the row is to show it.
     if (number) read_keys(*number);
     if (has_all_columns()) seen = table_columns_;
     read_written(row, seen, written_keys_);

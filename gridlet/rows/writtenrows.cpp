@@ -215,25 +215,29 @@ void rows::forget_made(row each) {
     }
 }
 
-// By its key a row is the one that was written before it came again. Then it is not to be deleted either.
+// By its key a row is the one that was written before it came again. Then it is not to be deleted either,
+// unless it is a new one that has got the key of a deleted row.
 void rows::find_written(rows& earlier, std::span<const std::size_t> keys) {
     std::unordered_map<std::u16string, row> here;
+    std::unordered_set<row> added;
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
         for (const row each : list(in))
             if (!is_new(statuses_[each])) here.emplace(key_in_table(*this, each, keys), each);
-    for (written_changes& work : earlier.written_) {
-        std::erase_if(work.deleted, [&](const std::pair<std::uint32_t, row>& each) {
-            return here.contains(key_in_table(earlier, each.second, keys));
-        });
+    for (const written_changes& work : earlier.written_)
         for (const written_row& each : work.rows) {
             const row before = earlier.find(each.id);
             const auto found = before == none ? here.end() : here.find(key_in_table(earlier, before, keys));
             if (found == here.end()) continue;
+            if (is_new(each.was)) added.insert(found->second);
             keep_id(found->second, each.id);
             for (std::size_t i = 0; i < columns_.size(); ++i)
                 if (earlier.is_made(before, i)) mark_made(found->second, i);
         }
-    }
+    for (written_changes& work : earlier.written_)
+        std::erase_if(work.deleted, [&](const std::pair<std::uint32_t, row>& each) {
+            const auto found = here.find(key_in_table(earlier, each.second, keys));
+            return found != here.end() && !added.contains(found->second);
+        });
 }
 
 rows::row rows::copy_place(const rows& from, row copied) {

@@ -212,6 +212,10 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             EXPECT_EQ(it->set_item(row, id, number(std::stoi(key))), 1);
             run(wide("insert into people values (" + key + ", " + text(name) + ", " + text(city) +
                      ", null)"));
+        } else if (given[1].integer == 2 && any(2)) {
+            // It wants nothing to be written.
+            const std::int32_t record = it->get_row_id(row, static_cast<std::int32_t>(in));
+            for (const gridlet::column_place each : {name, city}) meant_.erase({record, each.number});
         } else if (given[1].integer == 2) {
             run(wide("update people set name = " + text(name) + ", city = " + text(city) +
                      " where id = " + key));
