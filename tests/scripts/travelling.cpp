@@ -50,7 +50,8 @@ const type types[] = {
     {"enumeration", "alignment", {"center"}},
     {"own_enumeration", "mood", {"mood.angry", "mood.calm"}},
     {"structure", "plain", {"plain_of(5)"}, to_components, "a.a <> b.a", true},
-    {"structure_any", "loose", {"loose_of(5)"}, corba | to_components, "a.a <> b.a", true},
+    {"structure_blob", "pictured", {"pictured_of(5)"}, to_components, "a.b <> b.b", true},
+    {"structure_any", "loose", {"loose_of(5)"}, corba | to_components, "a.b <> b.b", true},
     {"structure_longlong", "large", {"large_of(5)"}, connection | to_components, "a.a <> b.a", true},
     {"structure_object",
      "holding",
@@ -222,13 +223,17 @@ void write_program(const std::filesystem::path& folder, way by, const std::strin
     // The bus has no null among numbers, and attributes of CORBA have none at all.
     const std::string last_with_nulls = by == bus ? "0" : by == corba ? "2" : "3";
     std::filesystem::create_directories(folder);
-    for (const auto& [name, field] :
-         {std::pair("plain", "long"), {"loose", "any"}, {"large", "longlong"}, {"holding", "datastore"}}) {
+    constexpr const char* bytes = "    made.b = Blob(\"more bytes than a number has\")\n";
+    for (const auto& [name, field, filled] : {std::tuple("plain", "long", ""),
+                                              {"pictured", "blob", bytes},
+                                              {"loose", "any", bytes},
+                                              {"large", "longlong", ""},
+                                              {"holding", "datastore", ""}}) {
         const std::string of = name;
         write_file(folder / (of + ".srs"),
                    "global type " + of + " from structure\n    long a\n    " + field + " b\nend type\n");
         write_file(folder / (of + "_of.srf"), "global function " + of + " " + of + "_of (long a)\n    " + of +
-                                                  " made\n    made.a = a\n    return made\nend function\n");
+                                                  " made\n    made.a = a\n" + filled + "    return made\nend function\n");
     }
     write_file(folder / "helper.sru", "global type helper from nonvisualobject\n    long a\nend type\n");
     write_file(folder / "mood.sru", "global type mood from enumeration\n    calm, angry\nend type\n");
