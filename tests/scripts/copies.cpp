@@ -166,8 +166,8 @@ end function
 )";
 
 std::string about(const type& each, std::string text) {
-    for (const auto& [word, by] : {std::pair("NAME", each.name), {"TYPE", each.declared}, {"ITEM", each.item},
-                                   {"OTHER", each.other}})
+    for (const auto& [word, by] :
+         {std::pair("NAME", each.name), {"TYPE", each.declared}, {"ITEM", each.item}, {"OTHER", each.other}})
         for (std::size_t at = 0; (at = text.find(word, at)) != text.npos; at += std::string_view(by).size())
             text.replace(at, std::string_view(word).size(), by);
     return text;
