@@ -389,7 +389,6 @@ void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
     if (!is_lost()) close_list();
     if (is_lost()) return;
-    of_->edited().ask_again();
     (void)of_->accept_text();  // what is refused stays there, with the reason
     of_->edited().command_follows();
     has_commanded_ = true;

@@ -178,7 +178,7 @@ bool leave_dropped(const input& what) {
     const auto* const its = control_of<field_with_button>(field);
     const draw::point place = what.on_screen - inner_on_screen(field).corner();
     if (pressed == field && (!its || its->drop_button().contains(place))) return false;
-    const win::brought_about by_press(win::count_act());
+    const win::brought_about by_press(win::count_act(what.time));
     keep_control(open, [dropped] { dropped->leave_by_press(); });
     return mine().capture != open;
 }
