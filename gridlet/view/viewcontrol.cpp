@@ -6,6 +6,7 @@
 #include "gui/controls/scrolling.h"
 #include "gui/dialogs.h"
 #include "gui/keys.h"
+#include "gui/pointers.h"
 #include "gui/windowclass.h"
 #include "items/childfield.h"
 #include "sharedrows.h"
@@ -483,6 +484,7 @@ void view_control::focus_left() {
     // The script that has led him elsewhere may lead him back.
     is_leaving_ = is_accepted && !is_lost() && gui::has_gone_on(window());
     if (is_leaving_) views_look_again();
+    if (is_held) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }

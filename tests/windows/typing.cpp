@@ -1171,7 +1171,9 @@ class steps {
         is_open_ &= what != kind::moved;
         const bool is_selected = before.begin != before.end;
         const bool joins = is_open_ && all_.back().after == before;
-        if (before.text == after.text) {
+        // Who has erased the point of a price has gone by.
+        const bool has_gone_by = what == kind::erased && !is_selected && before != after;
+        if (before.text == after.text && !has_gone_by) {
             if (joins) all_.back().after = after;
             return;
         }
