@@ -98,7 +98,7 @@ bool view_control::cut() {
 bool view_control::paste() {
     if (!can_type()) return false;
     const pasted_text given = from_clipboard();
-    if ((given.shown.empty() && !given.stored)) return true;
+    if (given.shown.empty() && !given.stored) return true;
     if (!editor_ && item_to_edit() && !begin_edit()) return true;
     const auto item = item_of(of_->get_column());
     if (!item) return true;
@@ -106,20 +106,23 @@ bool view_control::paste() {
     if (const auto chosen = kind_of(*item->of, into.its_type).pasted(into, given)) {
         end_edit();
         if (!is_lost()) set_item_text(chosen->text, chosen->is_offered);
-    } else if (editor_ && reads_the_same(into, given)) {
-        of_->edited().set(*given.stored);
-        look_again();
-        if (editor_) SendMessageW(editor_.window(), EM_SETSEL, static_cast<WPARAM>(-1), 0);
     } else if (editor_) {
-        type_pasted(given);
+        type_pasted(into, given);
     }
     return true;
 }
 
-void view_control::type_pasted(const pasted_text& given) {
-    if (!editor_.is_list()) return static_cast<void>(SendMessageW(editor_.window(), WM_PASTE, 0, 0));
-    for (const char16_t each : given.shown)
-        if (each >= u' ' && !is_lost() && editor_) SendMessageW(editor_.window(), WM_CHAR, each, 0);
+void view_control::type_pasted(const placed_item& into, const pasted_text& given) {
+    if (editor_.is_list()) {
+        for (const char16_t each : given.shown)
+            if (each >= u' ' && !is_lost() && editor_) SendMessageW(editor_.window(), WM_CHAR, each, 0);
+    } else if (reads_the_same(into, given)) {
+        of_->edited().set(*given.stored);
+        look_again();
+        if (editor_) SendMessageW(editor_.window(), EM_SETSEL, static_cast<WPARAM>(-1), 0);
+    } else {
+        SendMessageW(editor_.window(), WM_PASTE, 0, 0);
+    }
 }
 
 }  // namespace gridlet

@@ -164,7 +164,7 @@ class view_control : public gui::control,
     bool copy();
     bool cut();
     bool paste();
-    void type_pasted(const pasted_text& given);
+    void type_pasted(const placed_item& into, const pasted_text& given);
 
     // viewpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);

@@ -373,21 +373,25 @@ TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
         {"modified", writes(RTC_Attr_Modified, 0)},
         {"its place and size", [](HWND control) { SendMessageW(control, message::lay_out, 0, 0); }}};
     // The letters, what was marked, and the formats that were chosen for the next letter.
-    const auto written = [](const std::function<void(HWND)>& call, bool is_between) {
+    const auto written = [](const std::function<void(HWND)>& call, const char* start, bool is_between) {
         written_text text(u"one two three\r\nfour");
+        text.by.press("Ctrl+Home End");
         RTC_IFInsert(text.control, 36, u"customer");
+        RTC_IFChangeData(text.control, u"customer", u"Ada");
         const auto step = [&](const char* keys) {
             if (is_between) call(text.control);
             text.by.press(keys);
         };
-        text.by.press("Ctrl+Home Right Right");
+        text.by.press(start);
         if (!is_between) call(text.control);
         for (const char* keys :
-             {"A", "B", "Ctrl+B", "C", "Shift+Left", "D", "Right", "E", "Shift+Left", "Ctrl+I", "Right", "F"})
+             {"A", "B", "Ctrl+B", "C", "Shift+Left", "D", "Left", "E", "Shift+Left", "Ctrl+I", "Right", "F"})
             step(keys);
         return text_of(text.control) + u"\n" + win::from_utf8(control_of(text.control)->document_as_rtf());
     };
-    for (const auto& [name, call] : methods) EXPECT_EQ(written(call, true), written(call, false)) << name;
+    for (const char* start : {"Ctrl+Home Right Right", "Ctrl+Home End"})  // behind the field, too
+        for (const auto& [name, call] : methods)
+            EXPECT_EQ(written(call, start, true), written(call, start, false)) << name;
 }
 
 TEST(RichControl, ANewDocumentBeginsInItsBody) {

@@ -136,6 +136,8 @@ TEST(Copying, GivesBackEachKindOfItem) {
                                 {12, u"paid", "Ctrl+V F4 Down Down Enter", "d"},
                                 {14, u"Ada", "Ctrl+V Enter", "17"},
                                 {14, u"Eve", "Ctrl+V Enter", "Owner has nothing that begins with Eve{"},
+                                {14, u"", "Home Ctrl+C End Left Left Left Left Ctrl+V Enter",
+                                 "Owner has nothing that begins with 1{"},
                                 {15, u"no", "Ctrl+V", "n"},
                                 {15, u"never", "Ctrl+V", "Paid has nothing that begins with never{"},
                                 {16, u"0", "Ctrl+V", "0"},
