@@ -4,7 +4,6 @@
 #include "gridlet/view/arrangement.h"
 #include "gridlet/view/items/itemkind.h"
 #include "shr/textview.h"
-#include "win/cause.h"
 
 namespace gridlet {
 
@@ -75,6 +74,13 @@ std::optional<std::u16string> edited_text::plain_text_in(std::uint32_t row, colu
     return item.is_null ? std::nullopt : std::optional(text_of(item));
 }
 
+edited_text::row_texts edited_text::texts_of(std::uint32_t row) const {
+    row_texts all;
+    for (column_place column{1}; of_.stored_place(column); ++column.number)
+        all.push_back(plain_text_in(row, column));
+    return all;
+}
+
 edited_text::begun_item edited_text::as_it_stands(std::uint32_t row, column_place column) const {
     const rows::row found = of_.shown_rows().find(row);
     const auto place = of_.stored_place(column);
@@ -101,6 +107,11 @@ void edited_text::take_back() {
     forget();
     if (!of_.has_ended() && !begun.was_changed && plain_text_in(begun.row, column) == begun.before)
         of_.take_back_change(begun.row, column);
+}
+
+void edited_text::item_is_set(std::int32_t row, column_place column) {
+    begun_.is_set |=
+        begun_.column == column.number && begun_.row == static_cast<std::uint32_t>(of_.get_row_id(row, 0));
 }
 
 void edited_text::row_leaves() {
@@ -245,7 +256,15 @@ bool edited_text::is_kept(std::uint32_t row) const {
     return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
 }
 
-std::int32_t edited_text::accept(bool has_done) {
+bool edited_text::is_known_refusal(taking why) const {
+    if (!edited_->refused || edited_->is_by_script) return false;
+    const known_refusal& known = *edited_->refused;
+    // The script behind a button may have decided meanwhile that the text may pass.
+    const bool is_asked = why == taking::on_request && win::cause() && win::cause() == known.told.act;
+    return !is_asked && !win::is_by_hand_since(known.told) && known.row == texts_of(edited_->row);
+}
+
+std::int32_t edited_text::accept(taking why) {
     if (!edited_) return answer::done;
     if (is_accepting_) return answer::failed;
     const std::uint32_t id = edited_->row;
@@ -254,43 +273,58 @@ std::int32_t edited_text::accept(bool has_done) {
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) row_leaves();
     if (!edited_ || !row) return answer::done;
-    if (edited_->is_refused && !edited_->is_by_script && !has_done && !win::cause()) return answer::refused;
-    is_accepting_ = true;
-    const std::u16string typed = edited_->text, name = its_column->name;
+    if (is_known_refusal(why)) return answer::refused;
+    const std::u16string typed = edited_->text;
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
+    const bool is_typed = !edited_->is_by_script;
     if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
-    if (!is_back) edited_->text = stored_text(*its_column, typed);
-    value item{.type = its_column->type.type, .is_null = is_back && !begun_.before};
-    std::int32_t answer =
-        is_back ? answer::done : check(*its_column, static_cast<std::size_t>(row) - 1, item);
-    if (answer == answer::done && edited_) {
-        // Scripts get a date of the country in plain form.
-        const bool has_date = !is_back && (item.type == type::date || item.type == type::datetime);
-        if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
-            edited_->text = text_of(item);
-        const std::u16string text = edited_->text;
-        const win::brought_about scope(win::cause(), !has_done && !edited_->is_by_script);
-        const std::int32_t told =
-            of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
-        if (told == stays) answer = answer::refused;
-        // The script may have taken the row away, or out of sight, and the text is this function's own.
-        if (told != stays && told != goes_on && edited_ && !of_.has_ended() && is_kept(id)) {
-            if (!item.is_null) (void)read_item(text, item.type, item);
-            answer = of_.set_item_of(of_.shown_rows().find(id), column, item);
-            rows_.insert(id);
-        }
-        if (told != stays) edited_.reset();
-    }
+    is_accepting_ = true;
+    const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done);
+    is_accepting_ = false;
     if (edited_) {
         edited_->text = typed;
-        edited_->is_refused = true;
+        edited_->refused = {win::all_until_now(), texts_of(id)};
     }
+    // Some of the text may have been accepted before.
+    if (!answer && is_begun && is_typed && !begun_.is_set) take_back();
     if (!edited_ && !of_.has_ended()) {
         taken_ = {id, column.number, typed, text_in(id, column).value_or(u"")};
         if (is_begun) begun_.made = plain_text_in(id, column);
     }
-    is_accepting_ = false;
-    return answer;
+    return answer.value_or(answer::done);
+}
+
+// Whether the text is the item now; none when a script has the old one stand.
+std::optional<std::int32_t> edited_text::ask(const element& its_column, std::int32_t row, bool has_done) {
+    const std::uint32_t id = edited_->row;
+    const column_place column{edited_->column};
+    const bool is_back = edited_->is_back;
+    const std::u16string name = its_column.name;
+    begun_.is_set = false;
+    if (!is_back) edited_->text = stored_text(its_column, edited_->text);
+    value item{.type = its_column.type.type, .is_null = is_back && !begun_.before};
+    if (!is_back) {
+        const std::int32_t answer = check(its_column, static_cast<std::size_t>(row) - 1, item);
+        if (answer != answer::done) return answer;
+        if (!edited_) return {};
+    }
+    // Scripts get a date of the country in plain form.
+    const bool has_date = !is_back && (item.type == type::date || item.type == type::datetime);
+    if (has_date && shr::date_as_plain(edited_->text, of_.country()) != edited_->text)
+        edited_->text = text_of(item);
+    const std::u16string text = edited_->text;
+    const win::brought_about scope(win::cause(), !has_done && !edited_->is_by_script);
+    const std::int32_t told =
+        of_.notify(event::itemchange, {number_value(row), text_value(name), text_value(text)});
+    if (told == stays) return answer::refused;
+    // The script may have taken the row away, or out of sight, and the text is this function's own.
+    const bool is_taken = told != goes_on && edited_ && !of_.has_ended() && is_kept(id);
+    edited_.reset();
+    if (told == goes_on) return {};
+    if (!is_taken) return answer::done;
+    if (!item.is_null) (void)read_item(text, item.type, item);
+    rows_.insert(id);
+    return of_.set_item_of(of_.shown_rows().find(id), column, item);
 }
 
 }  // namespace gridlet

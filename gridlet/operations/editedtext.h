@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "contents.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -21,14 +22,15 @@ class edited_text {
     // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
     // of the text when it was accepted.
     bool means(std::u16string_view typed);
-    // Somebody has done, or goes on typing in it. What was refused is refused again without a word when
-    // nobody's hand has brought this about, such as by a timer that saves: he knows, and a script that told
-    // him once more would take the keys by which he mends it.
-    std::int32_t accept(bool has_done = false);
-    // Somebody has given a command, or closes the window, and hears why that can't be.
-    void ask_again() {
-        if (edited_) edited_->is_refused = false;
-    }
+    enum class taking : std::uint8_t {
+        when_needed,
+        when_done,   // somebody goes on to another item
+        on_request,  // a script calls for it
+    };
+    // Whoever types goes on in it until he has done. What was refused is refused again without a word, such as
+    // for a timer that saves, until he does something that needs it, or its row has changed: he knows, and a
+    // script that told him once more would take the keys by which he mends it.
+    std::int32_t accept(taking why = taking::when_needed);
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
     // unless he has given a command since then: that may have taken it back.
     void begin();
@@ -47,6 +49,8 @@ class edited_text {
     void leave_others(std::uint32_t row, std::int32_t column) {
         if (edited_ && (edited_->row != row || edited_->column != column)) edited_.reset();
     }
+    // By a script. One that is asked about his text may do that, and then have it stand.
+    void item_is_set(std::int32_t row, column_place column);
     bool forget() { return std::exchange(edited_, std::nullopt).has_value(); }  // false when there is none
     // Also what has been accepted since somebody began to type: what stood there before is stored again as if
     // he had typed it. A value that a script has set meanwhile stays.
@@ -63,6 +67,14 @@ class edited_text {
     std::u16string refusal() const { return is_there() ? edited_->refusal : u""; }
 
   private:
+    using row_texts = std::vector<std::optional<std::u16string>>;
+
+    // He has been told, and this is what his text was refused beside.
+    struct known_refusal {
+        win::past told;
+        row_texts row;
+    };
+
     struct edit {
         std::uint32_t row;  // its id
         std::int32_t column;
@@ -70,7 +82,7 @@ class edited_text {
         bool is_offered = true, is_by_script = false;
         std::u16string refusal = {};
         bool is_back = false;  // it stood there before, and nobody asks whether it may
-        bool is_refused = false;
+        std::optional<known_refusal> refused = {};
     };
 
     // The item in which somebody has begun to type: what stood there, and what his text has made of it since.
@@ -80,6 +92,7 @@ class edited_text {
         std::int32_t column = 0;
         std::optional<std::u16string> before = {}, made = {};
         bool was_changed = false;
+        bool is_set = false;  // by the script that is being asked
     };
 
     // An accepted text, and that of its item since then.
@@ -102,7 +115,10 @@ class edited_text {
     std::int32_t check(const element& column, std::size_t place, value& item);
 
     std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
+    row_texts texts_of(std::uint32_t row) const;
     begun_item as_it_stands(std::uint32_t row, column_place column) const;
+    bool is_known_refusal(taking why) const;
+    std::optional<std::int32_t> ask(const element& its_column, std::int32_t row, bool has_done);
 
     // Columns of a row that may be written, but not with what they hold.
     std::vector<std::int32_t> faults_of(std::int32_t row);

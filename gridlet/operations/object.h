@@ -83,6 +83,7 @@ class object final : public contents {
 #define OPERATION(exported, name, script_type, type, parameters) type name parameters override;
 #include "gridlet.def"
 #undef OPERATION
+    std::int32_t set_item(std::int32_t row, column_place column, const value& item) override;
     bool define(std::u16string_view text, std::u16string& mistakes, std::u16string_view entry) override;
     std::int32_t get_text_of(std::int32_t row, column_place column, buffer in, bool retrieved, bool formatted,
                              std::u16string& text) override;

@@ -9,22 +9,31 @@
 
 namespace win {
 
-static std::atomic<std::uint32_t>& acts() {
-    static std::atomic<std::uint32_t> latest{std::max(GetTickCount(), 1U)};
+namespace {
+
+struct act {
+    std::uint32_t number, pressed_at;
+};
+std::atomic<act>& acts() {
+    static std::atomic<act> latest{act{std::max(GetTickCount(), 1U), GetTickCount()}};
     return latest;
 }
 
-std::uint32_t count_act() {
+bool is_later(std::uint32_t time, std::uint32_t than) { return static_cast<std::int32_t>(time - than) > 0; }
+
+}  // namespace
+
+std::uint32_t count_act() { return count_act(GetTickCount()); }
+std::uint32_t count_act(std::uint32_t pressed_at) {
     const std::uint32_t time = GetTickCount();
-    std::uint32_t before = latest_act(), next;
+    act before = acts(), next;
     do {
-        const bool is_later = static_cast<std::int32_t>(time - before) > 0;
-        next = std::max(is_later ? time : before + 1, 1U);
+        next = {std::max(is_later(time, before.number) ? time : before.number + 1, 1U), pressed_at};
     } while (!acts().compare_exchange_weak(before, next));
-    return next;
+    return next.number;
 }
 
-std::uint32_t latest_act() { return acts(); }
+std::uint32_t latest_act() { return acts().load().number; }
 std::uint32_t cause() {
     const std::vector<work>& all = this_thread().works;
     return all.empty() ? 0 : all.back().cause;
@@ -34,14 +43,22 @@ void go_on_by_answer() {
     if (cause()) this_thread().works.back().cause = latest_act();
 }
 
-// What a menu sends, a letter, and letting go of a key or of a button belong to the latest act. The pointer
-// wanders by itself.
+past all_until_now() { return {latest_act(), GetTickCount()}; }
+
+bool is_by_hand_since(const past& then) {
+    const act latest = acts();
+    const bool has_waited = cause() == latest.number && is_later(then.time, latest.pressed_at);
+    return cause() && is_later(cause(), then.act) && !has_waited;
+}
+
+// What a menu or a frame sends, a letter, and letting go of a key or of a button belong to the latest act.
+// The pointer wanders by itself.
 std::uint32_t cause_of(const MSG& taken) {
     const std::uint32_t number = taken.message;
     const bool is_key = number >= WM_KEYDOWN && number <= WM_SYSCHAR;
     const bool is_button = (number > WM_MOUSEMOVE && number <= WM_MOUSEHWHEEL) ||
                            (number > WM_NCMOUSEMOVE && number <= WM_NCMBUTTONDOWN);
-    return is_key || is_button || number == WM_COMMAND ? latest_act() : 0;
+    return is_key || is_button || number == WM_COMMAND || number == WM_SYSCOMMAND ? latest_act() : 0;
 }
 
 bool is_ahead_of_him() {

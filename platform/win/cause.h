@@ -1,6 +1,6 @@
 // What people do, and what comes of it.
 //
-// Each key and each press that a thread takes has a number, and what runs because of it knows that number,
+// Each key, press or drop that a thread takes has a number, and what runs because of it knows that number,
 // also when it was posted. So it can be told whether somebody has asked for a window himself, or a timer has
 // opened it, and whether all that he has begun has ended.
 #pragma once
@@ -13,8 +13,9 @@ struct MSG;
 
 namespace win {
 
-// The number of one more. It is its time, too, or little later.
+// The number of one more. It is its time, too, or little later, unless it was pressed earlier and has waited.
 std::uint32_t count_act();
+std::uint32_t count_act(std::uint32_t pressed_at);
 std::uint32_t latest_act();
 std::uint32_t cause();                     // of what runs now; 0: nobody's hand
 std::uint32_t cause_of(const MSG& taken);  // just now
@@ -23,6 +24,15 @@ bool is_by_hand();                         // nobody has done anything since wha
 // Somebody has answered what has waited for him, such as a script that has opened a window. If his hand has
 // brought that about, what follows comes of the answer.
 void go_on_by_answer();
+
+// All that people have done until some moment.
+struct past {
+    std::uint32_t act, time;
+};
+past all_until_now();
+// Whether somebody has brought about what runs now by something that he did later. A key that he had pressed
+// before that moment, and that has waited, doesn't count.
+bool is_by_hand_since(const past& then);
 
 // What runs comes of a text that was taken while somebody types it. Where it leads him he goes when he has
 // done, as if it had been taken then.

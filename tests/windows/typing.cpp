@@ -96,6 +96,10 @@ class typist {
         happens(u"tell");
         return tests::text_of(at(log_text));
     }
+    std::u16string refused() {  // the texts that a script was asked about
+        happens(u"keys");
+        return tests::text_of(at(log_text));
+    }
 
   private:
     tests::user& user_;
@@ -231,10 +235,6 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        const auto told = [&] {
-            at.happens(u"keys");
-            return tests::text_of(at.at(log_text));
-        };
         at.happens(u"itemchange refuses");
         std::u16string refused;
         for (const char16_t* const what : {u"accept", u"save", u"sort", u"filter", u"export", u"other sort",
@@ -243,13 +243,13 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
             user.type(u"888");
             for (const char* const step : {"Tab", "Down"}) {
                 user.press(step);
-                EXPECT_EQ(told(), refused += u"888 ") << win::to_utf8(what) << " before " << step;
+                EXPECT_EQ(at.refused(), refused += u"888 ") << win::to_utf8(what) << " before " << step;
                 at.happens(what);
                 at.happens(what);
-                EXPECT_EQ(told(), refused) << win::to_utf8(what) << " after " << step;
+                EXPECT_EQ(at.refused(), refused) << win::to_utf8(what) << " after " << step;
             }
             user.close(at.window());
-            EXPECT_EQ(told(), refused += u"888 ") << "or nobody knows why it stays open";
+            EXPECT_EQ(at.refused(), refused += u"888 ") << "or nobody knows why it stays open";
             EXPECT_EQ(tests::text_of(GetFocus()), u"888");
             user.press("Ctrl+A");
             user.type(u"267");
@@ -260,13 +260,209 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
             at.begin(columns[0]);
             user.type(u"888");
             at.happens(what);
-            EXPECT_EQ(told(), refused += u"888 ");
+            EXPECT_EQ(at.refused(), refused += u"888 ");
             user.press("Backspace");
             user.type(u"8");
             at.happens(what);
-            EXPECT_EQ(told(), refused += u"888 ");
+            EXPECT_EQ(at.refused(), refused += u"888 ");
         }
         user.press("Escape");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// Save anyway: the focus has gone, and the text was refused, before the button's script lets it pass.
+TEST(Typing, IsTakenWhenAButtonHasItPass) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"itemchange refuses");
+        at.happens(u"button overrules");
+        at.begin(columns[0]);
+        user.type(u"888");
+        user.click(at.at(button));
+        EXPECT_EQ(at.refused(), u"888 ");
+        EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":888.00,"));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// Wherever he is, and whether the window's own script saves or leaves that to the Gridlet.
+TEST(Typing, IsRefusedOnceMoreToWhoeverClosesTheWindow) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"itemchange refuses");
+        for (const bool is_elsewhere : {false, true})
+            for (const char16_t* const asks : {u"", u"unasked"}) {
+                at.begin(columns[0]);
+                user.type(u"888");
+                at.happens(u"accept");
+                if (is_elsewhere) user.click(at.at(line));
+                const std::u16string refused = at.refused();
+                for (const char16_t* const times : {u"888 ", u"888 888 "}) {
+                    SetWindowTextW(at.at(order), asks);
+                    user.close(at.window());
+                    EXPECT_EQ(at.refused(), refused + times) << is_elsewhere << win::to_utf8(asks);
+                }
+            }
+        SetFocus(at.at(rows));
+        user.press("Escape");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+namespace {
+
+// A script that refuses by a message whatever begins with 888, and how often it has to be asked.
+class refusing_script {
+  public:
+    bool asks() const { return asks_; }
+    const std::u16string& told() const { return told_; }
+
+    void press(char16_t key) {  // a letter, or Tab for whatever needs the text
+        if (asks_)
+            waiting_ += key;
+        else if (key != u'\t')
+            type(key);
+        else
+            ask();
+    }
+    void save() {
+        if (!asks_ && !is_known_) ask();
+    }
+    void change_row() { is_known_ &= asks_; }
+    void answer() {
+        asks_ = false;
+        is_known_ = true;
+        // What was pressed before the answer is no new question about the same text.
+        while (!asks_ && !waiting_.empty()) {
+            const char16_t key = waiting_.front();
+            waiting_.erase(0, 1);
+            if (key != u'\t')
+                type(key);
+            else if (!is_known_)
+                ask();
+        }
+    }
+
+  private:
+    void type(char16_t letter) {
+        text_ += letter;
+        is_known_ = false;
+    }
+    void ask() {
+        if (!text_.starts_with(u"888")) return;
+        told_ += text_ + u" ";
+        asks_ = true;
+    }
+
+    std::u16string text_, told_, waiting_;
+    bool asks_ = false, is_known_ = false;
+};
+
+}  // namespace
+
+// Whatever saves may come at any moment: between two letters, before Tab, while the message waits, behind it.
+TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
+    constexpr const char16_t* savers[] = {u"accept", u"save",       u"sort",         u"filter",
+                                          u"export", u"other sort", u"other filter", u"other saves"};
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    std::optional<typist> at;
+    std::mt19937 random(1);
+    std::size_t told_before = 0;
+    user.then([&] {
+        at.emplace(user);
+        at->happens(u"itemchange refuses");
+        at->happens(u"itemchange tells");
+    });
+    const auto then = [&](const std::function<void()>& step) {
+        user.then([step] {
+            win::set_tick_count(GetTickCount() + 1);
+            step();
+        });
+    };
+    const auto press = [&](std::vector<std::uint16_t> keys) {
+        then([&screen, keys] {
+            for (const std::uint16_t key : keys) screen.press_key(key);
+            for (const std::uint16_t key : keys) screen.release_key(key);
+        });
+    };
+    for (int turn = 0; turn < 400; ++turn) {
+        refusing_script model;
+        std::string steps;
+        user.then([&] {
+            at->begin(columns[0]);
+            told_before = at->refused().size();
+            screen.pause = 60'000;
+        });
+        const auto happens = [&](std::u16string_view what) {
+            steps += " [" + win::to_utf8(what) + "] ";
+            then([&at, what] { at->happens(what); });
+        };
+        for (std::size_t letters = 0, count = 0; letters < 3 || count < 8; ++count) {
+            const auto drawn = random() % 8;
+            if (drawn < 3) {
+                model.save();
+                happens(savers[random() % std::size(savers)]);
+            } else if (drawn == 3) {
+                model.change_row();
+                happens(u"beside it");
+            } else if (letters < 3 || drawn == 4) {
+                ++letters;
+                steps += '8';
+                model.press(u'8');
+                press({'8'});
+            } else if (drawn == 5 && model.asks()) {
+                steps += " answer ";
+                model.answer();
+                press({VK_ESCAPE});
+            } else {
+                steps += " Tab ";
+                model.press(u'\t');
+                press({VK_TAB});
+            }
+        }
+        // What is pressed after a command answers the message that it opens.
+        if (model.asks() && random() % 2) {
+            steps += " Ctrl+S ";
+            model.press(u'\t');
+            press({VK_CONTROL, 'S'});
+        }
+        for (; model.asks(); model.answer()) press({VK_ESCAPE});
+        user.then([&, steps, wanted = model.told()] {
+            screen.pause = 0;
+            EXPECT_EQ(at->refused().substr(told_before), wanted) << steps;
+            user.press("Ctrl+A");
+            user.type(u"267");
+            user.press("Tab");
+            EXPECT_TRUE(at->stored().starts_with(u"{\"id\":2,\"price\":267.00,")) << steps;
+        });
+    }
+    user.then([&] { user.close(at->window()); });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// What stood there before somebody began to type, whatever was saved of it since.
+TEST(Typing, LeavesTheOldItemWhereAScriptSaysSo) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"itemchange keeps");
+        at.begin(columns[0]);
+        const std::u16string untouched = at.stored();
+        for (const std::u16string_view typed : {u"888", u"88x"})
+            for (const char16_t* const what : happenings)
+                for (std::size_t first = 0; first <= typed.size(); ++first) {
+                    at.begin(columns[0]);
+                    at.type(typed, first, what);
+                    user.press("Enter");
+                    EXPECT_EQ(at.stored(), untouched) << told(typed, first, what);
+                }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -780,6 +976,66 @@ TEST(Typing, GoesFromFieldToFieldWhileSomethingHasOpened) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// A key that has waited for one message may bring about work in which a timer opens another.
+TEST(Typing, GoesFromItemToItemWhileMessagesFollowEachOther) {
+    constexpr std::u16string_view keys = u"12\t34\t56";
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    std::optional<typist> at;
+    std::u16string undisturbed;
+    user.then([&] { at.emplace(user); });
+    const auto press = [&](std::u16string_view typed) {
+        user.then([&screen, typed] {
+            for (const char16_t key : typed) {
+                if (key >= u' ') {
+                    screen.type_letter(key);
+                } else {
+                    screen.press_key(key);
+                    screen.release_key(key);
+                }
+            }
+        });
+    };
+    const auto begin = [&] {
+        user.then([&] {
+            screen.pause = 0;
+            at->begin(columns[0]);
+            screen.pause = 60'000;
+        });
+    };
+    begin();
+    press(keys);
+    press(u"\r");
+    user.then([&] { undisturbed = at->stored(); });
+    // Where the first message opens, before the whole item is there, and where each is answered.
+    for (std::size_t opens = 0; opens < 2; ++opens)
+        for (std::size_t ends = 3; ends <= keys.size(); ++ends)
+            for (std::size_t ends_again = ends; ends_again <= keys.size(); ++ends_again) {
+                begin();
+                press(keys.substr(0, opens));
+                user.then([&] {
+                    SetWindowTextW(at->at(order), u"message");
+                    SetWindowTextW(at->at(order), u"");
+                });
+                user.then([&] { at->happens(u"itemchange waits"); });
+                press(keys.substr(opens, ends - opens));
+                press(u"\x1B");
+                user.then([&] { user.wait_for([&] { return user.sees(u"Later?"); }); });
+                press(keys.substr(ends, ends_again - ends));
+                press(u"\x1B");
+                press(keys.substr(ends_again));
+                press(u"\r");
+                user.then([&, opens, ends, ends_again] {
+                    EXPECT_EQ(at->stored(), undisturbed) << opens << " " << ends << " " << ends_again;
+                });
+            }
+    user.then([&] {
+        screen.pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 // Caret keys, too, in the item that is being typed.
 TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
     tests::user user;
@@ -932,7 +1188,9 @@ class steps {
         is_open_ &= what != kind::moved;
         const bool is_selected = before.begin != before.end;
         const bool joins = is_open_ && all_.back().after == before;
-        if (before.text == after.text) {
+        // Who has erased the point of a price has gone by.
+        const bool has_gone_by = what == kind::erased && !is_selected && before != after;
+        if (before.text == after.text && !has_gone_by) {
             if (joins) all_.back().after = after;
             return;
         }

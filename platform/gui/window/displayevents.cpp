@@ -112,6 +112,7 @@ std::vector<HWND> own_top_windows() {
 }
 
 void ask_for_end(session_poll& poll) {
+    const win::brought_about hand(win::count_act());
     for (HWND window : own_top_windows())
         if (IsWindow(window) && !SendMessageW(window, WM_QUERYENDSESSION, 0, 0)) {
             poll.agreed = false;
@@ -128,6 +129,7 @@ void tell_end(bool ends) {
 
 void take_event(const waiting_input& event) {
     const input& what = event.what;
+    const win::brought_about hand(what.kind == input_kind::dropped ? win::count_act() : 0);
     thread_state& state = mine();
     top_part* const top = top_part_of(what.window);
     switch (what.kind) {
@@ -146,6 +148,7 @@ void take_event(const waiting_input& event) {
         case input_kind::state: return take_state(what);
         case input_kind::close:
             stop_typing();
+            win::count_act();
             if (facts_of(what.window).has(WS_DISABLED))
                 raise_modal_over(what.window);
             else

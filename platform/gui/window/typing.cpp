@@ -194,7 +194,7 @@ void note_key(const waiting_input& key) {
     const bool acts = (alt && !control) || (what.key == VK_RETURN && !breaks_line && !goes_down) ||
                       what.key == VK_ESCAPE || what.key == VK_APPS ||
                       (what.key >= VK_F1 && what.key <= VK_F24);
-    win::count_act();
+    win::count_act(what.time);
     place now = latest_place();
     now.is_writing = !acts && !breaks_line && (alt || !control);
     now.has_waited = key.field != nullptr;
@@ -214,7 +214,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     now.until = time + typing_pause();
     now.is_writing = now.has_waited = false;
     note(now);
-    return win::count_act();
+    return win::count_act(time);
 }
 
 std::uint32_t note_press(HWND on, std::uint32_t time) {
@@ -384,7 +384,7 @@ void choose_focus(HWND window) {
 bool has_gone_on(HWND from) {
     const HWND now = GetFocus(), around = window_around(from);
     const top_part* const top = top_part_of(top_of(from));
-    if (top && lies_in(from, top->displaced)) return false;
+    if (is_held(from) || (top && lies_in(from, top->displaced))) return false;
     // He types on there when he has only been led away.
     const place his = latest_place();
     if (lies_in(from, his.field) && !is_in_field(his.field, now) && belongs_there(his, GetTickCount()))

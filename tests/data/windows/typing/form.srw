@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 3100
     menuname = "m_form"
     string saved
-    boolean inserts, rounds, closes, asks, yields, refuses
+    boolean inserts, rounds, closes, asks, yields, refuses, tells, keeps, waits, overrules
     string keys, place
 end type
 
@@ -26,8 +26,14 @@ event open
     owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
 end event
 
+event timer
+    Timer(0)
+    MessageBox("Well", "Later?")
+    waits = false
+end event
+
 event closequery
-    if refuses and rows.Update() <> 1 then return 1
+    if refuses and order.text <> "unasked" and rows.Update() <> 1 then return 1
 end event
 
 // Another layout, or the same one again.
@@ -92,9 +98,17 @@ event itemchange
         asks = false
         MessageBox("Well", "Well?")
     end if
+    if waits then
+        Timer(0.001)
+        while waits
+            Yield()
+        end while
+    end if
     if yields then Yield()
-    if refuses and data = "888" then
-        keys += "888 "
+    if (refuses or keeps) and Left(data, 3) = "888" then
+        keys += data + " "
+        if tells then MessageBox("Well", "Not so many")
+        if keeps then return 2
         return 1
     end if
     if inserts then InsertRow(1)
@@ -102,6 +116,10 @@ event itemchange
         SetItem(row, "price", Round(Dec(data), 0))
         return 2
     end if
+end event
+
+event itemvalidationerror
+    if keeps then return 2
 end event
 
 event rowchange
@@ -229,6 +247,16 @@ event change
             inserts = not inserts
         when "itemchange refuses"
             refuses = true
+        when "button overrules"
+            overrules = true
+        when "itemchange tells"
+            tells = not tells
+        when "itemchange waits"
+            waits = true
+        when "itemchange keeps"
+            keeps = not keeps
+        when "beside it"
+            rows.SetItem(rows.GetRow(), "amount", rows.GetItemDecimal(rows.GetRow(), "amount") + 1)
         when "itemchange closes"
             closes = true
         when "keys"
@@ -334,6 +362,10 @@ type button from statictext within form
 end type
 
 event clicked
+    if overrules then
+        refuses = false
+        rows.AcceptText()
+    end if
     log.text = parent.stored()
 end event
 
