@@ -98,9 +98,7 @@ class updater {
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
     // What this update has to do for it.
     status status_of(rows::row row) const { return rows_.status_for(row, into_); }
-    status status_of(rows::row row, std::size_t column) const {
-        return rows_.status_for(row, column, into_);
-    }
+    status status_of(rows::row row, std::size_t column) const { return rows_.status_for(row, column, into_); }
     value in_table(rows::row row, std::size_t column) const { return rows_.in_table(row, column, into_); }
     bool fail(std::u16string why) { return over_.fail(std::move(why)) > 0; }
 

@@ -109,6 +109,7 @@ void rows::clear() {
     changes_.clear();
     written_.clear();
     updates_.clear();
+    saved_ = nullptr;
     made_.clear();
 }
 

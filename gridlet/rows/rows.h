@@ -111,8 +111,9 @@ class rows {
     void set_status(row each, status wanted);
     // False for what no item can be.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
-    // What updates have written counts as retrieved, and the rows that they have deleted go; everything, where
-    // there was none. New rows that hold nothing yet stay new.
+    // What updates have written counts as retrieved, and the rows that they have deleted go; everything,
+    // where there was none. What has been changed between an update that resets itself and its commit stays a
+    // change. New rows that hold nothing yet stay new.
     void reset_update();
 
     // An update goes through the rows, while scripts and people may go on with them. It writes a row as it is
@@ -202,6 +203,8 @@ class rows {
     void forget_lost_updates();
     void join_settled_updates();
     void forget_settled_changes();
+    void note_saved();
+    bool has_changes() const;
     void reset();
     void reset(written_update& by);
     void reset(written_update& by, row each);
@@ -240,8 +243,9 @@ class rows {
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
     std::vector<written_changes> written_;  // in transactions that were open then
-    std::vector<written_update> updates_;    // that are still to be reset; the last may be under way
-    std::vector<std::vector<bool>> made_;    // by the database, by columns and rows; not for all of them
+    std::vector<written_update> updates_;   // that are still to be reset; the last may be under way
+    std::shared_ptr<const fate> saved_;     // by an update that has reset itself, while it is open
+    std::vector<std::vector<bool>> made_;   // by the database, by columns and rows; not for all of them
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
     bool is_updating_ = false;

@@ -99,7 +99,8 @@ void rows::join_settled_updates() {
 
 void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
     is_updating_ = false;
-    updates_.back().work = std::move(work);
+    updates_.back().work = work;
+    saved_ = resets ? std::move(work) : nullptr;
     if (resets) reset();
 }
 
@@ -108,7 +109,8 @@ void rows::keep_document(std::uint32_t id, std::shared_ptr<const fate> work) {
 }
 
 void rows::reset_update() {
-    if (updates_.empty()) updates_.push_back({{}, std::vector<bool>(ids_.size(), true)});
+    if (updates_.empty() && !saved_) updates_.push_back({{}, std::vector<bool>(ids_.size(), true)});
+    saved_ = nullptr;
     reset();
 }
 
@@ -196,8 +198,24 @@ void rows::forget_lost_updates() {
     if (updates_.size() < before) forget_made();
 }
 
+bool rows::has_changes() const {
+    const auto is_changed = [this](row each) {
+        return statuses_[each] == status::changed || statuses_[each] == status::new_changed;
+    };
+    return count(buffer::deleted) || std::ranges::any_of(list(buffer::main), is_changed) ||
+           std::ranges::any_of(list(buffer::filtered), is_changed);
+}
+
+// What is changed already was so before the commit, and has not been written.
+void rows::note_saved() {
+    if (!saved_ || *saved_ == fate::open) return;
+    const bool is_kept = *std::exchange(saved_, nullptr) == fate::committed;
+    if (is_kept && updates_.empty() && has_changes()) updates_.emplace_back();
+}
+
 // The latest first: what is older was there before it.
 void rows::bring_back_lost_changes() {
+    note_saved();
     forget_lost_updates();
     if (written_.empty() || (*written_.front().work == fate::open && *written_.back().work == fate::open))
         return;
@@ -325,6 +343,7 @@ void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
         earlier.reset_update();
         updates_.emplace_back();  // the update has written none of these, whenever it is reset
     }
+    saved_ = std::move(earlier.saved_);
     earlier.forget_settled_changes();
     if (earlier.written_.empty() || keys.empty()) return;
     find_written(earlier, keys);
