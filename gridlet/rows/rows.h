@@ -127,8 +127,6 @@ class rows {
     // Also when the update is over, until its rows are reset.
     bool is_written(row each) const { return latest_with(each, updates_); }
     bool awaits_reset() const { return !updates_.empty(); }
-    // Whether a transaction may still lose what was written.
-    bool has_open_work() const { return awaits_reset() || !written_.empty(); }
     // Where the items are that the row had then.
     row as_passed(row each) const;
 
