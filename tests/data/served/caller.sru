@@ -27,7 +27,7 @@ public subroutine test_values ()
     order.echo_char("x")                        // => string x
     order.echo_char("") = ""                    // => boolean true
     order.echo_string("Grüße €")                // => string Grüße €
-    order.echo_date(Date("2026-12-28"))         // => datetime 2026-12-28 00:00:00
+    order.echo_date(Date("2026-12-28"))         // => date 2026-12-28
     order.echo_datetime(DateTime("2026-12-28 07:36:00"))                // => datetime 2026-12-28 07:36:00
     order.echo_blob(Blob("bytes", encodingutf8)) = Blob("bytes", encodingutf8)  // => boolean true
     order.echo_any("some")                      // => string some
