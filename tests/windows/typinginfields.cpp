@@ -45,7 +45,7 @@ constexpr field fields[] = {
     {due, u"05/03/2027"}, {began, u"14:35"},    {letter, u"A letter"}, {place, u"Paris"},   {count, u"125"}};
 
 // What a program does with all of them, or with their window. It leaves them as they were.
-constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u"away"};
+constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u"away", u"lent"};
 
 class typist {
   public:
@@ -131,13 +131,14 @@ constexpr disturbance disturbances[] = {
     {u"off", u"on"},       {u"window off", u"window on"}, {u"locked", u"unlocked"},
     {u"gone", u"back"}};
 
-// Several things at once, drawn at random.
+// Several things at once, drawn at random. He also presses keys that no script wants.
 TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
     user.then([&] {
         typist at(user);
         std::mt19937 random(1);
+        constexpr const char* others[] = {"", "", "", "F7", "Alt+X", "Ctrl+J"};
         screen.pause = 60'000;
         for (int turn = 0; turn < 500; ++turn) {
             const field& into = fields[random() % std::size(fields)];
@@ -152,6 +153,10 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
             for (const char16_t letter : std::u16string_view(into.typed)) {
                 steps += letter;
                 user.type({&letter, 1});
+                if (const char* const key = others[random() % std::size(others)]; *key) {
+                    steps.append(u" ").append(key, key + std::strlen(key)).append(u" ");
+                    user.press(key);
+                }
                 for (auto count = random() % 3; count; --count) {
                     const std::size_t which = random() % (std::size(happenings) + std::size(disturbances));
                     if (which < std::size(happenings)) {

@@ -200,7 +200,7 @@ void note_key(const waiting_input& key) {
     now.has_waited = key.field != nullptr;
     now.thread = win::this_thread_id();
     if (!key.field) {  // else he may be elsewhere by now
-        now.field = !acts && takes_letters(focus) ? focus : nullptr;
+        now.field = takes_letters(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
         work_on(focus);
     }
@@ -289,6 +289,13 @@ void return_typed() {
     win::this_thread().queue.return_input(returned);
 }
 
+void come_back() {
+    place now = latest_place();
+    if (now.field || !takes_letters(mine().focus)) return;
+    now.field = mine().focus;
+    note(now);
+}
+
 void return_to_field(HWND top) {
     for (const auto& each : mine().kept)
         if (const HWND field = each->field;
@@ -336,12 +343,12 @@ void follow_focus(HWND before) {
     place now = latest_place();
     const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
-    const bool is_question = now.is_writing && window_around(focus) != window_around(now.field);
+    const bool is_question = now.is_writing && now.field && window_around(focus) != window_around(now.field);
     if (is_by_hand && now.has_waited && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus)) {
-        if (takes_letters(focus) && (is_by_hand || !now.field)) {
+        if (takes_letters(focus) && is_by_hand) {
             now.field = focus;
-            if (is_by_hand) now.until = GetTickCount() + typing_pause();
+            now.until = GetTickCount() + typing_pause();
             note(now);
         } else if (is_by_hand && !is_passed_on && !is_question) {
             stop_typing();

@@ -73,6 +73,18 @@ public subroutine choose ()
     all.PopMenu(100, 100)
 end subroutine
 
+// Gives the focus away, and back.
+public subroutine lend ()
+    graphicobject focus = GetFocus()
+    dragobject his
+    if IsValid(focus) then
+        if focus.TypeOf() = objectwindow then return
+        his = focus
+        large.SetFocus()
+        his.SetFocus()
+    end if
+end subroutine
+
 public subroutine lock (boolean locked)
     line.displayonly = locked
     lines.displayonly = locked
@@ -97,6 +109,8 @@ event change
         when "away"
             parent.visible = false
             parent.visible = true
+        when "lent"
+            lend()
         when "in capitals"
             line.text = Upper(line.text)
             lines.text = Upper(lines.text)
