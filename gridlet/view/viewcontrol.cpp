@@ -326,8 +326,9 @@ void view_control::look_again() {
     if (!is_lost()) place_editor();
 }
 
+// A script that has led him elsewhere may lead him back before it ends.
 std::uint32_t view_control::typed_row() const {
-    return editor_ && !gui::has_gone_on(window()) ? edited_row_ : 0;
+    return editor_ && (is_leaving_ || !gui::has_gone_on(window())) ? edited_row_ : 0;
 }
 
 bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(window()); }
