@@ -11,6 +11,7 @@
 #include <mutex>
 
 #include "gui/control.h"
+#include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/window/input.h"
@@ -182,7 +183,10 @@ void work_on(HWND window) {
 void note_key(const waiting_input& key) {
     const input& what = key.what;
     constexpr input_kind works[] = {input_kind::key_down, input_kind::text, input_kind::button_down};
-    if (std::ranges::count(works, what.kind)) end_left_search();
+    if (std::ranges::count(works, what.kind)) {
+        end_left_search();
+        end_left_labels();
+    }
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
     const HWND focus = mine().focus;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;

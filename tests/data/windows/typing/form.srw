@@ -13,6 +13,17 @@ event keydown
         rows.Update()
         log.text = stored()
     end if
+    if key = keyf9 then
+        dragobject there
+        long row
+        there = GetFocus()
+        line.SetFocus()
+        rows.Update()
+        row = rows.GetRow()
+        rows.Retrieve()
+        rows.ScrollToRow(row)
+        there.SetFocus()
+    end if
 end event
 
 event open
@@ -294,6 +305,9 @@ event change
             there = GetFocus()
             line.SetFocus()
             there.SetFocus()
+        when "to the others"                       // and back
+            others.SetFocus()
+            rows.SetFocus()
         when "defines"
             parent.define()
         when "looks around"
