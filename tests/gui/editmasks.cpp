@@ -50,7 +50,7 @@ TEST(EditMasks, TakeKeys) {
     user.type(u"9999.256");
     EXPECT_EQ(text_of(price), u"9,999.25");
     user.press("Home Delete End Backspace Backspace Backspace");
-    EXPECT_EQ(text_of(price), u"99.00");
+    EXPECT_EQ(text_of(price), u"999.00") << "the point is one of the three";
     user.press("Ctrl+A");
     user.type(u"(12.50)");
     EXPECT_EQ(edit_mask::value(price), u"-12.5") << "as it is pasted";

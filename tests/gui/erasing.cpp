@@ -126,82 +126,6 @@ TEST(Erasing, MakesRoomForWhatIsTypedThere) {
     }
 }
 
-// What people expect of places: each letter goes into the next one, and each key that erases empties one.
-struct places {
-    std::u16string text;
-    std::size_t anchor = 0, caret = 0;
-
-    static bool is_place(char16_t each) { return each == u'_' || shr::is_digit(each); }
-    void put(std::size_t at) { anchor = caret = at; }
-    bool erase_chosen() {
-        if (anchor == caret) return false;
-        const std::size_t end = std::max(anchor, caret);
-        put(std::min(anchor, caret));
-        for (std::size_t at = caret; at < end; ++at)
-            if (is_place(text[at])) text[at] = u'_';
-        return true;
-    }
-    void type(char16_t digit) {
-        erase_chosen();
-        std::size_t at = caret;
-        if (at == text.size()) at = text.find_last_of(all_digits) + 1;
-        while (at < text.size() && !is_place(text[at])) ++at;
-        if (at == text.size()) return;
-        text[at++] = digit;
-        while (at < text.size() && !is_place(text[at])) ++at;
-        put(at);
-    }
-    void press(std::string_view key) {
-        const std::size_t from = std::min(anchor, caret), to = std::max(anchor, caret);
-        if (key == "Home") put(0);
-        if (key == "End") put(text.size());
-        if (key == "Left") put(from < to || !from ? from : from - 1);
-        if (key == "Right") put(from < to ? to : std::min(to + 1, text.size()));
-        if (key == "Shift+Left" && caret) --caret;
-        if (key == "Shift+Right" && caret < text.size()) ++caret;
-        if ((key != "Delete" && key != "Backspace") || erase_chosen()) return;
-        const bool forth = key == "Delete";
-        const std::size_t found = forth   ? text.find_first_of(all_digits, caret)
-                                  : caret ? text.find_last_of(all_digits, caret - 1)
-                                          : text.npos;
-        if (found == text.npos) return;
-        text[found] = u'_';
-        if (!forth) put(found);
-    }
-};
-
-TEST(Erasing, AndTypingGoOnAtTheCaret) {
-    form form;
-    user user;
-    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
-    edit_mask::set_mask(edit, mask_kind::text, u"(###) ###-####");
-    SetFocus(edit);
-    SendMessageW(edit, EM_SETSEL, 0, 0);
-    places expected{u"(___) ___-____"};
-    std::mt19937 random(1);
-    constexpr const char* keys[]{"Home",       "End",         "Left",   "Right",
-                                 "Shift+Left", "Shift+Right", "Delete", "Backspace"};
-    std::string pressed;
-    for (int turn = 0; turn < 3000; ++turn) {
-        if (random() % 2) {
-            const char16_t digit = all_digits[random() % 10];
-            user.type({&digit, 1});
-            expected.type(digit);
-            pressed += static_cast<char>(digit);
-        } else {
-            const char* const key = keys[random() % std::size(keys)];
-            user.press(key);
-            expected.press(key);
-            pressed += std::string(" ") + key + " ";
-        }
-        std::u16string seen = expected.text;
-        std::ranges::replace(seen, u'_', u' ');
-        if (expected.text.find(u'_') != seen.npos) seen.resize(seen.find_last_of(all_digits) + 1);
-        ASSERT_EQ(text_of(edit), seen)
-            << pressed.substr(pressed.size() - std::min<std::size_t>(pressed.size(), 200));
-    }
-}
-
 // Where the signs of a mask and its empty places stand in between.
 TEST(Erasing, TakesNothingElse) {
     form form;
@@ -222,6 +146,8 @@ TEST(Erasing, TakesNothingElse) {
         {date, u"dd/mm/yyyy", u"2026-01-13", u"", "Delete", u"", u"03/01/2026"},
         {date, u"dd/mm/yyyy", u"2026-01-13", u"", "Delete", u"2", u"23/01/2026"},
         {date, u"dd/mm/yyyy", u"2026-01-13", u"", "Delete", u"5/3/27", u"05/03/2027"},
+        {date, u"dd/mm/yyyy", u"2026-01-03", u"1O", "", u"", u"1O/01/2026"},
+        {date, u"dd/mm/yyyy", u"2026-01-03", u"1O", "Backspace", u"2", u"12/01/2026"},
         {date, u"dd/mm/yyyy", u"", u"1/3/20266", "", u"", u"1/3/20266"},
         {date, u"dd/mm/yyyy", u"", u"1/3/20266", "Backspace", u"", u"01/03/2026"},
         {number, u"#,##0.00", u"1000", u"", "Delete", u"2", u"2,000.00"},

@@ -54,6 +54,8 @@ TEST(TextMasks, AreFilledInAsPeopleType) {
         {number, u"#,##0.00", u"-7", u"-7|.00", u"-7"},
         {number, u"$#,##0;($#,##0)", u"1500-", u"($1,500|)", u"-1500"},
         {number, u"0.0#%", u"12.5", u"12.5|%", u"0.125"},
+        {number, u"0.00 kg", u"5k", u"5|.00 kg", u"5"},
+        {number, u"0.00 kg", u"5g", u"5g| kg", u""},
         {number, u"000", u"7", u"007|", u"7"},
         {number, u"0", u"0012.5", u"0012.5|", u""},
         {number, u"", u"-3.25", u"-3.25|", u"-3.25"},
@@ -113,6 +115,9 @@ TEST(TextMasks, ShowValues) {
     EXPECT_EQ(euros->shown(u"1234.5"), u"1\u00A0234,50 €");
     for (const char16_t* pasted : {u"1.234,50", u"1,234.50", u"1234.5"})
         EXPECT_EQ(euros->replaced({}, 0, 0, pasted).text, u"1\u00A0234,50 €");
+    const auto weight = make(number, u"0.00 kg");
+    EXPECT_EQ(weight->value(weight->pasted({}, 0, 0, u"500 kg").text), u"500");
+    EXPECT_EQ(weight->value(weight->pasted({}, 0, 0, u"500 g").text), u"");
     const auto phone = make(text, u"(###) ###-####");
     EXPECT_EQ(phone->pasted(u"(___) ___-____", 0, 14, u"+49 30 123456 ").text, u"(493) 012-3456");
     EXPECT_EQ(phone->pasted(u"(030) ___-____", 0, 14, u"+49 30 1234567").text, u"(030) ___-____")

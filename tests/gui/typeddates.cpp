@@ -5,6 +5,7 @@
 #include <random>
 
 #include "dates.h"
+#include "gui/clipboard.h"
 #include "gui/controls/dates/datefields.h"
 #include "gui/controls/dates/datepicker.h"
 #include "gui/controls/edit/edit.h"
@@ -669,6 +670,27 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
         user.press("Enter F2 Enter");
         EXPECT_EQ(text_of(picker), seen) << "also when nobody changes it";
     }
+    // Who marks all of a picker writes a whole date; who begins in a field changes what he types.
+    for (const auto& [start, typed, seen] : {std::tuple("Ctrl+A", u"24.12.", u"24/12/" + year),
+                                             std::tuple("Ctrl+A", u"1.2. 10:30", u"01/02/" + year),
+                                             std::tuple("Ctrl+A 1 Backspace", u"24.12.", u"24/12/" + year),
+                                             std::tuple("Ctrl+A", u"3.2026", std::u16string(u"10/02/2024")),
+                                             std::tuple("Ctrl+A", u"24", std::u16string(u"24/02/2024")),
+                                             std::tuple("Home", u"24.12.", std::u16string(u"24/12/2024")),
+                                             std::tuple("Home", u"1.2. 10:30", std::u16string(u"01/02/2024")),
+                                             std::tuple("Home", u"3.2026", std::u16string(u"10/03/2026"))})
+        for (const bool is_pasted : {false, true}) {
+            const shr_datetime before = moment(2024, 2, 10);
+            ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+            SetFocus(picker);
+            user.press(start);
+            if (is_pasted)
+                put_text_on_clipboard(typed), user.press("Ctrl+V");
+            else
+                user.type(typed);
+            SetFocus(form.window);
+            EXPECT_EQ(text_of(picker), seen) << start << testing::PrintToString(typed);
+        }
 }
 
 // With all of their words, key by key and as a text.

@@ -1,6 +1,7 @@
 // The control, as people and scripts use it.
 #include <gtest/gtest.h>
 
+#include <clocale>
 #include <fstream>
 #include <random>
 
@@ -8,6 +9,7 @@
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/keysintexts.h"
+#include "otherlocale.h"
 #include "richtext.h"
 #include "richtext/view/richcontrol.h"
 #include "stories.h"
@@ -447,6 +449,26 @@ TEST(RichControl, MayEndInEachEvent) {
         if (count < wanted) return;
         EXPECT_FALSE(IsWindow(text.control));
     }
+}
+
+TEST(RichControl, SpeaksTheLanguageOfTheDesktop) {
+    const bool is_german = other_locale();
+    if (is_german) std::setlocale(LC_ALL, "");
+    written_text text(u"Dear");
+    text.by.press("End");
+    set(text.control, RTC_Attr_ToolBar, 1);
+    set(text.control, RTC_Attr_StatusBar, 1);
+    const auto name_at = [&](POINT place, int part) {
+        ClientToScreen(text.control, &place);
+        return gui::ask_window(WindowFromPoint(place), part).name;
+    };
+    RECT room{};
+    GetClientRect(text.control, &room);
+    EXPECT_EQ(name_at({5, room.bottom - 5}, OBJID_CLIENT),
+              is_german ? u"Seite 1/1  1:5    " : u"Page 1 of 1  Line 1, column 5    ");
+    EXPECT_EQ(name_at({5, 5}, 1), is_german ? u"Schrift" : u"Font");
+    if (!is_german && std::filesystem::exists("/usr/share/locale/de/LC_MESSAGES/gtk30.mo"))
+        start_again_with_made("de_DE");
 }
 
 // With all bars, fields, and something selected.

@@ -165,13 +165,30 @@ bool take_minus(std::u16string_view& text) {
            (text.starts_with(u'(') && text.ends_with(u')') && take(text, u"(") && take(text, u")"));
 }
 
+// What stands at an end of the text, if the mask has it, too. Words count whole: 500 g is no number of kg.
+bool take_own(std::u16string_view& text, std::u16string_view mask, bool at_end) {
+    const auto sees = [&](std::size_t i) { return text[at_end ? text.size() - 1 - i : i]; };
+    std::size_t length = 0;
+    while (length < text.size() && is_in_word(sees(length))) ++length;
+    const auto part = [&](std::size_t count) { return text.substr(at_end ? text.size() - count : 0, count); };
+    bool has_it = false;
+    if (length) {
+        has_it = !each_word(mask, [word = folded(part(length))](auto begin, auto end) {
+            return folded({begin, end}) != word;
+        });
+    } else if (length = !text.empty(); length) {
+        constexpr std::u16string_view of_numbers = u"+-.,%()";
+        has_it = !is_digit(sees(0)) && of_numbers.find(sees(0)) == of_numbers.npos &&
+                 mask.find(sees(0)) != mask.npos;
+    }
+    if (has_it) text = at_end ? text.substr(0, text.size() - length) : text.substr(length);
+    return has_it;
+}
+
 void take_currency(std::u16string_view& text, const country& there, std::u16string_view mask) {
-    const auto is_of_mask = [mask](char16_t unit) {
-        return !is_digit(unit) && std::u16string_view(u"+-.,%()").find(unit) == std::u16string_view::npos &&
-               mask.find(unit) != mask.npos;
-    };
-    while (!text.empty() && is_of_mask(text.front())) text.remove_prefix(1);
-    while (!text.empty() && is_of_mask(text.back())) text.remove_suffix(1);
+    for (const bool at_end : {false, true})
+        while (take_own(text, mask, at_end)) {
+        }
     text = without_ends(text);
     const std::u16string sign = without_marks(there.currency);
     const bool has_point = sign.ends_with(u'.');  // which many leave out

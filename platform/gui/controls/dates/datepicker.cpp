@@ -290,7 +290,7 @@ void picker_control::paint(draw::painter& on) {
         for (int field = 0; has(field); ++field) {
             const std::u16string shown = text_at(field);
             place.right = place.left + font().width(shown);
-            const bool chosen = field == current_ && focused() && !calendar_;
+            const bool chosen = (is_all_marked_ || field == current_) && focused() && !calendar_;
             const int high = font().height() + 2, top = (place.height() - high) / 2;
             if (chosen)
                 theme::paint(on, theme::part::selected_text, state::normal,
@@ -392,6 +392,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
         case EM_SETSEL:
             // Who comes by key writes a date from its beginning.
             if (!row_.letters.empty()) end_typed();
+            is_all_marked_ = false;
             current_ = next(-1, 1);
             if (!gone()) invalidate();
             return 0;

@@ -18,15 +18,26 @@ int picker_control::open_field() const {
     return !row_.letters.empty() && caret > place.begin && caret < place.end ? current_ : none;
 }
 
+// Over the value that stood there. Where all of it was marked a new date is written.
+std::optional<shr_datetime> picker_control::value_typed(int open) const {
+    const std::u16string& typed = row_.read.made.text;
+    if (!row_.read.fits || (row_.is_over_all && typing_->lacks_day(typed))) return std::nullopt;
+    return typing_->over(row_.before, typing_->with_year(typed, row_.is_over_all ? this_year() : 0), open);
+}
+
 void picker_control::type(char16_t letter) {
     constexpr char16_t ctrl_a = 1;
     letter = shr::with_usual_digits({&letter, 1}, by_)[0];
-    if (letter == ctrl_a) return go_to(next(-1, 1));
+    if (letter == ctrl_a) {
+        go_to(next(-1, 1));
+        is_all_marked_ = !gone();
+        return;
+    }
     if (letter < u' ' || !can_enter(current_) || !typing_->takes(letter)) return;
     const bool is_digit = shr::is_digit(letter);
     if (row_.letters.empty()) {
         if (!is_digit && letter < u'A') return;  // signs only part what has begun
-        row_ = {{}, current_, value_, {}};
+        row_ = {{}, current_, value_, std::exchange(is_all_marked_, false), {}};
         refused_.clear();
     }
     const masked_text before = row_.read.made;
@@ -38,7 +49,7 @@ void picker_control::type(char16_t letter) {
         row_.letters.pop_back();
         end_typed();
         if (gone()) return;
-        row_ = {{letter}, current_, value_, {}};
+        row_ = {{letter}, current_, value_, false, {}};
         read_row();
     }
     follow_row();
@@ -49,14 +60,15 @@ void picker_control::erase() {
     row_.letters.pop_back();
     read_row();
     follow_row();
-    if (!gone() && row_.letters.empty()) drop_row();
+    if (gone() || !row_.letters.empty()) return;
+    is_all_marked_ = row_.is_over_all;
+    drop_row();
 }
 
 void picker_control::follow_row() {
     current_ = typing_->field_at(row_.read.made.caret);
     invalidate();
-    const auto value =
-        row_.read.fits ? typing_->over(row_.before, row_.read.made.text, open_field()) : std::nullopt;
+    const auto value = value_typed(open_field());
     // Others are no date yet that somebody means.
     if (!value || !allowed(*value) || !is_near_year(value->year + 1900)) return;
     const shr_datetime old = std::exchange(value_, *value);
@@ -74,7 +86,7 @@ void picker_control::take_typed() {
 
 // False when it is no date, or none that can be chosen: all stays as it was.
 bool picker_control::take_row() {
-    const auto value = row_.read.fits ? typing_->over(row_.before, row_.read.made.text, none) : std::nullopt;
+    const auto value = value_typed(none);
     const bool is_odd = value && !is_usual_year(value->year + 1900) && row_.letters.size() > 4 &&
                         std::ranges::none_of(row_.letters, parts_dates);
     const bool is_read = value && !is_odd;
@@ -88,6 +100,7 @@ bool picker_control::take_row() {
 
 void picker_control::end_typed() {
     refused_.clear();
+    is_all_marked_ = false;
     if (row_.letters.empty()) return;
     std::u16string typed = row_.letters;
     const bool is_taken = take_row();
@@ -98,13 +111,14 @@ void picker_control::end_typed() {
 }
 
 void picker_control::paste() {
+    const bool is_over_all = is_all_marked_;
     end_typed();
     if (gone()) return;
     std::u16string text = shr::with_usual_digits(shr::trimmed(text_on_clipboard()), by_);
     text.resize(std::min(text.find_first_of(u"\r\n\t"), text.size()));
     const int first = next(-1, 1);
     if (text.empty() || first == none) return;
-    row_ = {std::move(text), first, value_, {}};
+    row_ = {std::move(text), first, value_, is_over_all, {}};
     read_row();
     end_typed();
 }

@@ -64,6 +64,7 @@ class picker_control final : public control,
     void read_row();
     void follow_row();
     int open_field() const;  // which has some of its digits
+    std::optional<shr_datetime> value_typed(int open) const;
     bool take_row();
     void end_typed();  // it counts, and the next letter begins anew
     void drop_row() {
@@ -106,10 +107,12 @@ class picker_control final : public control,
         std::u16string letters;
         int first = 0;  // the field that they began in
         shr_datetime before{};
+        bool is_over_all = false;   // all of it was marked
         date_mask::typed_row read;  // where nothing was typed, its places are empty
     } row_;                         // what has been typed without anything else in between
-    std::u16string refused_;        // it is no date, and stands there until the user goes on
-    int pressed_ = 0;               // 1 or -1: a button that steps
+    bool is_all_marked_ = false;
+    std::u16string refused_;  // it is no date, and stands there until the user goes on
+    int pressed_ = 0;         // 1 or -1: a button that steps
     bool hot_ = false;
     HWND calendar_ = nullptr, edit_ = nullptr;
     struct {

@@ -203,9 +203,12 @@ void edit_control::change(const std::u16string& text, std::size_t caret, text_st
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    if (before == text) return history_.lead_on(was_marked, marked());
+    // Who has erased a point that a mask always shows has gone by.
+    const bool has_gone_by = kind == text_step::erased && was_marked != marked();
+    if (before == text && !has_gone_by) return history_.lead_on(was_marked, marked());
     history_.add({{0, before, text}, was_marked, marked(), kind});
     went_back_ = false;
+    if (before == text) return;
     modified_ = true;
     tell_change();
 }
@@ -231,8 +234,9 @@ bool edit_control::change_back(bool forth) {
     const marked_text& marked = forth ? step.after : step.before;
     anchor_ = marked.anchor;
     caret_ = marked.caret;
-    modified_ = true;
     show_caret();
+    if (in == out) return update_caret(), true;
+    modified_ = true;
     told_ = {change.place, out.size(), in, text_.size()};
     tell_change();
     return true;

@@ -34,6 +34,7 @@ class date_mask final : public place_mask {
                        std::u16string_view with) const override {
         return replaced(text, from, to, with);
     }
+    std::optional<typed_letters> taken_back(const typed_letters& row) const override;
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override { return plain(whole(text)); }
     std::u16string begun_value(const std::u16string& text, int this_year) const override {
@@ -63,6 +64,13 @@ class date_mask final : public place_mask {
     // What has been typed of the field; empty for none.
     std::u16string typed_in(const std::u16string& text, int field) const;
     std::optional<int> number_in(const std::u16string& text, int field) const;
+    // A day and a month without a year are of this one, if it is given.
+    std::u16string with_year(const std::u16string& text, int this_year) const;
+    // 12/2026 where a whole date is asked for.
+    bool lacks_day(const std::u16string& text) const {
+        const auto has = [&](date_field::kind what) { return !typed_in(text, number_of(what)).empty(); };
+        return has_day() && has(date_field::year) && has(date_field::month) && !has(date_field::day);
+    }
     // With what the text says in place of its own fields, but for one that is still being typed. Nothing when
     // there is no such day, unless the nearest one of the month will do.
     enum class day_of_month { exact, nearest };
@@ -97,7 +105,6 @@ class date_mask final : public place_mask {
                fields_[static_cast<std::size_t>(number_of(date_field::year))].letters < 4;
     }
     std::optional<int> year_in(const std::u16string& text) const;
-    std::u16string with_year(const std::u16string& text, int this_year) const;
     std::u16string with_ends(const std::u16string& text, int this_year) const;
     std::u16string text_with(const shr_datetime& value) const;
     std::u16string plain(const std::optional<shr_datetime>& date) const;
@@ -137,8 +144,11 @@ class date_mask final : public place_mask {
                      std::vector<written_number> numbers) const;
     typed_row read_digits(const std::u16string& before, int first, bool is_from_first,
                           const std::vector<written_number>& numbers, typed_row by_fields) const;
+    std::size_t begin_in(const std::u16string& text, std::size_t from) const {
+        return seen(text).empty() ? 0 : from;
+    }
     bool fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const;
-    masked_text as_written(std::u16string_view letters) const;
+    masked_text as_written(const std::u16string& before, std::size_t from, std::u16string_view letters) const;
     masked_text as_it_stands(std::u16string_view digits) const;
     void put_half(masked_text& made, char16_t half) const;
 

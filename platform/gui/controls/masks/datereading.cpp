@@ -3,6 +3,7 @@
 // write it. Digits alone go on from field to field.
 #include <algorithm>
 
+#include "draw/text.h"
 #include "gui/controls/masks/datemask.h"
 #include "shr/text.h"
 
@@ -212,10 +213,13 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
     }
     for (written_number& each : numbers) {
         const bool is_alone = each.sign || &each != &numbers.front();
-        // 14:30 is no year, whatever is missing before it.
-        while (each.sign == u':' && length_of(date_field::hour) && next < order.size() &&
-               is_part_of_day(fields_[static_cast<std::size_t>(order[next])]))
-            places_left -= length(order[next++]);
+        // 14:30 is no year, whatever is missing before it. Where there are no hours nobody sees it.
+        const auto is_before_time = [&] {
+            return each.sign == u':' && next < order.size() &&
+                   is_part_of_day(fields_[static_cast<std::size_t>(order[next])]);
+        };
+        if (!length_of(date_field::hour) && next == 2 && is_before_time()) return row;
+        while (length_of(date_field::hour) && is_before_time()) places_left -= length(order[next++]);
         for (bool is_new = true; !each.digits.empty(); is_new = false) {
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
@@ -364,10 +368,19 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
     return is_told ? by_fields : typed_row{as_it_stands(digits), false};
 }
 
-// Longer or shorter than the places, so that it is no time.
-masked_text date_mask::as_written(std::u16string_view letters) const {
+// Longer or shorter than the places, so that it is no time. A single word stands in the field that it was
+// typed into: 05/03/2O26.
+masked_text date_mask::as_written(const std::u16string& before, std::size_t from,
+                                  std::u16string_view letters) const {
     masked_text made{std::u16string(letters), letters.size()};
-    if (letters.size() == places_.size()) made.text += u' ';
+    const bool is_word = letters.find_first_of(u"./-:, ") == letters.npos;
+    const std::size_t end = std::max(from, places_of(field_at(from)).end);
+    const std::u16string left = before.substr(0, from), right = before.substr(std::min(end, before.size()));
+    if (is_word && !(left + right).empty() && (left + right).find(empty_place) == left.npos) {
+        made.text = left + made.text + right;
+        made.caret += left.size();
+    }
+    if (made.text.size() == places_.size()) made.text += u' ';
     return made;
 }
 
@@ -394,7 +407,7 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     const std::u16string letters = with_usual_signs(typed, first);
     const written its = written_in(letters, first);
     const bool has_other_word = !its.is_readable && !its.numbers.empty();
-    if ((!its.is_clear || has_other_word) && !is_of_picker_) return {as_written(typed), false};
+    if ((!its.is_clear || has_other_word) && !is_of_picker_) return {as_written(before, from, typed), false};
     const std::u16string& under = its.is_readable ? before : empty();
     const auto own = std::ranges::find_if(fields_, is_part_of_day);
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
@@ -454,11 +467,31 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     const std::u16string kept = place_mask::replaced(before, from, to, {}).text;
     if (with.empty()) return {kept, from};
     if (fills_a_gap(kept, from, with)) return place_mask::replaced(kept, from, from, with);
-    const masked_text made = read(kept, seen(kept).empty() ? 0 : from, with).made;
+    const masked_text made = read(kept, begin_in(kept, from), with).made;
     // Letters may become the name of a month.
     const bool is_begun =
         made.text == kept && std::ranges::none_of(with, [](char16_t each) { return shr::is_digit(each); });
     return is_begun && before.size() == places_.size() ? masked_text{before, made.caret} : made;
+}
+
+std::optional<typed_letters> date_mask::taken_back(const typed_letters& row) const {
+    if (row.before.size() != places_.size()) return std::nullopt;
+    typed_letters made = row;
+    made.before = place_mask::replaced(row.before, row.from, row.to, {}).text;
+    made.from = made.to = begin_in(made.before, row.from);
+    // What they took the place of has gone. A text of another length stands beside it.
+    const std::u16string alone = read(empty(), made.from, row.letters).made.text;
+    if (alone.size() == places_.size() && !fills_a_gap(made.before, made.from, row.letters))
+        for (std::size_t at = 0; at < places_.size(); ++at)
+            if (!is_fixed(at) && alone[at] != empty_place) made.before[at] = empty_place;
+    // Signs that stood there anyway go with the letter before them.
+    while (made.made.text == row.made.text && made.made.caret == row.made.caret) {
+        if (made.letters.empty()) return std::nullopt;
+        made.letters.resize(draw::previous_letter(made.letters, made.letters.size()));
+        made.made = made.letters.empty() ? masked_text{made.before, made.from}
+                                         : typed(made.before, made.from, made.from, made.letters);
+    }
+    return made;
 }
 
 }  // namespace gui

@@ -65,9 +65,13 @@ class masked_edit final : public edit_control, public field_with_button {
     void erase_from_caret(std::size_t to, by how) override;
     masked_text typed(std::u16string_view letters);
     bool is_for_numbers() const { return kind_ == mask_kind::number || kind_ == mask_kind::number_too; }
-    bool is_in_a_row() const {
-        return !in_a_row_.letters.empty() && begin() == end() && own_text() == in_a_row_.made.text &&
-               begin() == in_a_row_.made.caret;
+    bool shows(const typed_letters& row) const {
+        return !row.letters.empty() && begin() == end() && own_text() == row.made.text &&
+               begin() == row.made.caret;
+    }
+    bool is_in_a_row() const { return shows(in_a_row_); }
+    void find_row() {
+        if (!is_in_a_row() && shows(before_erasing_)) in_a_row_ = before_erasing_;
     }
     void finish();
     void step(int by);
@@ -85,12 +89,8 @@ class masked_edit final : public edit_control, public field_with_button {
     mask_kind kind_ = mask_kind::text;
     std::u16string its_mask_;
     const shr::country* by_ = &shr::plain_country;
-    // What was typed without a step elsewhere.
-    struct typed_row {
-        std::u16string letters, before;
-        std::size_t from = 0, to = 0;  // the place that they take there
-        masked_text made;
-    } in_a_row_;
+    typed_letters in_a_row_;        // without a step elsewhere
+    typed_letters before_erasing_;  // which undo brings back
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
@@ -105,8 +105,8 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
     if (!made) return false;
     const std::u16string kept = mask_->value(own_text());
     // What is no value yet is typed anew, over what was there before.
-    const typed_row row =
-        kept.empty() && is_in_a_row() ? in_a_row_ : typed_row{{}, own_text(), end(), end(), {}};
+    const typed_letters row =
+        kept.empty() && is_in_a_row() ? in_a_row_ : typed_letters{{}, own_text(), end(), end(), {}};
     const std::u16string under = row.letters.empty() ? kept : mask_->value(row.before);
     const std::size_t digits = digits_before(row.before, row.from);
     kind_ = kind;
@@ -123,19 +123,18 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
     return true;
 }
 
-// By a key, which passes the signs of the mask: these can't go. A 0 that the mask puts back has gone all the
-// same. What is typed next stands where the caret was.
 void masked_edit::erase_from_caret(std::size_t to, by how) {
-    const std::u16string& text = own_text();
-    const bool forth = to > begin();
-    std::size_t first = std::min(begin(), to), last = std::max(begin(), to);
-    masked_text made = mask_->replaced(text, first, last, {});
-    const auto has_gone = [&] {
-        return made.text != text || (is_for_numbers() && shr::is_digit(text[forth ? last - 1 : first]));
-    };
-    while (!has_gone() && (forth ? last < text.size() : first > 0))
-        made = mask_->replaced(text, forth ? first : --first, forth ? ++last : last, {});
-    if (has_gone()) change(made.text, made.caret, step_of({}, how, false));
+    find_row();
+    const bool is_back = how == by::typing && to <= begin() && is_in_a_row();
+    const std::optional<typed_letters> rest = is_back ? mask_->taken_back(in_a_row_) : std::nullopt;
+    masked_text made = rest ? rest->made : mask_->erased(own_text(), begin(), to);
+    // A single letter may be a point that stays; a word is more.
+    while (how != by::typing && made.text == own_text() && to && to < own_text().size())
+        made = mask_->erased(own_text(), begin(), to < begin() ? --to : ++to);
+    const bool is_seen = made.text != own_text() || made.caret != begin();
+    if (is_seen && is_in_a_row() && before_erasing_.letters.empty()) before_erasing_ = in_a_row_;
+    in_a_row_ = rest.value_or(typed_letters{});
+    change(made.text, made.caret, step_of({}, how, false));
 }
 
 // Behind the last place, where the End key leads, nothing could be typed.
@@ -146,6 +145,8 @@ std::size_t masked_edit::place_to_type() const {
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
     const std::size_t from = place_to_type();
+    find_row();
+    before_erasing_ = {};
     if (!is_in_a_row()) in_a_row_ = {{}, text, from, has_selection() ? end() : from, {}};
     in_a_row_.letters += letters;
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
@@ -225,6 +226,7 @@ void masked_edit::closed(std::optional<shr_datetime> picked) {
 }
 
 bool masked_edit::press_key(std::uintptr_t key) {
+    if (key >= VK_END && key <= VK_DOWN) in_a_row_ = before_erasing_ = {};
     if (calendar_) {
         SendMessageW(calendar_, WM_KEYDOWN, key, 0);
         return true;
@@ -311,6 +313,9 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
             return true;
         case WM_KEYDOWN: return press_key(first);
         case WM_CHAR:
+            // The caret may have come to the first field: behind 2026-3 the day follows.
+            if (first == u'\b' && !end() && is_in_a_row() && !is(ES_READONLY))
+                return erase_from_caret(0, by::typing), true;
             if (is_for_numbers()) type(edit_mask::letter_of_number(static_cast<char16_t>(first), *by_));
             return is_for_numbers();
         case WM_KILLFOCUS:

@@ -130,7 +130,9 @@ class number_mask final : public text_mask {
     }
     std::optional<std::u16string> digits_of(std::u16string_view written) const;
     bool can_stand_around(std::u16string before, std::u16string behind) const;
-    std::u16string own_words() const { return above_.before + above_.behind + below_.before + below_.behind; }
+    std::u16string own_words() const {
+        return above_.before + u' ' + above_.behind + u' ' + below_.before + u' ' + below_.behind;
+    }
     // Where there are places, further ones are left out.
     bool has_room_for(std::u16string_view digits) const {
         const std::size_t point = std::min(digits.find(u'.'), digits.size());
@@ -138,9 +140,24 @@ class number_mask final : public text_mask {
                (above_.most_places || digits.find_first_not_of(u".0", point) == digits.npos);
     }
     bool is_negative(const std::u16string& text) const;
+    bool has_minus_between(const std::u16string& text, std::size_t from, std::size_t to) const;
+    // The sign of a number below 0; the end where words tell it.
+    static std::size_t minus_in(const std::u16string& text) {
+        return std::min(text.find_first_of(u"-("), text.size());
+    }
     span digits_in(const std::u16string& text) const;
-    std::optional<masked_text> joined(const std::u16string& left, const std::u16string& begun,
-                                      std::u16string right, bool negative) const;
+    bool is_number(const std::u16string& text) const {
+        const span all = digits_in(text);
+        return digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
+    }
+    bool was_typed(const std::u16string& text, std::size_t at) const override {
+        const span all = digits_in(text);
+        if (at < all.begin || at >= all.end) return is_negative(text) && at == minus_in(text);
+        return text[at] != by_.group || !is_number(text);
+    }
+    std::optional<std::u16string> read_again(const std::u16string& left, std::u16string& right) const;
+    std::optional<masked_text> joined(const std::u16string& begun, std::u16string right, bool negative,
+                                      bool is_typed) const;
     std::u16string text_of(const typed_number& number) const;
     std::size_t caret_in(const std::u16string& text, bool in_places, std::size_t digits) const;
 
@@ -152,6 +169,13 @@ class number_mask final : public text_mask {
 bool number_mask::is_negative(const std::u16string& text) const {
     return text.starts_with(u'-') ||
            (fits(text, below_) && (!fits(text, above_) || below_.around() > above_.around()));
+}
+
+// Where words tell that it is below 0, all of it has to be there.
+bool number_mask::has_minus_between(const std::u16string& text, std::size_t from, std::size_t to) const {
+    const std::size_t minus = minus_in(text);
+    const span all = minus < text.size() ? span{minus, minus + 1} : digits_in(text);
+    return from < to && from <= all.begin && all.end <= to;
 }
 
 // Without what the mask puts around them.
@@ -210,8 +234,12 @@ std::size_t number_mask::caret_in(const std::u16string& text, bool in_places, st
     return at;
 }
 
-// A currency and the mask's own words tell nothing, as in what is pasted.
+// A currency and the mask's own words tell nothing, as in what is pasted. Those behind the digits may have
+// been begun: 5k of kg.
 bool number_mask::can_stand_around(std::u16string before, std::u16string behind) const {
+    const std::u16string begun = shr::folded(shr::trimmed(behind));
+    for (const section* const its : {&above_, &below_})
+        if (!begun.empty() && shr::folded(shr::trimmed(its->behind)).starts_with(begun)) behind.clear();
     const std::u16string_view signs = above_.in_hundredths ? u"-()%" : u"-()";
     for (std::u16string* each : {&before, &behind})
         std::erase_if(*each, [signs](char16_t sign) { return signs.find(sign) != signs.npos; });
@@ -221,6 +249,16 @@ bool number_mask::can_stand_around(std::u16string before, std::u16string behind)
 // Any other letter may be a slip for a digit: l2,50 stands there as it was typed.
 masked_text number_mask::typed(const std::u16string& text, std::size_t from, std::size_t to,
                                std::u16string_view letters) const {
+    // A point leads to the one that stands there, and what follows is typed behind that.
+    const std::size_t its_point = text.find(by_.point, from);
+    const bool stays = its_point != text.npos && (its_point >= to || to < digits_in(text).end);
+    if (const std::size_t point = letters.find(by_.point);
+        stays && point != letters.npos && is_number(text)) {
+        const masked_text whole = replaced(text, from, to, letters.substr(0, point + 1));
+        const std::u16string_view places = letters.substr(point + 1);
+        if (places.empty()) return whole;
+        if (is_number(whole.text)) return typed(whole.text, whole.caret, whole.caret, places);
+    }
     const auto is_word = [this](char16_t each) { return !is_of_number(each); };
     const auto is_sign = [](char16_t each) { return each == u'-' || each == u'('; };
     const std::size_t end = letters.find_last_of(u"0123456789-") + 1;
@@ -245,36 +283,43 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     if (!with.empty() && with.find_first_of(signs) == with.npos && digits_of(with) == u"")
         return {text, to};  // nothing of a number yet
     const span all = digits_in(text);
-    const bool is_number = digits_of(text.substr(all.begin, all.end - all.begin)).has_value();
+    const bool was_number = is_number(text);
     const auto digits_between = [&](std::size_t begin, std::size_t end) {
         std::u16string digits;
         for (std::size_t at = std::max(begin, all.begin); at < std::min(end, all.end); ++at)
-            if (!is_number || text[at] != by_.group) digits += text[at];
+            if (!was_number || text[at] != by_.group) digits += text[at];
         return digits;
     };
-    const std::u16string left = digits_between(0, from);
+    std::u16string left = digits_between(0, from);
     std::u16string right = digits_between(to, text.size());
-    bool negative = is_negative(text) && !(left.empty() && right.empty() && from < to);
+    bool negative = is_negative(text) && !has_minus_between(text, from, to);
     for (; !with.empty() && signs.find(with.front()) != signs.npos; with.remove_prefix(1))
         negative = !negative;
     for (; with.ends_with(u'-'); with.remove_suffix(1)) negative = !negative;
 
+    const std::u16string typed(with);
     std::optional<std::u16string> begun = left;
-    if (const std::u16string typed(with); !typed.empty()) {
+    if (!was_number) {
+        begun = read_again(left + typed, right);
+    } else if (!typed.empty()) {
+        // One beside the 0 of 0.50 takes its place.
+        const bool has_gone = !digits_between(from, to).empty();
+        if (!has_gone && left.empty() && right[0] == u'0' && (right.size() == 1 || right[1] == by_.point))
+            right.erase(0, 1);
+        if (left == u"0" && shr::is_digit(typed[0])) left.clear();
         begun = digits_of(left + typed);
         // Groups may go on behind those that stand there.
         if (!begun && from > all.begin) begun = digits_of(text.substr(all.begin, from - all.begin) + typed);
         if (begun) std::ranges::replace(*begun, u'.', by_.point);
-    } else if (const std::size_t point = text.find(by_.point, all.begin);
-               point >= from && point < to && !right.empty()) {
-        right.insert(0, 1, by_.point);  // it goes only with all that stands behind it
     }
-    const bool is_empty = with.empty() && left.empty() && right.empty();
-    if (begun && (is_number || is_empty || (!with.empty() && digits_of(*begun + right))))
-        if (const auto made = joined(left, *begun, right, negative)) return *made;
+    // One that the mask always shows goes only with all that stands behind it.
+    const std::size_t point = text.find(by_.point, all.begin);
+    if (was_number && form(negative).least_places && point >= from && point < to && !right.empty())
+        right.insert(0, 1, by_.point);
+    if (begun)
+        if (const auto made = joined(*begun, right, negative, !typed.empty() || !was_number)) return *made;
     const section& its = form(negative);
-    const std::u16string written = its.before + left + std::u16string(with),
-                         whole = written + right + its.behind;
+    const std::u16string written = its.before + left + typed, whole = written + right + its.behind;
     // Programs that read 5.979 and put it back would have another number.
     if (const std::u16string number = value(whole); !number.empty() && value(shown(whole)) != number) {
         const std::u16string made = shown(number);
@@ -283,30 +328,43 @@ masked_text number_mask::replaced(const std::u16string& text, std::size_t from, 
     return {whole, written.size()};
 }
 
-// What was left of the caret has become `begun`. Nothing when the mask has no room for it.
-std::optional<masked_text> number_mask::joined(const std::u16string& left, const std::u16string& begun,
-                                               std::u16string right, bool negative) const {
+// What was no number may have become one. Answers its part up to the caret, and leaves the rest in `right`.
+std::optional<std::u16string> number_mask::read_again(const std::u16string& left,
+                                                      std::u16string& right) const {
+    std::optional<std::u16string> all = digits_of(left + right);
+    if (!all) return std::nullopt;
+    std::ranges::replace(*all, u'.', by_.point);
+    std::size_t at = 0;
+    for (auto digits = std::ranges::count_if(left, shr::is_digit<char16_t>); digits && at < all->size(); ++at)
+        digits -= shr::is_digit((*all)[at]);
+    if (left.ends_with(by_.point) && at < all->size() && (*all)[at] == by_.point) ++at;
+    right = all->substr(at);
+    return all->substr(0, at);
+}
+
+// `begun` stands left of the caret. Nothing when the mask has no room for it.
+std::optional<masked_text> number_mask::joined(const std::u16string& begun, std::u16string right,
+                                               bool negative, bool is_typed) const {
     const std::size_t point = begun.find(by_.point), point_behind = right.find(by_.point);
-    const bool in_places = point != begun.npos, had_point = left.find(by_.point) != left.npos,
-               is_typed = begun.size() > left.size();
+    const bool in_places = point != begun.npos;
     typed_number number;
     number.negative = negative;
     number.is_cut = !is_typed;
     std::size_t digits;
     if (in_places) {
         // A point typed before the one that stands there leads to it.
-        const std::size_t whole = had_point || point_behind == right.npos ? 0 : point_behind;
+        const std::size_t whole = point_behind == right.npos ? 0 : point_behind;
         number.whole = begun.substr(0, point) + right.substr(0, whole);
         right.erase(0, whole + (point_behind == whole));
         if (is_typed) drop_last_zeros(right);  // they only stood there for the mask
         number.places = begun.substr(point + 1) + right;
-        number.point = !had_point || !number.places.empty();
+        number.point = true;
         digits = begun.size() - point - 1;
     } else {
-        std::u16string rest = right.substr(0, point_behind);
-        if (is_typed && left.empty() && rest == u"0") rest.clear();
+        const std::u16string rest = right.substr(0, point_behind);
         number.whole = begun + rest;
         if (point_behind != right.npos) number.places = right.substr(point_behind + 1);
+        number.point = right.ends_with(by_.point) && !number.whole.empty();
         digits = rest.size();
     }
     if (!has_room_for(number.whole + u'.' + number.places)) return std::nullopt;
@@ -328,7 +386,9 @@ masked_text number_mask::pasted(const std::u16string& text, std::size_t from, st
     if (from || to < text.size() || above_.in_hundredths || !above_.most_places)
         return replaced(text, from, to, shr::number_as_shown(plain, by_));
     const std::u16string made = shown(plain);
-    return {made, digits_in(made).end};
+    const std::size_t point = plain.find(u'.');
+    const bool has_places = point != plain.npos;
+    return {made, caret_in(made, has_places, has_places ? plain.size() - point - 1 : 0)};
 }
 
 std::u16string number_mask::value(const std::u16string& text) const {

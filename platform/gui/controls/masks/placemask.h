@@ -55,6 +55,10 @@ class place_mask : public text_mask {
     }
 
   protected:
+    // A text of another length stands as it was written.
+    bool was_typed(const std::u16string& text, std::size_t at) const override {
+        return text.size() != places_.size() || (!is_fixed(at) && text[at] != empty_place);
+    }
     // From the caret on. Answers how many letters had a place or none to ask for.
     std::size_t fill(masked_text& made, std::u16string_view letters) const;
     std::u16string empty() const;

@@ -60,6 +60,25 @@ std::vector<date_field> fields_of(mask_kind kind, std::u16string_view mask, cons
 
 }  // namespace
 
+masked_text text_mask::erased(const std::u16string& text, std::size_t caret, std::size_t to) const {
+    const bool forth = to > caret;
+    std::size_t first = std::min(caret, to), last = std::max(caret, to);
+    const auto has_typed = [&] {
+        for (std::size_t at = first; at < last; ++at)
+            if (was_typed(text, at)) return true;
+        return false;
+    };
+    while (!has_typed()) {
+        if (forth ? last == text.size() : !first) return {text, caret};
+        forth ? ++last : --first;
+    }
+    masked_text made = replaced(text, first, last, {});
+    // What the mask puts back has gone all the same, and the next key takes what stands beyond. But the last
+    // zeros of a price are room for what is typed next.
+    if (made.text == text && !(forth && shr::is_digit(text[last - 1]))) made.caret = forth ? last : first;
+    return made;
+}
+
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by) {
     switch (kind) {
         case mask_kind::text: {

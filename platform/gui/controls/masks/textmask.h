@@ -12,6 +12,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -25,6 +26,13 @@ enum class mask_kind : std::uint8_t { text = 1, number, date, time, datetime, nu
 struct masked_text {
     std::u16string text;
     std::size_t caret = 0;
+};
+
+// Letters that were typed one after the other, and what the mask has made of them.
+struct typed_letters {
+    std::u16string letters, before;
+    std::size_t from = 0, to = 0;  // the place that they take there
+    masked_text made;
 };
 
 class text_mask {
@@ -47,6 +55,12 @@ class text_mask {
                                std::u16string_view with) const {
         return replaced(text, from, to, with);
     }
+    // By a key that goes from the caret to there: at least one sign that people type, since those of the mask
+    // stay.
+    masked_text erased(const std::u16string& text, std::size_t caret, std::size_t to) const;
+    // Without the last letter, as if it had never been typed: later ones may have told what the first ones
+    // meant. Nothing where a sign of what people see is erased instead.
+    virtual std::optional<typed_letters> taken_back(const typed_letters&) const { return std::nullopt; }
     // From a value, or from a text that stands as the mask wants it.
     virtual std::u16string shown(std::u16string_view value) const = 0;
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
@@ -65,6 +79,10 @@ class text_mask {
     virtual std::u16string finished(const std::u16string& text, int /*this_year*/ = 0) const { return text; }
     // No more can be typed behind the caret.
     virtual bool is_full(const std::u16string&, std::size_t) const { return false; }
+
+  protected:
+    // Else the mask has put it there.
+    virtual bool was_typed(const std::u16string& /*text*/, std::size_t /*at*/) const { return true; }
 };
 
 // Null for a mask that nothing can be typed through. People of the country type there.

@@ -1,0 +1,410 @@
+// Keys in a masked field do what they do in a plain text: they type and erase the signs that people type, and
+// the mask lays its own over them. What is stored is what people read.
+#include <gtest/gtest.h>
+
+#include <random>
+
+#include "form.h"
+#include "gui/clipboard.h"
+#include "gui/controls/edit/edit.h"
+#include "gui/controls/masks/editmask.h"
+#include "shr/textview.h"
+
+namespace {
+
+using namespace gui;
+using namespace tests;
+using enum mask_kind;
+
+constexpr std::u16string_view all_digits = u"0123456789";
+
+// Somebody who presses anything.
+class restless_user {
+  public:
+    explicit restless_user(form& form)
+        : edit(form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32})),
+          other_(form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 50, 300, 72})) {}
+
+    std::size_t next(std::size_t count) { return random_() % count; }
+    char16_t any_of(std::u16string_view letters) { return letters[next(letters.size())]; }
+
+    void set_mask(mask_kind kind, std::u16string_view mask, const char* country = "C") {
+        for (const HWND each : {edit, other_})
+            edit_mask::set_mask(each, kind, mask, *shr::find_country(country));
+        its_mask_ = testing::PrintToString(std::u16string(mask));
+    }
+    void begin(const char16_t* value) {
+        for (const char16_t* const each : {u"1", value}) SetWindowTextW(edit, each);
+        SetFocus(edit);
+        seen_ = {text_of(edit)};
+        way_ = its_mask_;
+        press("Home");
+    }
+    void press(const char* keys) {
+        user_.press(keys);
+        saw(keys);
+    }
+    void move() {
+        constexpr const char* keys[]{"Home", "End", "Left", "Right", "Shift+Left", "Shift+Right", "Ctrl+A"};
+        press(keys[next(std::size(keys))]);
+    }
+    void type(char16_t letter) {
+        user_.type({&letter, 1});
+        saw({static_cast<char>(letter)});
+    }
+    void type_or_paste(char16_t letter) {
+        if (next(8)) return type(letter);
+        put_text_on_clipboard({&letter, 1});
+        press("Ctrl+V");
+    }
+    // What he has seen comes back, and goes again.
+    void undo() {
+        const std::u16string now = text_of(edit);
+        user_.press("Ctrl+Z");
+        EXPECT_TRUE(std::ranges::count(seen_, text_of(edit)))
+            << way() << testing::PrintToString(text_of(edit));
+        user_.press("Ctrl+Y");
+        EXPECT_EQ(text_of(edit), now) << way();
+    }
+
+    std::pair<std::size_t, std::size_t> chosen() const {
+        const edit::selection found = edit::selected(edit);
+        return {found.begin, found.end};
+    }
+    // As another field of this kind shows it; nothing without a value.
+    std::u16string stored() {
+        SetWindowTextW(other_, edit_mask::value(edit).c_str());
+        return text_of(other_);
+    }
+    std::string way() const {
+        constexpr std::size_t most = 300;
+        return way_.size() > most ? its_mask_ + " ..." + way_.substr(way_.size() - most) : way_;
+    }
+
+    const HWND edit;
+
+  private:
+    void saw(const std::string& after) {
+        seen_.push_back(text_of(edit));
+        way_ += ' ' + after + '=' + testing::PrintToString(seen_.back()).substr(1);
+    }
+
+    const HWND other_;
+    std::mt19937 random_{1};
+    user user_;
+    std::string its_mask_, way_;
+    std::vector<std::u16string> seen_;
+};
+
+struct number_form {
+    const char16_t* mask;
+    std::size_t least = 2, most = 2;  // places
+    const char* country = "C";
+    char16_t point = u'.';
+};
+
+// A number without groups and words, such as -1234.50, and what is chosen there.
+struct plain_number {
+    std::u16string text;
+    std::size_t from = 0, to = 0;
+    number_form its;
+
+    plain_number(const std::u16string& seen, std::pair<std::size_t, std::size_t> chosen,
+                 const number_form& its)
+        : its(its) {
+        for (std::size_t at = 0; at <= seen.size(); ++at) {
+            if (at == chosen.first) from = text.size();
+            if (at == chosen.second) to = text.size();
+            if (at == seen.size()) break;
+            const char16_t sign = seen[at] == u'(' ? u'-' : seen[at];
+            if (shr::is_digit(sign) || sign == u'-') text += sign;
+            if (sign == its.point) text += u'.';
+        }
+    }
+    std::size_t point() const { return std::min(text.find(u'.'), text.size()); }
+    std::size_t first() const { return text.starts_with(u'-'); }
+    bool has_lone_zero() const { return text[first()] == u'0' && point() == first() + 1; }
+
+    // A point that the mask always shows stays before what stands behind it.
+    void replace(std::u16string_view with) {
+        const bool keeps_point = its.least && from <= point() && point() < to && to < text.size();
+        text.replace(from, to - from, std::u16string(with) + (keeps_point ? u"." : u""));
+        from = to = from + with.size();
+    }
+    void erase(bool forth) {
+        if (forth ? to == text.size() : !from) return;
+        (forth ? to : from) += forth ? 1 : -1;
+        if (its.least && text[from] == u'.')
+            from = to = forth ? to : from;  // the caret has gone by
+        else
+            replace(u"");
+    }
+    void type(char16_t sign) {
+        if (sign == u'-') {
+            replace(u"");
+            first() ? text.erase(0, 1) : text.insert(0, 1, u'-');
+            from = to = first();
+            return;
+        }
+        if (from == to) from = to = std::max(from, first());
+        if (sign == u'.') {
+            replace(u"");
+            if (point() == text.size()) text.insert(its.least ? text.size() : from, 1, u'.');
+            from = to = point() + 1;
+        } else {
+            to += to == first() && has_lone_zero();  // 0.50 becomes 5.50
+            replace({&sign, 1});
+        }
+        if (from > point()) text.resize(std::max(text.find_last_not_of(u'0') + 1, from));
+    }
+    // The mask's own zeros come, and those that say nothing go.
+    void lay(bool is_typed) {
+        const std::size_t begin = first();
+        if (!is_typed && point() == begin && text.find_first_not_of(u".0", begin) == text.npos)
+            text.resize(begin);
+        if (text.size() > begin) {
+            if (point() == begin) text.insert(begin, 1, u'0'), ++from;
+            for (; is_typed && point() > begin + 1 && text[begin] == u'0'; text.erase(begin, 1))
+                from -= from > begin;
+            if (its.least && point() == text.size()) text += u'.';
+            if (point() < text.size())
+                text.resize(point() + 1 + std::clamp(text.size() - point() - 1, its.least, its.most), u'0');
+        }
+        from = to = std::min(from, text.size());
+    }
+    // Before or behind the 0 of 0.50 is the same place, and the last zeros may be the mask's.
+    std::u16string with_caret() const {
+        std::u16string made = point() == text.size() ? text : text.substr(0, text.find_last_not_of(u'0') + 1);
+        const std::size_t caret = from == first() && has_lone_zero() ? from + 1 : from;
+        made.resize(std::max(made.size(), caret), u'0');
+        return made.insert(caret, 1, u'|');
+    }
+    double value() const { return std::strtod(std::string(text.begin(), text.end()).c_str(), nullptr); }
+};
+
+TEST(MaskKeys, EditNumbersAsPlainTexts) {
+    form form;
+    restless_user he(form);
+    for (const number_form& its :
+         {number_form{u"#,##0.00"}, number_form{u"$#,##0.00;($#,##0.00)"}, number_form{u"0.00 kg"},
+          number_form{u"#,##0", 0, 0}, number_form{u"0.####", 0, 4}, number_form{u"0.0#%", 1, 2},
+          number_form{u"#,##0.00 €", 2, 2, "de_DE", u','}}) {
+        he.set_mask(number, its.mask, its.country);
+        const auto seen = [&] { return plain_number(text_of(he.edit), he.chosen(), its); };
+        for (int turn = 0; turn < 500; ++turn) {
+            he.begin(u"");
+            for (int step = 0; step < 20; ++step) {
+                const std::size_t what = he.next(20);
+                if (what < 8) he.move();
+                if (what == 8) he.undo();
+                if (what < 9) continue;
+                const bool erases = what < 14, forth = he.next(2);
+                const char16_t letter = he.any_of(its.most ? u"0123456789.-" : u"0123456789-");
+                if (!erases && letter == u'-') he.press("Home");
+                plain_number expected = seen();
+                // A 0 in front says nothing, and a second point makes it none.
+                const bool is_in_front =
+                    expected.text.find_first_not_of(u'0', expected.first()) >= expected.from;
+                if (!erases &&
+                    ((letter == u'0' && is_in_front) || (letter == u'.' && expected.from > expected.point())))
+                    continue;
+                if (erases) {
+                    const auto [from, to] = he.chosen();
+                    from < to ? expected.replace(u"") : expected.erase(forth);
+                    he.press(forth ? "Delete" : "Backspace");
+                } else {
+                    expected.type(letter);
+                    shr::is_digit(letter) ? he.type_or_paste(letter)
+                                          : he.type(letter == u'.' ? its.point : letter);
+                }
+                expected.lay(!erases && letter != u'-');
+                const plain_number now = seen();
+                ASSERT_EQ(now.with_caret(), expected.with_caret()) << he.way();
+                ASSERT_EQ(plain_number(he.stored(), {}, its).value(), now.value()) << he.way();
+                if (he.next(5)) continue;
+                he.type(u'x');
+                if (text_of(he.edit).find(u'x') == std::u16string::npos) {
+                    he.press("Home");
+                    continue;
+                }
+                ASSERT_EQ(edit_mask::value(he.edit), u"") << he.way();
+                he.press("Backspace");
+                ASSERT_EQ(seen().with_caret(), now.with_caret()) << he.way();
+            }
+        }
+    }
+}
+
+// Each letter goes into the next place, and each key that erases empties one.
+struct places {
+    std::u16string text;
+    const std::u16string empty = text;
+    std::size_t anchor = 0, caret = 0;
+
+    void put(std::size_t at) { anchor = caret = at; }
+    bool is_place(std::size_t at) const { return empty[at] == u'_'; }
+    bool is_filled(std::size_t at) const { return is_place(at) && text[at] != u'_'; }
+    std::size_t end_of_letters() const {
+        std::size_t end = text.size();
+        while (end && !is_filled(end - 1)) --end;
+        return end;
+    }
+    std::size_t next_place(std::size_t at) const {
+        while (at < text.size() && !is_place(at)) ++at;
+        return at;
+    }
+    bool erase_chosen() {
+        const auto [from, to] = std::minmax({anchor, caret});
+        put(from);
+        for (std::size_t at = from; at < to; ++at) text[at] = empty[at];
+        return from < to;
+    }
+    void type(char16_t letter) {
+        erase_chosen();
+        const std::size_t at = next_place(caret == text.size() ? end_of_letters() : caret);
+        if (at == text.size()) return;
+        text[at] = letter;
+        put(next_place(at + 1));
+    }
+    void erase(bool forth) {
+        if (erase_chosen()) return;
+        std::size_t at = caret;
+        if (forth) {
+            while (at < text.size() && !is_filled(at)) ++at;
+            if (at < text.size()) text[at] = u'_';
+        } else {
+            while (at && !is_filled(at - 1)) --at;
+            if (at) text[at - 1] = u'_', put(at - 1);
+        }
+    }
+    std::u16string seen() const {
+        std::u16string made = text.find(u'_') == text.npos ? text : text.substr(0, end_of_letters());
+        std::ranges::replace(made, u'_', u' ');
+        return made;
+    }
+};
+
+TEST(MaskKeys, EditTextsPlaceByPlace) {
+    form form;
+    restless_user he(form);
+    for (const auto& [mask, empty, letters] :
+         {std::tuple(u"(###) ###-####", u"(___) ___-____", all_digits),
+          std::tuple(u"!!-!!!", u"__-___", std::u16string_view(u"abcxyz")),
+          std::tuple(u"@@/@@", u"__/__", std::u16string_view(u"ABC123"))}) {
+        he.set_mask(text, mask);
+        for (int turn = 0; turn < 300; ++turn) {
+            he.begin(u"");
+            places expected{empty};
+            for (int step = 0; step < 30; ++step) {
+                const std::size_t what = he.next(20);
+                if (what < 6) {
+                    he.move();
+                } else if (what == 6) {
+                    he.undo();
+                } else if (what < 11) {
+                    expected.erase(what % 2);
+                    he.press(what % 2 ? "Delete" : "Backspace");
+                } else {
+                    char16_t letter = he.any_of(letters);
+                    he.type_or_paste(letter);
+                    if (mask[0] == u'!') shr::make_upper({&letter, 1});
+                    expected.type(letter);
+                }
+                ASSERT_EQ(text_of(he.edit), expected.seen()) << he.way();
+                std::tie(expected.anchor, expected.caret) = he.chosen();
+            }
+        }
+    }
+}
+
+int number_at(std::u16string_view text, std::size_t place) {
+    while (place && shr::is_digit(text[place - 1])) --place;
+    int found = 0;
+    for (; place < text.size() && shr::is_digit(text[place]); ++place)
+        found = 10 * found + (text[place] - u'0');
+    return found;
+}
+
+// A year may be short, and what isn't typed says nothing.
+bool tells(std::u16string_view typed, std::u16string_view whole) {
+    for (std::size_t at = 0; at < typed.size(); ++at) {
+        if (!shr::is_digit(typed[at])) continue;
+        const int read = number_at(typed, at), stored = at < whole.size() ? number_at(whole, at) : -1;
+        if (read != stored && (stored < 1900 || read != stored % 100)) return false;
+    }
+    return true;
+}
+
+TEST(MaskKeys, StoreTheDateThatPeopleRead) {
+    form form;
+    restless_user he(form);
+    for (const auto& [kind, mask] :
+         {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(time, u"hh:mm"),
+          std::pair(time, u"hh:mm:ss"), std::pair(datetime, u"dd.mm.yyyy hh:mm")}) {
+        he.set_mask(kind, mask);
+        for (int turn = 0; turn < 500; ++turn) {
+            he.begin(he.next(2) ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
+            for (int step = 0; step < 20; ++step) {
+                const std::size_t what = he.next(20);
+                if (what < 6)
+                    he.move();
+                else if (what == 6)
+                    he.undo();
+                else if (what < 11)
+                    he.press(what % 2 ? "Delete" : "Backspace");
+                else
+                    he.type_or_paste(he.any_of(kind == time ? u"0123456789:" : u"0123456789/"));
+                const std::u16string stored = he.stored();
+                ASSERT_TRUE(edit_mask::value(he.edit).empty() || tells(text_of(he.edit), stored))
+                    << he.way() << " is " << testing::PrintToString(stored);
+            }
+        }
+    }
+}
+
+// Letters that he sees and takes back at once are as if he had never typed them.
+TEST(MaskKeys, TakeBackSlipsInDates) {
+    form form;
+    restless_user he(form);
+    const auto seen = [&] { return std::pair(text_of(he.edit), he.chosen()); };
+    const auto type_with_slips = [&](std::u16string_view written) {
+        for (const char16_t letter : written) {
+            const std::size_t slips = he.next(3) ? 0 : 1 + he.next(3);
+            for (std::size_t slip = 0; slip < slips; ++slip) {
+                const auto before = seen();
+                he.type(he.any_of(u"0123456789/:-x"));
+                if (seen() == before) return false;
+            }
+            for (std::size_t slip = 0; slip < slips; ++slip) he.press("Backspace");
+            he.type(letter);
+        }
+        return true;
+    };
+    for (const auto& [kind, mask] :
+         {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(date, u"dd.mm.yy"),
+          std::pair(time, u"hh:mm"), std::pair(time, u"hh:mm:ss"), std::pair(time, u"h:mm am/pm"),
+          std::pair(datetime, u"dd.mm.yyyy hh:mm")}) {
+        he.set_mask(kind, mask);
+        for (const char16_t* const written :
+             {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"20260305", u"9:05",
+              u"0905", u"14:30:20", u"1:20 PM", u"5.3.2026 9:05", u"05.03.2026 14:30"})
+            for (int turn = 0; turn < 60; ++turn) {
+                const char16_t* const before = turn % 2       ? u""
+                                               : kind == time ? u"12:34:56"
+                                                              : u"2026-11-27 12:34";
+                const auto begin = [&] {
+                    he.begin(before);
+                    he.press("Ctrl+A");
+                };
+                begin();
+                for (const char16_t letter : std::u16string_view(written)) he.type(letter);
+                const std::u16string meant = edit_mask::value(he.edit);
+                begin();
+                const bool saw_all = type_with_slips(written);
+                ASSERT_TRUE(!saw_all || edit_mask::value(he.edit) == meant)
+                    << he.way() << " is no " << testing::PrintToString(meant);
+            }
+    }
+}
+
+}  // namespace
