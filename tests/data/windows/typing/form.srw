@@ -15,13 +15,10 @@ event keydown
     end if
     if key = keyf9 then
         dragobject there
-        long row
         there = GetFocus()
         line.SetFocus()
         rows.Update()
-        row = rows.GetRow()
         rows.Retrieve()
-        rows.ScrollToRow(row)
         there.SetFocus()
     end if
 end event
