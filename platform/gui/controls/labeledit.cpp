@@ -4,8 +4,8 @@
 
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
-#include "gui/typing.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
 

@@ -3,7 +3,7 @@
 // He looks at the paper, or at the field, and not at what a program does meanwhile. His own hand leads him to
 // a field: a press, a window that he chooses, a key, and what comes of these (win/cause.h). Whatever he types
 // after that without a pause belongs there: the field gets the focus back, or the keys wait until it can take
-// them.
+// them. A program that gives another one the focus only borrows it, until he presses a key there himself.
 #include "gui/typing.h"
 
 #include <algorithm>
@@ -24,7 +24,7 @@ namespace {
 
 // Where his hand has led him. One for all threads, as people have one keyboard.
 struct place {
-    HWND field = nullptr;                  // which may have ended by now; null: whatever gets the focus next
+    HWND field = nullptr;                  // which may have ended by now; null: he types nowhere
     std::uint32_t until = GetTickCount();  // what he presses before that belongs there
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
     bool has_waited = false;               // that key
@@ -293,6 +293,7 @@ void return_typed() {
     win::this_thread().queue.return_input(returned);
 }
 
+// To where he was before he pressed a button there.
 void come_back() {
     place now = latest_place();
     if (now.field || !takes_letters(mine().focus)) return;
@@ -350,7 +351,7 @@ void follow_focus(HWND before) {
     const bool is_question = now.is_writing && now.field && window_around(focus) != window_around(now.field);
     if (is_by_hand && now.has_waited && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus)) {
-        if (takes_letters(focus) && is_by_hand) {
+        if (is_by_hand && takes_letters(focus)) {
             now.field = focus;
             now.until = GetTickCount() + typing_pause();
             note(now);
