@@ -344,7 +344,7 @@ void follow_menu() { win::is_by_hand() && !latest_place().is_writing ? stop_typi
 void follow_focus(HWND before) {
     const HWND focus = mine().focus;
     const bool is_by_hand = win::is_by_hand();
-    is_by_hand ? end_left_labels() : leave_unanswered(before, focus);
+    if (!is_by_hand) leave_unanswered(before, focus);
     place now = latest_place();
     const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
@@ -361,6 +361,7 @@ void follow_focus(HWND before) {
             lead_away();
         }
     }
+    if (is_by_hand) end_left_labels();
     return_typed();
 }
 
