@@ -96,6 +96,11 @@ void edited_text::begin() {
         as_it_stands(static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0)), {of_.get_column()});
 }
 
+bool edited_text::has_begun_here() const {
+    return begun_.column == of_.get_column() &&
+           begun_.row == static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0));
+}
+
 void edited_text::take_back() {
     forget();
     const begun_item begun = begun_;

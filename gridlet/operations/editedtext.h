@@ -27,9 +27,9 @@ class edited_text {
         when_done,   // somebody goes on to another item
         on_request,  // a script calls for it
     };
-    // Whoever types goes on in it until he has done. What was refused is refused again without a word, such as
-    // for a timer that saves, until he does something that needs it, or its row has changed: he knows, and a
-    // script that told him once more would take the keys by which he mends it.
+    // Whoever types goes on in it until he has done. What was refused is refused again without a word, such
+    // as for a timer that saves, until he does something that needs it, or its row has changed: he knows, and
+    // a script that told him once more would take the keys by which he mends it.
     std::int32_t accept(taking why = taking::when_needed);
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
     // unless he has given a command since then: that may have taken it back.
@@ -55,6 +55,7 @@ class edited_text {
     // Also what has been accepted since somebody began to type: what stood there before is stored again as if
     // he had typed it. A value that a script has set meanwhile stays.
     void take_back();
+    bool has_begun_here() const;  // in the current item
 
     bool is_kept(std::uint32_t row) const;  // nobody has deleted it
 

@@ -471,8 +471,9 @@ void view_control::typed() {
 }
 
 // An item without an editor gets it at once, as if it had been typed.
-void view_control::set_item_text(const std::u16string& text) {
-    of_->set_text(text);
+void view_control::set_item_text(const std::u16string& text, bool is_offered) {
+    of_->begin_typing();
+    of_->edited().set(text, is_offered);
     if (accept()) look_again();
 }
 
