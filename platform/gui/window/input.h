@@ -65,6 +65,7 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key);
 bool return_answered();                      // keys that have waited for the program, when they can go on
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
+void come_back();                            // the window that he worked in has closed
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus

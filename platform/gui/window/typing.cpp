@@ -3,7 +3,7 @@
 // He looks at the paper, or at the field, and not at what a program does meanwhile. His own hand leads him to
 // a field: a press, a window that he chooses, a key, and what comes of these (win/cause.h). Whatever he types
 // after that without a pause belongs there: the field gets the focus back, or the keys wait until it can take
-// them.
+// them. A program that gives another one the focus only borrows it, until he presses a key there himself.
 #include "gui/typing.h"
 
 #include <algorithm>
@@ -11,6 +11,7 @@
 #include <mutex>
 
 #include "gui/control.h"
+#include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/window/input.h"
@@ -23,7 +24,7 @@ namespace {
 
 // Where his hand has led him. One for all threads, as people have one keyboard.
 struct place {
-    HWND field = nullptr;                  // which may have ended by now; null: whatever gets the focus next
+    HWND field = nullptr;                  // which may have ended by now; null: he types nowhere
     std::uint32_t until = GetTickCount();  // what he presses before that belongs there
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
     bool has_waited = false;               // that key
@@ -182,7 +183,10 @@ void work_on(HWND window) {
 void note_key(const waiting_input& key) {
     const input& what = key.what;
     constexpr input_kind works[] = {input_kind::key_down, input_kind::text, input_kind::button_down};
-    if (std::ranges::count(works, what.kind)) end_left_search();
+    if (std::ranges::count(works, what.kind)) {
+        end_left_search();
+        end_left_labels();
+    }
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
     const HWND focus = mine().focus;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
@@ -200,7 +204,7 @@ void note_key(const waiting_input& key) {
     now.has_waited = key.field != nullptr;
     now.thread = win::this_thread_id();
     if (!key.field) {  // else he may be elsewhere by now
-        now.field = !acts && takes_letters(focus) ? focus : nullptr;
+        now.field = takes_letters(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
         work_on(focus);
     }
@@ -289,6 +293,14 @@ void return_typed() {
     win::this_thread().queue.return_input(returned);
 }
 
+// To where he was before he pressed a button there.
+void come_back() {
+    place now = latest_place();
+    if (now.field || !takes_letters(mine().focus)) return;
+    now.field = mine().focus;
+    note(now);
+}
+
 void return_to_field(HWND top) {
     for (const auto& each : mine().kept)
         if (const HWND field = each->field;
@@ -336,12 +348,12 @@ void follow_focus(HWND before) {
     place now = latest_place();
     const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
-    const bool is_question = now.is_writing && window_around(focus) != window_around(now.field);
+    const bool is_question = now.is_writing && now.field && window_around(focus) != window_around(now.field);
     if (is_by_hand && now.has_waited && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus)) {
-        if (takes_letters(focus) && (is_by_hand || !now.field)) {
+        if (is_by_hand && takes_letters(focus)) {
             now.field = focus;
-            if (is_by_hand) now.until = GetTickCount() + typing_pause();
+            now.until = GetTickCount() + typing_pause();
             note(now);
         } else if (is_by_hand && !is_passed_on && !is_question) {
             stop_typing();
@@ -349,6 +361,7 @@ void follow_focus(HWND before) {
             lead_away();
         }
     }
+    if (is_by_hand) end_left_labels();
     return_typed();
 }
 
