@@ -47,6 +47,9 @@ void take_typed();
 // a question, comes back to his text, and so does he whose control is disabled or hidden for a moment.
 bool has_gone_on(HWND from);
 
+// Escape comes at last, though a step isn't done: what he has typed since that waits no more.
+void give_up_waiting();
+
 // What the slowest takes from one letter to the next, in milliseconds.
 std::uint32_t longest_letter();
 
