@@ -15,14 +15,6 @@ std::vector<value> empty_row(const rows& of) {
     return row;
 }
 
-std::vector<std::size_t> key_columns(const definition& of) {
-    const auto columns = columns_of(of);
-    std::vector<std::size_t> keys;
-    for (std::size_t i = 0; i < columns.size(); ++i)
-        if (columns[i]->is(property::key)) keys.push_back(i);
-    return keys;
-}
-
 constexpr char16_t other_columns[] = u"The select gives another number of columns than the Gridlet has";
 
 }  // namespace

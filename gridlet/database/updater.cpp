@@ -50,11 +50,12 @@ bool updater::write(opened_documents& documents) {
     return false;
 }
 
-// Documents come first, as long as the table has the keys that were retrieved.
+// Documents come first, as long as the table has the keys that were retrieved. Rows that are new once more,
+// since a transaction has lost them, bring theirs along.
 bool updater::write_all(opened_documents& documents) {
     if (of_.table.empty()) return fail(u"The Gridlet names no table to update");
     for (const buffer in : {buffer::main, buffer::filtered})
-        if (!write_documents(documents, in)) return false;
+        if (!write_documents(documents, in, false)) return false;
     for (std::size_t i = 0; i < rows_.count(buffer::deleted); ++i) {
         rows_.pass(rows_.at(buffer::deleted, i));
         if (rows_.status_of(rows_.at(buffer::deleted, i)) >= status::new_) continue;  // it was never written
@@ -64,35 +65,40 @@ bool updater::write_all(opened_documents& documents) {
     for (const bool is_new : {false, true})
         for (const buffer in : {buffer::main, buffer::filtered})
             if (!write_buffer(in, is_new)) return false;
+    for (const buffer in : {buffer::main, buffer::filtered})
+        if (!write_documents(documents, in, true)) return false;
     return true;
 }
 
-bool updater::write_documents(opened_documents& documents, buffer in) {
+bool updater::write_documents(opened_documents& documents, buffer in, bool are_new) {
     for (std::size_t i = 0; !documents.empty() && i < rows_.count(in); ++i) {
         const rows::row row = rows_.at(in, i);
+        const status now = rows_.status_of(row);
+        if (are_new ? now != status::new_changed : now >= status::new_) continue;
         const std::size_t before = documents_.size();
         for (opened_document& each : documents) {
             const element* const column = each.row == rows_.id_of(row) ? of_.find(each.column) : nullptr;
-            if (!column || column->kind != kinds::document || !each.has_changed()) continue;
+            if (!column || column->kind != kinds::document || !(are_new || each.has_changed())) continue;
             over_.status_ = {static_cast<std::int32_t>(i + 1), in};
             if (!write_document(row, *column, each)) return false;
             documents_.push_back(&each);
         }
         // Else it is counted with its items.
-        changed_ += documents_.size() > before && rows_.status_of(row) == status::unchanged;
+        changed_ += documents_.size() > before && now == status::unchanged;
     }
     return true;
 }
 
 bool updater::write_document(rows::row row, const element& column, const opened_document& written) {
+    const bool is_new = rows_.status_of(row) >= status::new_;
     std::string found;
-    if (!read_document(row, column, true, found)) return false;
-    if (found != written.stored)
+    if (!is_new && !read_document(row, column, true, found)) return false;
+    if (!is_new && found != written.stored)
         return over_.fail(u"Somebody else has changed the document " + column.name, changed_by_others) > 0;
     sql made{u"update " + of_.table + u" set " + sql_name(column) + u" = ?"};
     made.parameters.push_back({type::blob});
     made.parameters.back().blob = std::as_bytes(std::span(written.now));
-    if (!add_key(made, row)) return false;
+    if (!(is_new ? add_new_key(made, row) : add_key(made, row))) return false;
     if (const result shown = show(statement_kind::update, made, row); shown != result::written)
         return shown == result::left_out;
     const outcome done = shr::db::statement(*over_.in_use_).execute(made.text, made.parameters);
@@ -256,17 +262,28 @@ std::vector<value> updater::keys_of(rows::row row) const {
     return keys;
 }
 
+// Of a row that this update has just written.
+bool updater::add_new_key(sql& to, rows::row row) {
+    std::vector<value> keys = keys_of(row);
+    const std::vector<std::size_t> its_keys = key_columns();
+    for (const made_item& each : made_) {
+        const auto found = std::ranges::find(its_keys, each.column);
+        if (each.row != row || found == its_keys.end()) continue;
+        value& key = keys[static_cast<std::size_t>(found - its_keys.begin())];
+        (key = each.item).text = each.text;
+    }
+    if (keys.empty() || std::ranges::any_of(keys, &value::is_null))
+        return fail(u"The database does not tell the key of the new row, which its document needs");
+    add_keys(to, keys);
+    return true;
+}
+
 // Triggers and the types of the table may make something else of what was written.
 void updater::read_written(rows::row row, std::span<const std::size_t> columns, std::span<const value> keys) {
     // The database has made a key and does not tell it, or nobody knows which row it is.
     if (columns.empty() || keys.empty() || !std::ranges::none_of(keys, &value::is_null)) return;
     sql made{u"select " + list_of(columns) + u" from " + of_.table};
-    std::u16string_view word = u" where ";
-    const std::vector<std::size_t> its_keys = key_columns();
-    for (std::size_t i = 0; i < keys.size(); ++i) {
-        add_condition(made, its_keys[i], keys[i], word);
-        word = u" and ";
-    }
+    add_keys(made, keys);
     std::vector<value> items = items_for(columns);
     if (reading_.execute(made.text, made.parameters) && reading_.fetch_exactly(items))
         keep_made(row, columns, items);
@@ -303,8 +320,9 @@ bool updater::change(rows::row row) {
         std::ranges::any_of(seen, [&](std::size_t each) { return columns_[each].is_key; });
     const std::optional<value> number = has_new_key ? number_in_table(row) : std::nullopt;
     const result done = run_on_row(statement_kind::update, made, row, seen, has_new_key);
-    if (done != result::written) return done != result::failed;
-    ++changed_;
+    if (done == result::failed) return false;
+    changed_ += done == result::written;
+    // Whatever a script has done in place of the statement, the row is to show it.
     if (number) read_keys(*number);
     if (has_all_columns()) seen = table_columns_;
     read_written(row, seen, written_keys_);
@@ -372,6 +390,15 @@ void updater::add_condition(sql& to, std::size_t column, const value& held, std:
     to.text += std::u16string(word) + (is_cast ? u"cast(" + name + as : name) +
                (held.is_null ? u" is null" : u" = ?");
     if (!held.is_null) to.parameters.push_back(held);
+}
+
+void updater::add_keys(sql& to, std::span<const value> keys) const {
+    std::u16string_view word = u" where ";
+    const std::vector<std::size_t> its_keys = key_columns();
+    for (std::size_t i = 0; i < keys.size(); ++i) {
+        add_condition(to, its_keys[i], keys[i], word);
+        word = u" and ";
+    }
 }
 
 bool updater::add_key(sql& to, rows::row row) {
@@ -491,7 +518,7 @@ std::int32_t database_access::update(const definition& of, rows& written, opened
         writer.take_made();
         const auto work = in_use_ ? in_use_->follow_work() : nullptr;
         written.keep_update(work, resets);
-        if (resets) writer.keep_documents(work);
+        writer.keep_documents(work);
         status_ = {};
         notify(event::updateend, {number_value(writer.inserted()), number_value(writer.changed()),
                                   number_value(writer.deleted())});

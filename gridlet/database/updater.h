@@ -59,7 +59,7 @@ class updater {
     enum class lookup : std::int8_t { failed, gone, found };
 
     bool write_all(opened_documents& documents);
-    bool write_documents(opened_documents& documents, buffer in);
+    bool write_documents(opened_documents& documents, buffer in, bool are_new);
     bool write_document(rows::row row, const element& column, const opened_document& written);
     bool write_buffer(buffer in, bool is_new);
     bool brings(rows::row row, std::size_t column, const value& item) const;
@@ -92,7 +92,9 @@ class updater {
     lookup select_row(rows::row row, bool locks, shr::db::statement& query, std::vector<value>& found);
     lookup select_by_key(std::u16string_view names, rows::row row, bool locks, shr::db::statement& query,
                          std::span<value> found);
+    void add_keys(sql& to, std::span<const value> keys) const;
     bool add_key(sql& to, rows::row row);
+    bool add_new_key(sql& to, rows::row row);
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
     bool fail(std::u16string why) { return over_.fail(std::move(why)) > 0; }
 

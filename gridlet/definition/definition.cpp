@@ -65,6 +65,14 @@ std::vector<const element*> columns_of(const definition& given) {
     return columns;
 }
 
+std::vector<std::size_t> key_columns(const definition& given) {
+    const std::vector<const element*> columns = columns_of(given);
+    std::vector<std::size_t> keys;
+    for (std::size_t i = 0; i < columns.size(); ++i)
+        if (columns[i]->is(property::key)) keys.push_back(i);
+    return keys;
+}
+
 definition read(std::u16string_view text, quillon::report& mistakes) {
     definition made;
     reader(text, made, mistakes).read_definition();

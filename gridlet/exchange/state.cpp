@@ -258,10 +258,7 @@ std::int32_t check(const rows& to, std::span<const std::byte> state, bool is_who
 // Finds rows by their keys as these were retrieved.
 class key_index {
   public:
-    key_index(const definition& of, const rows& from) {
-        const std::vector<const element*> columns = columns_of(of);
-        for (std::size_t i = 0; i < columns.size(); ++i)
-            if (columns[i]->is(property::key)) keys_.push_back(i);
+    key_index(const definition& of, const rows& from) : keys_(key_columns(of)) {
         for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
             for (std::size_t i = 0; i < from.count(in); ++i) {
                 const rows::row row = from.at(in, i);
@@ -309,16 +306,41 @@ void put_into_buffers(rows& of, const std::unordered_map<rows::row, buffer>& pla
     }
 }
 
-}  // namespace
+bool is_same(const row_record& a, const row_record& b) {
+    if (a.status != b.status || a.marked != b.marked || !std::ranges::equal(a.items, b.items, is_equal))
+        return false;
+    for (std::size_t i = 0; i < a.marked.size(); ++i)
+        if (a.marked[i] && a.status < status::new_ && !is_equal(a.retrieved[i], b.retrieved[i])) return false;
+    return true;
+}
 
-std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs) {
-    if (const std::int32_t checked = check(to, state, true); checked < 0) return checked;
-    state_reader read(state);
+// Whether the rows are just those that the state tells.
+bool are_same(const rows& given, state_reader state) {
+    std::array<std::size_t, 3> places{};
     row_record row;
     buffer in;
-    to.clear();
+    while (state.next(in, row)) {
+        const std::size_t place = places[static_cast<std::size_t>(in)]++;
+        if (place >= given.count(in) || !is_same(take_record(given, given.at(in, place)), row)) return false;
+    }
+    return places ==
+           std::array{given.count(buffer::main), given.count(buffer::filtered), given.count(buffer::deleted)};
+}
+
+}  // namespace
+
+std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs,
+                       std::span<const std::size_t> keys) {
+    if (const std::int32_t checked = check(to, state, true); checked < 0) return checked;
+    state_reader read(state);
+    if (to.has_open_work() && are_same(to, read)) return answer::done;  // with all that is known of them
+    row_record row;
+    buffer in;
+    const bool is_reset = !to.awaits_reset();
+    rows earlier = to.set_aside();
     // All have been checked.
     while (read.next(in, row)) (void)insert_record(to, in, to.count(in), row);
+    if (is_reset) to.take_written(std::move(earlier), keys);
     if (graphs) *graphs = read.graphs();
     return answer::done;
 }

@@ -68,8 +68,10 @@ class state_reader {
 };
 
 // These give `done`, `damaged`, or `failed`, and then have changed nothing.
-// In place of all rows. The columns have to be the same.
-std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs = nullptr);
+// In place of all rows. The columns have to be the same. By the keys rows are known again that an open
+// transaction has written.
+std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs = nullptr,
+                       std::span<const std::size_t> keys = {});
 // Each takes the place of the row with the same key, as that was retrieved; new rows come to the end.
 std::int32_t take_changes(const definition& of, rows& to, std::span<const std::byte> state);
 

@@ -119,7 +119,7 @@ std::int32_t object::reselect_row(std::int32_t row) {
 
 // Those of rows that have gone are closed.
 void object::take_saved_documents() {
-    std::erase_if(data_->documents, [&](const auto& each) { return rows().find(each.row) == rows::none; });
+    std::erase_if(data_->documents, [&](const auto& each) { return !rows().may_come_back(each.row); });
     for (opened_document& each : data_->documents)
         if (auto saved = each.shown->take_saved()) each.now = std::move(*saved);
 }

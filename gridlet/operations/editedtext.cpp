@@ -96,6 +96,11 @@ void edited_text::begin() {
         as_it_stands(static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0)), {of_.get_column()});
 }
 
+bool edited_text::has_begun_here() const {
+    return begun_.column == of_.get_column() &&
+           begun_.row == static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0));
+}
+
 void edited_text::take_back() {
     forget();
     const begun_item begun = begun_;
@@ -256,12 +261,15 @@ bool edited_text::is_kept(std::uint32_t row) const {
     return of_.get_row_from_id(id, 0) || of_.get_row_from_id(id, filtered);
 }
 
-bool edited_text::is_known_refusal() const {
-    return edited_->refused && !edited_->is_by_script && !win::is_by_hand_since(edited_->refused->told) &&
-           edited_->refused->row == texts_of(edited_->row);
+bool edited_text::is_known_refusal(taking why) const {
+    if (!edited_->refused || edited_->is_by_script) return false;
+    const known_refusal& known = *edited_->refused;
+    // The script behind a button may have decided meanwhile that the text may pass.
+    const bool is_asked = why == taking::on_request && win::cause() && win::cause() == known.told.act;
+    return !is_asked && !win::is_by_hand_since(known.told) && known.row == texts_of(edited_->row);
 }
 
-std::int32_t edited_text::accept(bool has_done) {
+std::int32_t edited_text::accept(taking why) {
     if (!edited_) return answer::done;
     if (is_accepting_) return answer::failed;
     const std::uint32_t id = edited_->row;
@@ -270,13 +278,13 @@ std::int32_t edited_text::accept(bool has_done) {
     const element* its_column = of_.find_column(column);
     if (!its_column || !is_kept(id)) row_leaves();
     if (!edited_ || !row) return answer::done;
-    if (is_known_refusal()) return answer::refused;
+    if (is_known_refusal(why)) return answer::refused;
     const std::u16string typed = edited_->text;
     const bool is_begun = begun_.row == id && begun_.column == column.number, is_back = edited_->is_back;
     const bool is_typed = !edited_->is_by_script;
     if (is_begun && !is_back && plain_text_in(id, column) != begun_.made) begun_ = as_it_stands(id, column);
     is_accepting_ = true;
-    const std::optional<std::int32_t> answer = ask(*its_column, row, has_done);
+    const std::optional<std::int32_t> answer = ask(*its_column, row, why == taking::when_done);
     is_accepting_ = false;
     if (edited_) {
         edited_->text = typed;

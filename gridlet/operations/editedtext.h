@@ -22,10 +22,15 @@ class edited_text {
     // Whether this stands there already, maybe in another form: 12. and 12.00. So does what a script has made
     // of the text when it was accepted.
     bool means(std::u16string_view typed);
-    // Somebody has done, or goes on typing in it. What was refused is refused again without a word, such as
-    // for a timer that saves, until he does something that needs it, or its row has changed: he knows, and a
-    // script that told him once more would take the keys by which he mends it.
-    std::int32_t accept(bool has_done = false);
+    enum class taking : std::uint8_t {
+        when_needed,
+        when_done,   // somebody goes on to another item
+        on_request,  // a script calls for it
+    };
+    // Whoever types goes on in it until he has done. What was refused is refused again without a word, such
+    // as for a timer that saves, until he does something that needs it, or its row has changed: he knows, and
+    // a script that told him once more would take the keys by which he mends it.
+    std::int32_t accept(taking why = taking::when_needed);
     // Somebody begins to type, and goes on when his row has come anew without the text that was accepted,
     // unless he has given a command since then: that may have taken it back.
     void begin();
@@ -50,6 +55,7 @@ class edited_text {
     // Also what has been accepted since somebody began to type: what stood there before is stored again as if
     // he had typed it. A value that a script has set meanwhile stays.
     void take_back();
+    bool has_begun_here() const;  // in the current item
 
     bool is_kept(std::uint32_t row) const;  // nobody has deleted it
 
@@ -112,7 +118,7 @@ class edited_text {
     std::optional<std::u16string> plain_text_in(std::uint32_t row, column_place column) const;
     row_texts texts_of(std::uint32_t row) const;
     begun_item as_it_stands(std::uint32_t row, column_place column) const;
-    bool is_known_refusal() const;
+    bool is_known_refusal(taking why) const;
     std::optional<std::int32_t> ask(const element& its_column, std::int32_t row, bool has_done);
 
     // Columns of a row that may be written, but not with what they hold.

@@ -120,8 +120,8 @@ std::int32_t object::set_state(bool whole, std::span<const std::byte> state) {
         }
     }
     note_typed_records();
-    const std::int32_t done =
-        read.is_whole() ? take_rows(rows(), state, &graphs_) : take_changes(definition_, rows(), state);
+    const std::int32_t done = read.is_whole() ? take_rows(rows(), state, &graphs_, key_columns(definition_))
+                                              : take_changes(definition_, rows(), state);
     find_typed_records();
     keep_current_row();
     return tell_row(done);

@@ -103,8 +103,6 @@ std::int32_t object::reset() {
 std::int32_t object::reset_update() {
     if (!is_movable()) return answer::failed;
     rows().reset_update();
-    // What their programs have saved since the last update was never written.
-    for (opened_document& each : data_->documents) each.keep(nullptr);
     return answer::done;
 }
 

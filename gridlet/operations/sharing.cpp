@@ -59,7 +59,7 @@ void object::rows_leave(std::size_t first, std::size_t count) {
 std::shared_ptr<object> object::who_refuses_text() {
     std::shared_ptr<object> refusing;
     for (const auto& each : users()) {
-        if (each->accept_text() == answer::refused && !refusing) refusing = each;
+        if (each->edited_.accept() == answer::refused && !refusing) refusing = each;
         if (has_ended()) return each;
     }
     return refusing;

@@ -225,6 +225,8 @@ status rows::status_of(row each, std::size_t column) const {
 }
 
 void rows::set_status(row each, status wanted) {
+    // It is called new until the update that has written it is reset, which this doesn't put off.
+    if (is_new(wanted) && statuses_[each] == wanted && is_written(each)) return;
     if (wanted == status::changed) {
         if (is_new(statuses_[each])) {  // what it holds counts as retrieved
             forget_change(each);
@@ -233,6 +235,7 @@ void rows::set_status(row each, status wanted) {
         change_of(each).marked.assign(columns_.size(), true);
         if (is_written(each)) later_change_of(each).marked.assign(columns_.size(), true);
     } else {
+        leave_update(each, wanted);
         forget_later_change(each);
         forget_change(each);
     }
@@ -245,7 +248,10 @@ bool rows::set_status(row each, std::size_t column, status wanted) {
         mark(each, column);
         return true;
     }
-    if (const auto later = later_.find(each); later != later_.end()) later->second.marked[column] = false;
+    if (const auto later = later_.find(each); later != later_.end()) {
+        later->second.marked[column] = false;
+        columns_[column].copy(each, later->second.retrieved);
+    }
     if (statuses_[each] == status::new_changed && !changes_.contains(each))
         change_of(each).marked.assign(columns_.size(), true);
     const auto found = changes_.find(each);

@@ -67,6 +67,8 @@ class rows {
 
     std::uint32_t id_of(row each) const { return ids_[each]; }
     row find(std::uint32_t id) const;  // none when it has gone
+    // Whether it is there, or comes back when a transaction is lost.
+    bool may_come_back(std::uint32_t id) const;
     // For a row that was there before, and has come again.
     void keep_id(row each, std::uint32_t earlier) { ids_[each] = earlier; }
     // Before the first row, for rows that take the place of others: an id means none of these then.
@@ -120,6 +122,9 @@ class rows {
     bool is_passed(row each) const { return is_updating_ && is_written(each); }
     // Also when the update is over, until its rows are reset.
     bool is_written(row each) const { return each < passed_.size() && passed_[each]; }
+    bool awaits_reset() const { return !passed_.empty(); }
+    // Whether a transaction may still lose what was written.
+    bool has_open_work() const { return awaits_reset() || !written_.empty(); }
     // Where the items are that the row had then.
     row as_passed(row each) const;
     // The table has something else than it was told. An item that was left to it counts as set by nobody:
@@ -155,6 +160,8 @@ class rows {
     };
 
     void keep_changes(std::shared_ptr<const fate> work);
+    written_row take_change(row each);
+    void leave_update(row each, status wanted);
     void forget_later_change(row each);
     change& later_change_of(row each);
     void forget_settled_changes();
@@ -165,7 +172,7 @@ class rows {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
     }
     void mark_made(row each, std::size_t column);
-    void find_written(const rows& earlier, std::span<const std::size_t> keys);
+    void find_written(rows& earlier, std::span<const std::size_t> keys);
     row copy_place(const rows& from, row copied);
     row copy_place(row copied);
     void forget_made(row each);

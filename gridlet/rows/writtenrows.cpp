@@ -89,16 +89,28 @@ std::vector<rows::row> rows::take_deleted() {
     return gone;
 }
 
+rows::written_row rows::take_change(row each) {
+    auto listed = changes_.extract(each);
+    written_row taken{ids_[each], statuses_[each], !listed.empty(), {}};
+    if (taken.is_listed) taken.its = std::move(listed.mapped());
+    return taken;
+}
+
+// What a script says of a row counts, and not what the update has made of it. Only a transaction that is lost
+// knows better what is saved.
+void rows::leave_update(row each, status wanted) {
+    if (is_updating_ || !is_written(each)) return;
+    passed_[each] = false;
+    if (wanted == status::unchanged && !unreset_.empty() && *unreset_.back() == fate::open)
+        written_.push_back({unreset_.back(), {take_change(each)}, {}});
+}
+
 void rows::keep_changes(std::shared_ptr<const fate> work) {
     written_changes made{std::move(work), {}, {}};
     for (row each = 0; each < ids_.size(); ++each) {
         if (!is_written(each) || !ids_[each]) continue;
         if (statuses_[each] == status::unchanged || statuses_[each] == status::new_) continue;
-        const auto found = changes_.find(each);
-        const bool is_listed = found != changes_.end();
-        made.rows.push_back(
-            {ids_[each], statuses_[each], is_listed, is_listed ? std::move(found->second) : change{}});
-        if (is_listed) changes_.erase(found);
+        made.rows.push_back(take_change(each));
     }
     for (const row each : take_deleted()) made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
     if (!made.rows.empty() || !made.deleted.empty()) written_.push_back(std::move(made));
@@ -137,11 +149,17 @@ void rows::bring_back_lost_changes() {
     }
 }
 
+bool rows::may_come_back(std::uint32_t id) const {
+    return find(id) != none || std::ranges::any_of(written_, [id](const written_changes& work) {
+               return std::ranges::count(work.deleted, id, &std::pair<std::uint32_t, row>::first);
+           });
+}
+
 // What has been changed since then stays changed.
 void rows::bring_back(written_row& lost) {
     if (lost.was == status::unchanged) return;  // but for a document
     const row now = find(lost.id);
-    if (now == none) {
+    if (now == none || (is_new(statuses_[now]) && !is_new(lost.was))) {  // a script has made it new since
         if (lost.its.retrieved != none) release(lost.its.retrieved);
         return;
     }
@@ -197,20 +215,29 @@ void rows::forget_made(row each) {
     }
 }
 
-// By its key a row is the one that was written before it was retrieved again.
-void rows::find_written(const rows& earlier, std::span<const std::size_t> keys) {
-    std::unordered_map<std::u16string, row> written;
+// By its key a row is the one that was written before it came again. Then it is not to be deleted either,
+// unless it is a new one that has got the key of a deleted row.
+void rows::find_written(rows& earlier, std::span<const std::size_t> keys) {
+    std::unordered_map<std::u16string, row> here;
+    std::unordered_set<row> added;
+    for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
+        for (const row each : list(in))
+            if (!is_new(statuses_[each])) here.emplace(key_in_table(*this, each, keys), each);
     for (const written_changes& work : earlier.written_)
-        for (const written_row& each : work.rows)
-            if (const row found = earlier.find(each.id); found != none)
-                written.emplace(key_in_table(earlier, found, keys), found);
-    for (const row each : list(buffer::main)) {
-        const auto found = written.find(key_in_table(*this, each, keys));
-        if (found == written.end()) continue;
-        keep_id(each, earlier.id_of(found->second));
-        for (std::size_t i = 0; i < columns_.size(); ++i)
-            if (earlier.is_made(found->second, i)) mark_made(each, i);
-    }
+        for (const written_row& each : work.rows) {
+            const row before = earlier.find(each.id);
+            const auto found = before == none ? here.end() : here.find(key_in_table(earlier, before, keys));
+            if (found == here.end()) continue;
+            if (is_new(each.was)) added.insert(found->second);
+            keep_id(found->second, each.id);
+            for (std::size_t i = 0; i < columns_.size(); ++i)
+                if (earlier.is_made(before, i)) mark_made(found->second, i);
+        }
+    for (written_changes& work : earlier.written_)
+        std::erase_if(work.deleted, [&](const std::pair<std::uint32_t, row>& each) {
+            const auto found = here.find(key_in_table(earlier, each.second, keys));
+            return found != here.end() && !added.contains(found->second);
+        });
 }
 
 rows::row rows::copy_place(const rows& from, row copied) {

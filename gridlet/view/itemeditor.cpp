@@ -75,9 +75,10 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
     const bool is_drawn = message == WM_MOUSEMOVE && first & MK_LBUTTON;  // as for scripts that drag a row
     if (is_of_pointer(message) || is_drawn) {
         SendMessageW(GetParent(editor), message, first, place_in(GetParent(editor), editor, second));
-        // A script may have led the user elsewhere.
-        if (!IsWindow(editor) || !IsChild(GetParent(editor), GetFocus())) return 0;
-        if (!is_drawn && message != WM_LBUTTONUP) SetPropW(editor, opening_press, nullptr);
+        // A script may have led the user elsewhere. What he has begun to mark he goes on marking.
+        const bool is_press = !is_drawn && message != WM_LBUTTONUP;
+        if (!IsWindow(editor) || (is_press && !IsChild(GetParent(editor), GetFocus()))) return 0;
+        if (is_press) SetPropW(editor, opening_press, nullptr);
     }
     if (message == WM_SETFOCUS) {
         // It may come back here without a step through the view, whose script is told of it all the same.

@@ -6,6 +6,7 @@
 #include "gui/controls/scrolling.h"
 #include "gui/dialogs.h"
 #include "gui/keys.h"
+#include "gui/pointers.h"
 #include "gui/windowclass.h"
 #include "items/childfield.h"
 #include "sharedrows.h"
@@ -229,7 +230,7 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
 // Where a script has led him while he was typing he goes after this step.
 std::int32_t view_control::end_text() {
     const std::shared_ptr<object> held = of_;
-    const std::int32_t answer = held->edited().accept(true);
+    const std::int32_t answer = held->edited().accept(edited_text::taking::when_done);
     has_done_ = answer >= 0 && !is_lost() && held->is_led();
     if (has_done_) views_look_again();
     return answer;
@@ -389,7 +390,7 @@ void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
     if (!is_lost()) close_list();
     if (is_lost()) return;
-    (void)of_->accept_text();  // what is refused stays there, with the reason
+    (void)of_->edited().accept();  // what is refused stays there, with the reason
     of_->edited().command_follows();
     has_commanded_ = true;
     if (!is_lost()) look_again();
@@ -468,8 +469,9 @@ void view_control::typed() {
 }
 
 // An item without an editor gets it at once, as if it had been typed.
-void view_control::set_item_text(const std::u16string& text) {
-    of_->set_text(text);
+void view_control::set_item_text(const std::u16string& text, bool is_offered) {
+    of_->begin_typing();
+    of_->edited().set(text, is_offered);
     if (accept()) look_again();
 }
 
@@ -483,6 +485,7 @@ void view_control::focus_left() {
     // The script that has led him elsewhere may lead him back.
     is_leaving_ = is_accepted && !is_lost() && gui::has_gone_on(window());
     if (is_leaving_) views_look_again();
+    if (is_held) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }

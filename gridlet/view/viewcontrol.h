@@ -134,7 +134,7 @@ class view_control : public gui::control,
     void return_to_row(bool goes_on = false);  // by a key
     std::u16string notice();                   // about the text that was refused, or that went nowhere
     void place_editor();
-    void set_item_text(const std::u16string& text);
+    void set_item_text(const std::u16string& text, bool is_offered = true);
 
     // viewreader.cpp
     void describe(gui::accessible& what, std::intptr_t part);
@@ -145,6 +145,8 @@ class view_control : public gui::control,
     void note_key(bool is_command);
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
+    bool is_for_item(std::uintptr_t key, bool control, bool shift);  // not for its editor
+    bool take_back();
     bool leave_by_tab(bool backwards);
     void leave_by_enter();
     void go_on_by_enter();                                    // from an item that nobody has typed in
@@ -162,6 +164,7 @@ class view_control : public gui::control,
     bool copy();
     bool cut();
     bool paste();
+    void type_pasted(const placed_item& into, const pasted_text& given);
 
     // viewpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);

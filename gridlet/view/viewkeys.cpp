@@ -1,4 +1,5 @@
 // What keys do in a view.
+#include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "viewcontrol.h"
 #include "win/sync.h"
@@ -20,6 +21,10 @@ bool is_for_lines(std::uintptr_t key) {
 // What the window may act on while a list is open.
 bool is_command(std::uintptr_t key, bool control) {
     return (control && key >= 'A' && key <= 'Z') || (key >= VK_F1 && key <= VK_F24 && key != VK_F4);
+}
+
+bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
+    return control ? key == 'V' : shift && key == VK_INSERT;
 }
 
 bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
@@ -193,6 +198,13 @@ void view_control::note_key(bool is_command) {
     has_commanded_ |= is_command;
 }
 
+// A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
+bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
+    const bool pastes = is_to_paste(key, control, shift);
+    if (editor_.is_list()) return pastes || (control && (key == 'C' || key == 'X'));
+    return pastes && editor_.is_untouched();
+}
+
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
@@ -209,6 +221,11 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (lost_row_ && !is_to_lead_on(key) && changes) return 1;
     if (is_to_lead_on(key) && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
+    if (edits && is_for_item(key, control, shift)) {
+        close_list();
+        if (!is_lost() && !is_to_paste(key, control, shift)) (void)accept();
+        return is_lost() || press_key_on_item(key, control);
+    }
     if (edits && editor_.is_open() && key != VK_TAB) {
         if (is_command(key, control)) close_list();
         return key_of_editor;
@@ -235,8 +252,18 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1, true), 1;
         case VK_PRIOR:
         case VK_NEXT: return move_page(key == VK_NEXT ? 1 : -1), 1;
+        case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }
+}
+
+// In a text step by step; behind the first one, or in an item without a text of its own, to what stood there.
+bool view_control::take_back() {
+    if (editor_ && SendMessageW(editor_.window(), EM_CANUNDO, 0, 0)) return false;
+    if (!of_->edited().has_begun_here()) return false;
+    of_->edited().take_back();
+    if (!is_lost()) look_again();
+    return true;
 }
 
 bool view_control::press_key_on_item(std::uintptr_t key, bool control) {

@@ -299,3 +299,34 @@ HRESULT VariantChangeType(VARIANT* target, const VARIANT* source, std::uint16_t 
     if (SUCCEEDED(cleared)) *target = result.release();
     return cleared;
 }
+
+namespace com {
+
+static bool is_number(VARTYPE type) {
+    return (type >= VT_I2 && type <= VT_CY) || type == VT_BOOL || type == VT_DECIMAL ||
+           (type >= VT_I1 && type <= VT_UINT);
+}
+static bool is_whole_number(VARTYPE type) {
+    return type == VT_I2 || type == VT_I4 || (type >= VT_I1 && type <= VT_UINT);
+}
+
+static bool has_fraction(const VARIANT& value) {
+    number read;
+    if (FAILED(read_number(value, read))) return false;
+    if (read.is_real) return std::trunc(read.real) != read.real;
+    for (; read.scale; --read.scale, read.digits /= 10)
+        if (read.digits % 10 != 0) return true;
+    return false;
+}
+
+HRESULT change_exactly(const VARIANT& given, VARTYPE type, variant& result) {
+    const bool is_text = given.vt == VT_BSTR;
+    if (is_number(type) && !is_number(given.vt) && !is_text) return DISP_E_TYPEMISMATCH;
+    if (type == VT_DATE && given.vt != VT_DATE && !is_text) return DISP_E_TYPEMISMATCH;
+    if (is_whole_number(type) && has_fraction(given)) return DISP_E_TYPEMISMATCH;
+    const variant truth(std::int32_t{given.vt == VT_BOOL && given.boolVal != VARIANT_FALSE});
+    const bool counts = given.vt == VT_BOOL && is_number(type) && type != VT_BOOL;
+    return VariantChangeType(&result, counts ? &truth : &given, VARIANT_ALPHABOOL, type);
+}
+
+}  // namespace com

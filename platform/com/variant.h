@@ -237,6 +237,11 @@ class variant : public VARIANT {
     explicit variant(typed kind) : VARIANT{} { vt = kind.type; }
 };
 
+// The same between programs that know each other's types, where nothing is lost or guessed: a fraction is
+// refused for a whole number, and a date is none. True counts as 1, and is written as "True". `result` is
+// another variant.
+[[nodiscard]] HRESULT change_exactly(const VARIANT& given, VARTYPE type, variant& result);
+
 // Gives the variable that a reference leads to another value, which has its type.
 void replace(const VARIANT& reference, variant value);
 

@@ -78,7 +78,11 @@ HRESULT invocation::prepare_item(answer& present, request& sent) const {
     if (found == DISP_E_BADINDEX && make_room(present.values[0])) found = find_item(present.values[0], item);
     if (FAILED(found)) return found;
     variant given;
-    if (const HRESULT copied = VariantCopyInd(&given, &given_.rgvarg[0]); FAILED(copied)) return copied;
+    const VARIANT value = com::value_in(given_.rgvarg[0]);
+    const auto type = static_cast<VARTYPE>(item.vt & ~VT_BYREF);
+    const HRESULT changed =
+        type == VT_VARIANT ? VariantCopy(&given, &value) : com::change_exactly(value, type, given);
+    if (FAILED(changed)) return changed;
     return assign(item, std::move(given)) ? prepare_assignment(present.values[0], sent) : DISP_E_TYPEMISMATCH;
 }
 

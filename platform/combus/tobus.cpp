@@ -42,34 +42,10 @@ bool has_members(IUnknown& object) {
 
 // ---- numbers
 
-bool has_fraction(const VARIANT& number) {
-    switch (number.vt) {
-        case VT_R4: return std::trunc(number.fltVal) != number.fltVal;
-        case VT_R8: return std::trunc(number.dblVal) != number.dblVal;
-        case VT_CY: return number.cyVal.int64 % 10'000 != 0;
-        case VT_DECIMAL: {
-            auto digits = static_cast<unsigned __int128>(number.decVal.Hi32) << 64 | number.decVal.Lo64;
-            for (int place = 0; place < number.decVal.scale; ++place, digits /= 10)
-                if (digits % 10 != 0) return true;
-            return false;
-        }
-        default: return false;
-    }
-}
-
 HRESULT to_number(const number& wanted, const VARIANT& given, std::uint64_t& bits) {
-    if (is_nothing(given) || is_object(given) || given.vt & VT_ARRAY || given.vt == VT_DATE ||
-        given.vt == VT_ERROR)
-        return DISP_E_TYPEMISMATCH;
-    const bool is_whole = wanted.type != VT_R8 && wanted.type != VT_BOOL;
     variant number;
-    HRESULT result = given.vt == VT_BSTR && is_whole ? VariantChangeType(&number, &given, 0, VT_DECIMAL)
-                                                     : VariantCopy(&number, &given);
-    if (SUCCEEDED(result) && number.vt == VT_BOOL && wanted.type != VT_BOOL)
-        number = std::int32_t{number.boolVal != VARIANT_FALSE};  // as others count it
-    if (SUCCEEDED(result) && is_whole && has_fraction(number)) return DISP_E_TYPEMISMATCH;
-    if (SUCCEEDED(result)) result = number.change_type(wanted.type);
-    if (FAILED(result)) return result;
+    if (const HRESULT changed = com::change_exactly(given, wanted.type, number); FAILED(changed))
+        return changed;
     bits = 0;
     if (wanted.type == VT_BOOL)
         bits = number.boolVal != VARIANT_FALSE;

@@ -45,6 +45,7 @@ void take_typed();
 
 // Whether the user is in another control of the same window now. Who only looks at another window, or answers
 // a question, comes back to his text, and so does he whose control is disabled or hidden for a moment.
+// Whoever marks something there with the pointer goes on with that.
 bool has_gone_on(HWND from);
 
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.

@@ -241,14 +241,16 @@ class whole_work {
     void note_statement() { has_run_ |= !others_run_; }
     void note_writer() { (others_run_ ? others_have_written_ : has_written_) = true; }
     outcome roll_back(link& over, bool loses_others);
-    outcome run(link& over, std::u16string_view word) const;
+    outcome enclose_savepoint();  // that others are about to set
+    static outcome run(link& over, const std::u16string& sql);
 
     connection& over_;      // when it begins
     link* link_ = nullptr;  // while it is open
     std::uint64_t event_ = 0;
     kind kind_ = kind::own_transaction;
     bool others_run_ = false, has_run_ = false, has_written_ = false, others_have_written_ = false;
-    std::u16string savepoint_;
+    std::u16string savepoint_;  // where it goes back to
+    std::u16string enclosing_;  // the one before all that others have set in it
 };
 
 enum class direction : std::uint8_t { next, first, last, prior };

@@ -1,6 +1,6 @@
 // What people do, and what comes of it.
 //
-// Each key and each press that a thread takes has a number, and what runs because of it knows that number,
+// Each key, press or drop that a thread takes has a number, and what runs because of it knows that number,
 // also when it was posted. So it can be told whether somebody has asked for a window himself, or a timer has
 // opened it, and whether all that he has begun has ended.
 #pragma once

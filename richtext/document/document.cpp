@@ -15,7 +15,12 @@ std::size_t units_of(const story& kept) {
 
 }  // namespace
 
-document::document(const text_format& usual) : contents_(usual), usual_(usual) {}
+document::document(const text_format& usual) : contents_(usual), usual_(usual) { forget_selected(); }
+
+void document::forget_selected() {
+    for (const band each : all_bands) selected_[place_of(each)] = {each, {}, {}};
+    edited_ = band::body;
+}
 
 void document::set_page(const page_setup& page) {
     if (page == contents_.page) return;
@@ -25,7 +30,7 @@ void document::set_page(const page_setup& page) {
 
 void document::assign(contents given) {
     const contents old = std::exchange(contents_, std::move(given));
-    selected_ = {};
+    forget_selected();
     forget_steps();
     if (page_changed && old.page != contents_.page) page_changed();
     for (const band each : all_bands)
@@ -47,33 +52,33 @@ void document::exchange(band in, std::size_t from, const story& removed,
     const auto after = std::copy_n(added.begin(), common, changing.begin() + from);
     if (removed.size() > common) changing.erase(after, after + (removed.size() - common));
     if (added.size() > common) changing.insert(after, added.begin() + common, added.end());
-    if (selected_.in == in) {
-        for (place* each : {&selected_.anchor, &selected_.caret}) {
-            const std::size_t number = each->paragraph - from;  // huge for those before
-            if (each->paragraph >= from + removed.size())
-                each->paragraph += added.size() - removed.size();
-            else if (number < added.size() && removed[number]->fields.size() == added[number]->fields.size())
-                each->unit = moved_unit(*removed[number], *added[number], each->unit);
-            *each = nearest(changing, *each);
-        }
+    selection& moved = selected_[place_of(in)];
+    for (place* each : {&moved.anchor, &moved.caret}) {
+        const std::size_t number = each->paragraph - from;  // huge for those before
+        if (each->paragraph >= from + removed.size())
+            each->paragraph += added.size() - removed.size();
+        else if (number < added.size() && removed[number]->fields.size() == added[number]->fields.size())
+            each->unit = moved_unit(*removed[number], *added[number], each->unit);
+        *each = nearest(changing, *each);
     }
     if (changed) changed({in, from, removed.size(), added.size()});
 }
 
 void document::select(const selection& wanted) {
     const story& in = of(wanted.in);
-    selected_ = {wanted.in, nearest(in, wanted.anchor), nearest(in, wanted.caret)};
+    edited_ = wanted.in;
+    selected_[place_of(edited_)] = {edited_, nearest(in, wanted.anchor), nearest(in, wanted.caret)};
 }
 
 document::step::step(document& of, gui::text_step kind) : of_(of) {
-    if (!of.open_++) of.current_ = history::step{{}, of.selected_, {}, kind};
+    if (!of.open_++) of.current_ = history::step{{}, of.selected(), {}, kind};
 }
 
 document::step::~step() {
     if (--of_.open_) return;
     history::step ended = std::move(*of_.current_);
     of_.current_.reset();
-    ended.after = of_.selected_;
+    ended.after = of_.selected();
     if (!ended.change.all.empty()) of_.history_.add(std::move(ended));
 }
 

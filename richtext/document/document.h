@@ -48,8 +48,9 @@ class document {
         replace(in, paragraph, paragraph + 1, std::span(&by, 1));
     }
 
-    const selection& selected() const { return selected_; }
-    void select(const selection& wanted);  // the nearest places that there are
+    const selection& selected() const { return selected_[place_of(edited_)]; }
+    void select(const selection& wanted);         // the nearest places that there are
+    void edit(band wanted) { edited_ = wanted; }  // what was selected there is so again
 
     // All changes while there is one are taken back at once. Steps within a step are part of it. Who selects
     // something as a part of the change does so before the step ends.
@@ -91,11 +92,14 @@ class document {
         std::size_t units() const;  // of all that it keeps
     };
     using history = gui::text_history<replacements, selection>;
+    static std::size_t place_of(band which) { return static_cast<std::size_t>(which); }
+    void forget_selected();
     void exchange(band in, std::size_t from, const story& removed, std::span<const paragraph_pointer> added);
 
     contents contents_;
     text_format usual_;
-    selection selected_;
+    std::array<selection, all_bands.size()> selected_;  // in each of them
+    band edited_ = band::body;
     history history_{20'000'000};
     int open_ = 0;  // steps that there are now, one in another
     std::optional<history::step> current_;

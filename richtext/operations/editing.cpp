@@ -91,7 +91,7 @@ std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number,
     if (!rtf || !in) return answer::failed;
     return with(window, [&](rich_control& control) {
         const bool takes_all = *in == band::body && control.edited().all().is_empty();
-        control.edit(*in);
+        control.visit(*in);
         const range end{control.end_of_text(), control.end_of_text()};
         if (takes_all) {
             contents all = read_stored(rtf, as_read_here(control, extent::piece));

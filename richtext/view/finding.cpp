@@ -61,8 +61,9 @@ bool rich_control::put_field(std::u16string_view name) {
     letters_.show_row();
     const auto made = field_at(document_.all(), edited_band(), where.begin);
     const place end = made ? range_of(document_.all(), *made).end : where.end;
-    select(end, end, true);
-    typed_beside_ = at_field::stays_outside;
+    document_.select({edited_band(), end, end});
+    next_letter() = {{}, at_field::stays_outside};
+    was_changed();
     return true;
 }
 

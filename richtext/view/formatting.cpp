@@ -5,6 +5,7 @@
 #include "draw/font.h"
 #include "gui/dialogs.h"
 #include "gui/drawings.h"
+#include "gui/words.h"
 #include "richcontrol.h"
 #include "shr/textview.h"
 
@@ -153,14 +154,14 @@ bool rich_control::press_own(std::uintptr_t key) {
 void rich_control::add_to_menu(gui::menu& shown) {
     shown.insert(-1, {.separator = true});
     const auto below = [&](const char16_t* text, std::shared_ptr<gui::menu> menu) {
-        shown.insert(-1, {.text = text, .below = std::move(menu), .enabled = can_write()});
+        shown.insert(-1, {.text = gui::word(text), .below = std::move(menu), .enabled = can_write()});
     };
     below(u"&Font", menu_of(command::faces));
     below(u"Si&ze", menu_of(command::sizes));
     for (const tool& each : all_tools()) {
         if (each.does == command::none || !each.drawing || each.does >= command::undo) continue;
         shown.insert(-1,
-                     {.text = each.text,
+                     {.text = gui::word(each.text),
                       .command = id_of(each.does),
                       .shortcut = each.key ? gui::shortcut_control | static_cast<std::uint32_t>(each.key) : 0,
                       .picture = gui::drawing_of(each.drawing),

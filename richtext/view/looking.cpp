@@ -141,7 +141,6 @@ bool rich_control::scroll_pages(int pages) {
 void rich_control::preview(bool shows) {
     if (std::exchange(is_preview_, shows) == shows) return;
     if (shows) choose_size();
-    select(caret(), caret(), false);
     place_bars();
     lay_out();
     if (!shows) show_caret();

@@ -50,10 +50,10 @@ void rich_control::select(place anchor, place caret, bool shows) {
     const selection old = document_.selected();
     document_.select({old.in, anchor, caret});
     document_.end_typing();
+    left_band_.reset();
     const selection& now = document_.selected();
     if (now != old) {
-        next_format_.reset();
-        typed_beside_.reset();
+        next_letter() = {};
         composing({});
     }
     if (!old.is_caret() || !now.is_caret()) {

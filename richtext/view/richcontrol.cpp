@@ -7,6 +7,7 @@
 #include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
+#include "gui/window/parts.h"
 #include "gui/windowclass.h"
 #include "letterformat.h"
 
@@ -110,15 +111,25 @@ void rich_control::tell_change() {
 }
 
 void rich_control::edit(band wanted) {
+    left_band_.reset();
     if (wanted == edited_band()) return;
-    document_.select({wanted, {}, {}});
-    next_format_.reset();
+    document_.edit(wanted);
     if (shows_papers())
         page_ = page_with(wanted);
     else
         lay_out();
     show_caret();
     invalidate();
+}
+
+void rich_control::visit(band wanted) {
+    const band his = left_band_.value_or(edited_band());
+    edit(wanted);
+    if (!focused() || his == wanted) return;
+    left_band_ = his;
+    gui::post_call(window(), [this] {
+        if (left_band_) edit(*left_band_);
+    });
 }
 
 std::intptr_t rich_control::tell(told what, const void* arguments) {
@@ -157,8 +168,7 @@ std::u16string rich_control::stored_text() const {
 void rich_control::replace_all(contents wanted) {
     edit(band::body);  // nothing else may be laid out, and the new text begins there
     document_.assign(std::move(wanted));
-    next_format_.reset();
-    typed_beside_.reset();
+    next_letters_ = {};
     is_modified_ = was_typed_ = false;
     letters_.show_row();
     scroll_to({});

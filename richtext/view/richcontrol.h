@@ -60,6 +60,9 @@ class rich_control : public gui::text_control<place> {
     const story& edited_story() const { return document_.of(edited_band()); }
     range selected() const { return document_.selected().range(); }
     void edit(band wanted);
+    // For what a script does there: whoever writes in another one finds himself back when it has ended,
+    // unless it has selected something for him.
+    void visit(band wanted);
     place end_of_text() const override { return end_of(edited_story()); }
     void choose(range wanted);  // and shows it
     text_format format_for_next() const;
@@ -149,6 +152,16 @@ class rich_control : public gui::text_control<place> {
     void composing(std::u16string_view text) override;
 
   private:
+    // What has been chosen for the letter that is put in next, until then or a step elsewhere.
+    struct letter_to_come {
+        std::optional<text_format> format;
+        std::optional<at_field> beside;  // where the letter before the caret went
+    };
+    letter_to_come& next_letter() { return next_letters_[static_cast<std::size_t>(edited_band())]; }
+    const letter_to_come& next_letter() const {
+        return next_letters_[static_cast<std::size_t>(edited_band())];
+    }
+
     // richcontrol.cpp
     std::intptr_t take_message(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     void start(const creation_block* given);
@@ -238,7 +251,7 @@ class rich_control : public gui::text_control<place> {
     void show_caret();
     void invalidate_units(const draw::rectangle& units);
     void invalidate_between(place one, place other);
-    bool shows_selection() const { return focused(); }
+    bool shows_selection() const { return focused() && !is_preview_; }
     void paint_papers(draw::painter& on, const draw::rectangle& seen) const;
     void paint_document(draw::painter& on, const draw::rectangle& seen) const;
 
@@ -259,8 +272,8 @@ class rich_control : public gui::text_control<place> {
     std::int32_t pixel_ = units_per_pixel;  // how much of the document one shows
     draw::point scrolled_;                  // pixels that are out of view
     std::size_t page_ = 0;                  // whose header or footer is being edited
-    std::optional<text_format> next_format_;
-    std::optional<at_field> typed_beside_;  // where the letter before the caret went
+    std::array<letter_to_come, all_bands.size()> next_letters_;
+    std::optional<band> left_band_;  // where somebody writes while a script is elsewhere
     std::optional<search> searched_;
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,

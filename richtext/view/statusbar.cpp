@@ -4,6 +4,7 @@
 #include "gui/accessible.h"
 #include "gui/theme/theme.h"
 #include "gui/windowclass.h"
+#include "gui/words.h"
 #include "richcontrol.h"
 #include "shr/textview.h"
 
@@ -14,9 +15,11 @@ namespace {
 constexpr int margin = 8;
 
 std::vector<std::u16string> texts_of(rich_control& text) {
-    const auto [line, character] = text.counted(text.selected().end);
-    return {u"Page " + shr::digits(text.page() + 1) + u" of " + shr::digits(text.on_papers().pages()),
-            u"Line " + shr::digits(line) + u", column " + shr::digits(character),
+    const auto [at_line, character] = text.counted(text.selected().end);
+    const std::u16string line = shr::digits(at_line), column = shr::digits(character);
+    const std::u16string place = gui::word_or_nothing(u"Line " + line + u", column " + column);
+    const auto page = static_cast<int>(text.page()) + 1, pages = static_cast<int>(text.on_papers().pages());
+    return {gui::numbered(u"Page", page, pages), place.empty() ? line + u':' + column : place,
             text.its_settings().document_name};
 }
 

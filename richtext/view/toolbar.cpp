@@ -9,6 +9,7 @@
 #include "gui/theme/theme.h"
 #include "gui/tips.h"
 #include "gui/windowclass.h"
+#include "gui/words.h"
 #include "richcontrol.h"
 
 namespace rich_text {
@@ -76,7 +77,7 @@ void tool_bar::point_at(const tool* now) {
     if (std::exchange(hot_, now) == now) return;
     invalidate();
     for (const placed_tool& each : tools())
-        if (each.is == now) return gui::offer_tip(window(), each.place, now->text);
+        if (each.is == now) return gui::offer_tip(window(), each.place, gui::word(now->text));
     gui::offer_tip(window(), {}, {});
 }
 
@@ -149,7 +150,7 @@ void tool_bar::describe(gui::accessible& what, std::intptr_t part) const {
         return;
     }
     what.role = found->drawing ? gui::accessible_role::button : gui::accessible_role::drop_list;
-    what.name = found->text;
+    what.name = gui::word(found->text);
     what.enabled = text->can_do(found->does);
     what.pressed = found->drawing && text->has_format(found->does);
     what.action = u"press";

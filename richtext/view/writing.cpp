@@ -8,7 +8,7 @@ namespace rich_text {
 std::u16string rich_control::chosen() const { return text_of(edited_story(), selected()); }
 
 text_format rich_control::format_for_next() const {
-    if (next_format_) return *next_format_;
+    if (next_letter().format) return *next_letter().format;
     const range where = selected();
     const paragraph& in = *edited_story()[where.begin.paragraph];
     return where.is_empty() ? format_for_typing(in, where.begin.unit) : format_of(in, where.begin.unit);
@@ -32,7 +32,7 @@ void rich_control::each_selected_format(const std::function<void(const text_form
 // Where a field begins or ends, text goes into it when it takes the place of its data, or follows letters
 // that were typed there.
 at_field rich_control::edges_for_typing(range where) const {
-    if (typed_beside_) return *typed_beside_;
+    if (next_letter().beside) return *next_letter().beside;
     const auto around = field_at(document_.all(), edited_band(), where.begin);
     if (!around) return at_field::stays_outside;
     const range its = range_of(document_.all(), *around);
@@ -46,7 +46,7 @@ void rich_control::replace_selection(std::u16string_view text, by how, bool can_
     if (text.empty() && where.is_empty()) return;
     if (how != by::program && letters_.is_item(where)) return;
     const at_field edges = edges_for_typing(where);
-    std::optional<text_format> format = next_format_;
+    std::optional<text_format> format = next_letter().format;
     // What is typed over a selection looks like it.
     if (!format && !where.is_empty()) format = format_for_next();
     {
@@ -56,8 +56,7 @@ void rich_control::replace_selection(std::u16string_view text, by how, bool can_
         document_.select({edited_band(), end, end});
     }
     if (!can_undo) document_.forget_steps();
-    next_format_.reset();
-    typed_beside_ = edges;
+    next_letter() = {{}, edges};
     if (how != by::program) was_typed_ = true;
     was_changed();
 }
@@ -72,8 +71,7 @@ void rich_control::erase_from_caret(place to, by how) {
         const place end = rich_text::erase(document_, edited_band(), where);
         document_.select({edited_band(), end, end});
     }
-    next_format_.reset();
-    typed_beside_ = edges;
+    next_letter() = {{}, edges};
     was_typed_ = true;
     was_changed();
 }
@@ -86,7 +84,7 @@ void rich_control::put(const story& what) {
         const place end = put_story(document_, edited_band(), selected(), what, edges_for_typing(selected()));
         document_.select({edited_band(), end, end});
     }
-    next_format_.reset();
+    next_letter().format.reset();
     letters_.show_row();
     was_changed();
 }
@@ -108,8 +106,7 @@ void rich_control::break_line() {
 bool rich_control::go_back(bool forth) {
     const band old = edited_band();
     if (!(forth ? document_.redo() : document_.undo())) return false;
-    next_format_.reset();
-    typed_beside_.reset();
+    next_letter() = {};
     was_typed_ = true;
     if (old != edited_band()) lay_out();
     was_changed();
@@ -122,7 +119,7 @@ void rich_control::change_letters(const text_change& change) {
     if (!where.is_empty()) return change_formats(document_, edited_band(), where, change);
     text_format format = format_for_next();
     change(format);
-    next_format_ = std::move(format);
+    next_letter().format = std::move(format);
     document_.end_typing();
     bars_.look_again();
 }

@@ -40,9 +40,9 @@ bool wants_no_result(const EXCEPINFO& told) {
     return told.wCode == has_no_result && shr::same_name(com::view(told.bstrSource), u"Microsoft Word");
 }
 
-// Those that the component knows better than its description are passed on as they are.
-misfit misfit_for(const std::string& signature, bool takes_null) {
-    return !signature.empty() ? misfit::passed_on : takes_null ? misfit::left_to_scripts : misfit::refused;
+// The bus and objects of scripts refuse themselves what does not fit.
+misfit misfit_for(const std::string& signature, bool is_script, misfit otherwise) {
+    return is_script || !signature.empty() ? misfit::passed_on : otherwise;
 }
 
 // Whether the object's class is one of ours. Nothing when the component has crashed.
@@ -70,23 +70,19 @@ conversion conversion_for(const member_use& member, object_gate& objects, const 
 // The arguments of one call, in the order of the script.
 class sent_arguments {
   public:
-    // Objects of scripts take and give null, whatever type they declare.
-    sent_arguments(std::span<const value_record* const> given, const com::member* member, bool may_be_null)
-        : given_(given),
-          member_(member),
-          may_be_null_(may_be_null),
-          all_(given.size()),
-          passed_(given.size()) {}
+    sent_arguments(std::span<const value_record* const> given, const com::member* member, bool is_script)
+        : given_(given), member_(member), is_script_(is_script), all_(given.size()), passed_(given.size()) {}
 
     outcome take(const conversion& convert) {
         for (std::size_t i = 0; i < all_.size(); ++i) {
             const com::parameter* declared =
                 member_ && i < member_->parameters.size() ? &member_->parameters[i] : nullptr;
             const misfit otherwise =
-                declared ? misfit_for(declared->signature, may_be_null_) : misfit::refused;
+                declared ? misfit_for(declared->signature, is_script_, misfit::refused) : misfit::refused;
             if (is_failure(all_[i].take(convert, *given_[i], declared, otherwise)))
                 return outcome::argument_unfit;
-            if (may_be_null_) all_[i].make_room_for_null();
+            // They take and give null, whatever type they declare.
+            if (is_script_) all_[i].make_room_for_null();
         }
         return outcome::ok;
     }
@@ -106,7 +102,7 @@ class sent_arguments {
   private:
     std::span<const value_record* const> given_;
     const com::member* member_;
-    const bool may_be_null_;
+    const bool is_script_;
     std::vector<sent_argument> all_;
     std::vector<VARIANT> passed_;
 };
@@ -308,9 +304,12 @@ outcome dispatcher::write(member_use& member, std::span<const std::int32_t> subs
     const auto known = type();
     const com::member* declared = known ? known->choose(member.id, assigns, sent.size()) : nullptr;
     component_objects objects;
-    const conversion convert = conversion_for(member, objects, declared, is_script(member).value_or(false));
+    const bool of_script = is_script(member).value_or(false);
+    const conversion convert = conversion_for(member, objects, declared, of_script);
     const outcome converted =
-        declared ? convert.to_variant(value, declared->type, misfit_for(declared->signature, true), sent[0])
+        declared ? convert.to_variant(value, declared->type,
+                                      misfit_for(declared->signature, of_script, misfit::refused_but_null),
+                                      sent[0])
                  : convert.to_variant(value, sent[0]);
     if (is_failure(converted)) return declared ? outcome::wrong_written_type : converted;
 

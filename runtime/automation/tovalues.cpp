@@ -2,6 +2,7 @@
 //
 // One that comes alone gets the type of the language that holds it. A variable or an item has its type: the
 // value is changed to what components have for that, which refuses what would be lost, and then read.
+#include <cmath>
 #include <cstring>
 
 #include "automation/values.h"
@@ -130,22 +131,34 @@ outcome put_simple(COB_THIS* session, const VARIANT& value, std::uint16_t type, 
     return done;
 }
 
-// A letter is no number to those who want text.
-bool put_letter(const VARIANT& value, std::uint16_t type, value_record& place) {
-    if (type != type_char || value.vt != VT_BSTR || SysStringLen(value.bstrVal) > 1) return false;
-    place = {com::view(value.bstrVal).empty() ? u'\0' : *value.bstrVal, value_word::inline16, type};
-    return true;
+outcome put_letter(BSTR text, value_record& place) {
+    const std::u16string_view letters = com::view(text);
+    if (letters.size() > 1) return outcome::not_for_variable;
+    place = {letters.empty() ? u'\0' : letters[0], value_word::inline16, type_char};
+    return outcome::ok;
+}
+
+// A date has no time, and a time no date.
+bool is_whole_moment(DATE moment, std::uint16_t type) {
+    return type == type_date ? std::trunc(moment) == moment : type != type_time || std::abs(moment) < 1;
 }
 
 outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_record& declared,
-                       value_record& place) {
-    if (put_letter(given, declared.type, place)) return outcome::ok;
-    const VARTYPE wanted = component_type(declared);
+                       value_record& place, losses may_lose = losses::as_components) {
     const VARIANT value = plainly_named(given);
+    const bool is_exact = may_lose == losses::none;
+    // A letter is a text to others, but for its own code.
+    const bool is_letter =
+        declared.type == type_char && (value.vt == VT_BSTR || (is_exact && value.vt != VT_UI2));
+    const VARTYPE wanted = is_letter ? VARTYPE{VT_BSTR} : component_type(declared);
     com::variant changed;
-    if (value.vt != wanted && FAILED(VariantChangeType(&changed, &value, 0, wanted)))
+    if (value.vt != wanted && FAILED(is_exact ? com::change_exactly(value, wanted, changed)
+                                              : VariantChangeType(&changed, &value, 0, wanted)))
         return outcome::not_for_variable;
     const VARIANT& read = value.vt == wanted ? value : changed;
+    if (is_letter) return put_letter(read.bstrVal, place);
+    if (is_exact && wanted == VT_DATE && !is_whole_moment(read.date, declared.type))
+        return outcome::not_for_variable;
     if (!is_class_type(declared.type)) return put_simple(session, read, declared.type, place);
     place = {read.uiVal, value_word::inline16 | value_flag::enumerated, declared.type};
     return outcome::ok;
@@ -239,6 +252,7 @@ class reader {
 struct declared_value {
     value_record now;
     std::uint16_t class_group;
+    losses may_lose;
 };
 
 outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, const declared_value& wanted,
@@ -251,7 +265,7 @@ outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, 
         return reads.read(value, result.record(), false, present);
     }
     if (!is_class_type(now.type) || now.kind() != storage_kind::heap)
-        return change_and_put(session, value, now, result.record());
+        return change_and_put(session, value, now, result.record(), wanted.may_lose);
     if (now.flags & value_flag::autoinstantiated || (value.vt != VT_DISPATCH && value.vt != VT_UNKNOWN))
         return outcome::not_for_variable;
     const outcome done = reads.read(value, result.record(), false, now.pointer<OB_OBJECT>());
@@ -306,7 +320,8 @@ outcome read_array_for(COB_THIS* session, object_gate& objects, const VARIANT& v
         if (!item) return outcome::array_not_made;
         const std::uint16_t group_id = array->group_of_items(wanted.class_group);
         own_value one(session);
-        const outcome done = read_for(session, objects, item_at(given, i), {*item, group_id}, one);
+        const outcome done =
+            read_for(session, objects, item_at(given, i), {*item, group_id, wanted.may_lose}, one);
         if (is_failure(done)) return done;
         if (!ot_set_lvalue(session, group_id, item, &one.record(), 0)) return outcome::not_for_variable;
     }
@@ -357,10 +372,11 @@ outcome conversion::to_result(const VARIANT& given) const {
     return done;
 }
 
-outcome conversion::to_variable(const VARIANT& given, ot_refpak* variable, surplus items) const {
+outcome conversion::to_variable(const VARIANT& given, ot_refpak* variable, surplus items,
+                                losses may_lose) const {
     value_record packet{};
     objmgr::carry_packet(&packet, variable, variable->flags, variable->type);
-    declared_value wanted{sysfunc::variable(session_, &packet).look(), variable->class_group};
+    declared_value wanted{sysfunc::variable(session_, &packet).look(), variable->class_group, may_lose};
     if (wanted.now.type == type_void) return outcome::not_for_variable;
     wanted.now.flags |= variable->flags & value_flag::takes_any;
     const VARIANT value = com::value_in(given);

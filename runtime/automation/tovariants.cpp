@@ -17,13 +17,26 @@ value_record value_behind(COB_THIS* session, value_record value) {
     return value.is_packet() ? sysfunc::variable(session, &value).look() : value;
 }
 
-// Those that hold more digits than a double.
-bool has_digits(VARTYPE type) {
-    return type == VT_DECIMAL || type == VT_CY || type == VT_BSTR || type == VT_I8 || type == VT_UI8;
+bool is_whole(VARTYPE type) { return (type >= VT_I1 && type <= VT_UINT) || type == VT_I2 || type == VT_I4; }
+
+// To those who have declared the type.
+decimals decimals_for(VARTYPE type) {
+    if (type == VT_BSTR) return decimals::as_texts;
+    return type == VT_DECIMAL || type == VT_CY || is_whole(type) ? decimals::kept : decimals::as_doubles;
 }
 
-outcome put_decimal(const shr_dec& number, bool with_digits, com::variant& result) {
-    if (!with_digits) {
+outcome put_text(const char16_t* text, com::variant& result) {
+    result = com::variant(text ? text : u"");
+    return result.bstrVal ? outcome::ok : outcome::no_memory;
+}
+
+outcome put_decimal(const shr_dec& number, decimals how, com::variant& result) {
+    if (how == decimals::as_texts) {
+        char16_t text[shr_dec_text_size];
+        shr_dec_to_string(text, &number);
+        return put_text(text, result);
+    }
+    if (how == decimals::as_doubles) {
         result = com::variant(shr_dec_to_double(&number));
         return outcome::ok;
     }
@@ -33,11 +46,6 @@ outcome put_decimal(const shr_dec& number, bool with_digits, com::variant& resul
     result.decVal = *converted;
     result.vt = VT_DECIMAL;
     return outcome::ok;
-}
-
-outcome put_text(const void* text, com::variant& result) {
-    result = com::variant(text ? static_cast<const char16_t*>(text) : u"");
-    return result.bstrVal ? outcome::ok : outcome::no_memory;
 }
 
 outcome put_blob(const void* data, com::variant& result) {
@@ -58,12 +66,12 @@ outcome put_date(const void* data, std::uint16_t type, com::variant& result) {
 }
 
 // Not null, no packet and no array.
-outcome put_simple(COB_THIS* session, object_gate& objects, const value_record& value, bool with_digits,
+outcome put_simple(COB_THIS* session, object_gate& objects, const value_record& value, decimals how,
                    com::variant& result) {
     switch (value.type) {
-        case type_decimal:
-            return put_decimal(numbers::get<type_decimal>(session, value), with_digits, result);
-        case type_string: return put_text(ot_get_valptr(session, &value), result);
+        case type_decimal: return put_decimal(numbers::get<type_decimal>(session, value), how, result);
+        case type_string:
+            return put_text(static_cast<const char16_t*>(ot_get_valptr(session, &value)), result);
         case type_blob: return put_blob(ot_get_valptr(session, &value), result);
         case type_date:
         case type_time:
@@ -132,8 +140,9 @@ void move_into_item(com::variant& value, VARTYPE item_type, void* item) {
 // Blobs have no place among items of one type, and decimals go as numbers where nobody wants their digits.
 VARTYPE natural_item_type(const ob_array& array, const conversion& convert) {
     const VARTYPE type = component_type({0, array.item_flags, array.item_type});
-    if (type == VT_DECIMAL && !convert.keeps_decimals()) return VT_R8;
-    if (array.item_type == type_char && convert.keeps_letters()) return VT_BSTR;
+    const decimals how = convert.how_decimals_go();
+    if (type == VT_DECIMAL && how != decimals::kept) return how == decimals::as_texts ? VT_BSTR : VT_R8;
+    if (array.item_type == type_char && convert.how_letters_go() == letters::as_texts) return VT_BSTR;
     return type & VT_ARRAY ? VARTYPE{VT_VARIANT} : type;
 }
 
@@ -192,22 +201,6 @@ outcome put_array(const conversion& convert, const value_record& value, VARTYPE 
     return outcome::ok;
 }
 
-bool is_whole(VARTYPE type) { return (type >= VT_I1 && type <= VT_UINT) || type == VT_I2 || type == VT_I4; }
-bool may_have_fraction(VARTYPE type) { return type == VT_R4 || type == VT_R8 || type == VT_DECIMAL; }
-
-// What those know best who get it.
-bool stays_as_it_is(VARTYPE type, VARTYPE declared, misfit otherwise) {
-    const bool loses_fraction = may_have_fraction(type) && is_whole(declared);
-    switch (otherwise) {
-        case misfit::passed_on:
-            return type & VT_ARRAY || type == VT_NULL || type == VT_DATE || type == VT_DISPATCH ||
-                   loses_fraction || (type == VT_BSTR && is_whole(declared));
-        case misfit::left_to_scripts: return type == VT_NULL || loses_fraction;
-        case misfit::refused_but_null: return type == VT_NULL;
-        default: return false;
-    }
-}
-
 // A status is a number that no other value becomes.
 HRESULT change_type(com::variant& value, VARTYPE declared) {
     const HRESULT changed = VariantChangeType(&value, &value, VARIANT_ALPHABOOL,
@@ -228,7 +221,9 @@ bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, 
         result = com::variant(static_cast<std::int16_t>(value.as_uint()));  // it may be below 0 there
         return true;
     }
-    if (value.type != type_string || (declared != VT_I1 && declared != VT_UI1)) return false;
+    if (value.type != type_string || declared != VT_I1) return false;
+    const auto* const text = static_cast<const char16_t*>(ot_get_valptr(session, &value));
+    if (text && *text && text[1]) return false;
     result = com::variant(std::uint16_t{ot_get_char_value(session, &value)});
     return true;
 }
@@ -241,31 +236,36 @@ outcome conversion::to_variant(const value_record& value, com::variant& result) 
         result = com::variant::null();
         return outcome::ok;
     }
-    if (keeps_letters_ && held.type == type_char && put_letter(session_, held, VT_BSTR, result))
+    if (letters_ == letters::as_texts && held.type == type_char &&
+        put_letter(session_, held, VT_BSTR, result))
         return outcome::ok;
     return held.is_array() ? put_array(*this, held, VT_EMPTY, misfit::passed_on, result)
-                           : put_simple(session_, objects_, held, keeps_decimals_, result);
+                           : put_simple(session_, objects_, held, decimals_, result);
 }
 
 outcome conversion::to_variant(const value_record& value, VARTYPE declared, misfit otherwise,
                                com::variant& result) const {
     const value_record held = value_behind(session_, value);
     if (declared == VT_VARIANT) return to_variant(held, result);
-    if (held.is_array() && !held.is_null() && declared & VT_ARRAY) {
-        const outcome done = put_array(*this, held, declared & VT_TYPEMASK, otherwise, result);
-        if (!is_failure(done) || otherwise != misfit::passed_on) return done;
-    }
-    com::variant sent;
     if (held.is_null() && is_class_type(held.type) && (declared == VT_DISPATCH || declared == VT_UNKNOWN)) {
-        sent = com::variant(static_cast<IDispatch*>(nullptr));
-    } else if (!put_letter(session_, held, declared, sent)) {
+        result = com::variant(static_cast<IDispatch*>(nullptr));
+        result.vt = declared;
+        return outcome::ok;
+    }
+    const decimals how = decimals_for(declared & VT_TYPEMASK);
+    if (otherwise == misfit::passed_on)
+        return conversion(session_, objects_, how, letters_).to_variant(held, result);
+    if (held.is_array() && !held.is_null() && declared & VT_ARRAY)
+        return put_array(*this, held, declared & VT_TYPEMASK, otherwise, result);
+    com::variant sent;
+    if (!put_letter(session_, held, declared, sent)) {
         const outcome done = held.is_null() || held.is_array()
                                  ? to_variant(held, sent)
-                                 : put_simple(session_, objects_, held, has_digits(declared), sent);
+                                 : put_simple(session_, objects_, held, how, sent);
         if (is_failure(done)) return done;
     }
-    if (sent.vt != declared && !stays_as_it_is(sent.vt, declared, otherwise) &&
-        FAILED(change_type(sent, declared)) && otherwise != misfit::passed_on)
+    const bool stays_null = sent.vt == VT_NULL && otherwise == misfit::refused_but_null;
+    if (sent.vt != declared && !stays_null && FAILED(change_type(sent, declared)))
         return outcome::argument_unfit;
     result = std::move(sent);
     return outcome::ok;

@@ -1,11 +1,9 @@
 #include "functioncall.h"
 
-#include "com/decimals.h"
 #include "objecttype.h"
 #include "objmgr/nativecalls.h"
 #include "objmgr/prototypes.h"
 #include "values/assign.h"
-#include "values/numbers.h"
 
 namespace comserver {
 
@@ -20,40 +18,6 @@ outcome give(const automation::conversion& convert, const value_record& value, V
 }
 
 namespace {
-
-bool is_whole_number(std::uint16_t type) {
-    return numbers::visit(type, [](auto known) { return std::integral<numbers::number<known>>; });
-}
-
-bool may_have_fraction(VARTYPE type) { return type == VT_R4 || type == VT_R8 || type == VT_DECIMAL; }
-
-com::variant without_fraction(const VARIANT& given) {
-    com::variant value = com::variant::taken(given);  // a plain number
-    if (value.vt == VT_R4) value.fltVal = std::trunc(value.fltVal);
-    if (value.vt == VT_R8) value.dblVal = std::trunc(value.dblVal);
-    if (value.vt != VT_DECIMAL) return value;
-    std::optional<shr_dec> number = com::to_decimal(value.decVal);
-    if (const auto cut =
-            number ? com::to_automation(*shr_dec_truncate(&*number, &*number, 0)) : std::nullopt) {
-        value.decVal = *cut;
-        value.vt = VT_DECIMAL;
-    }
-    return value;
-}
-
-com::variant without_fractions(const VARIANT& given) {
-    com::variant copy;
-    if (!(given.vt & VT_ARRAY)) return without_fraction(given);
-    if (FAILED(VariantCopy(&copy, &given)) || !copy.parray) return copy;
-    SAFEARRAY& array = *copy.parray;
-    auto* place = static_cast<std::byte*>(array.pvData);
-    for (std::size_t i = com::item_count(array); i--; place += array.cbElements) {
-        const VARIANT item = com::variant_to(com::item_type(array), place);
-        const VARIANT held = com::value_in(item);
-        if (may_have_fraction(held.vt)) com::replace(item, without_fraction(held));
-    }
-    return copy;
-}
 
 // 0 without bounds.
 std::uint64_t count_of_items(const objmgr::declared_place& place) {
@@ -72,11 +36,7 @@ void begin_items(COB_THIS* session, ob_array& array) {
 }  // namespace
 
 outcome take_value(const automation::conversion& convert, const VARIANT& given, ot_refpak* variable) {
-    const VARIANT value = com::value_in(given);
-    const VARTYPE items = value.vt & VT_TYPEMASK;
-    const bool has_fractions = may_have_fraction(items) || (value.vt & VT_ARRAY && items == VT_VARIANT);
-    if (!has_fractions || !is_whole_number(variable->type)) return convert.to_variable(given, variable);
-    return convert.to_variable(without_fractions(value), variable);
+    return convert.to_variable(given, variable, automation::surplus::refused, automation::losses::none);
 }
 
 function_call::~function_call() {

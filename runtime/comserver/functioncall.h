@@ -13,7 +13,7 @@ namespace comserver {
 [[nodiscard]] automation::outcome give(const automation::conversion& convert, const value_record& value,
                                        VARTYPE type, com::variant& result);
 
-// Puts it into a variable as a script's assignment would, which cuts off fractions where components round.
+// Puts it whole into a variable, or refuses it.
 [[nodiscard]] automation::outcome take_value(const automation::conversion& convert, const VARIANT& given,
                                              ot_refpak* variable);
 

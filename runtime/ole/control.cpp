@@ -10,6 +10,7 @@
 #include "ole/classmembers.h"
 #include "storages.h"
 #include "systemtypes/ole.h"
+#include "win/cause.h"
 #include "win/error.h"
 #include "win/module.h"
 #include "win/path.h"
@@ -460,7 +461,10 @@ std::u16string control::document_name() const {
 // another object.
 void control::take_news() {
     const auto self = shared_from_this();
-    if (std::exchange(has_drop_, false)) site_->tell(notice::drag_drop);
+    if (const std::uint32_t drop = std::exchange(drop_, 0)) {
+        const win::brought_about hand(drop);
+        site_->tell(notice::drag_drop);
+    }
     tell_news();
     // A link that would follow its file. The user may lead it to another one.
     if (std::exchange(lacks_source_, false) && settings_.link_update == 0 && IsWindow(site_->window()))

@@ -15,6 +15,7 @@
 #include "ole/control.h"
 #include "ole/dataformat.h"
 #include "shr/fileaddress.h"
+#include "win/cause.h"
 #include "win/utf8.h"
 
 namespace ole {
@@ -247,7 +248,7 @@ class control::drops final : public gui::drop_target {
         if (done == gui::drop_effect::none) {
             leave();
         } else {
-            own->has_drop_ = true;
+            own->drop_ = win::cause();
             own->site_->wake();
         }
         return done;

@@ -123,7 +123,9 @@ void* values::copy_of_cell(COB_THIS* session, const value_record& value) {
         case type_decimal: return copy_cell(session, subpool, value.pointer<void>(), sizeof(shr_dec));
         case type_double:
         case type_longlong: return copy_cell(session, subpool, value.pointer<void>(), sizeof(double));
-        default: return copy_cell(session, subpool, value.pointer<void>(), sizeof(shr_datetime));
+        default:
+            return copy_cell(session, subpool, value.pointer<void>(),
+                             ot_value_cell_size(session, &value, session->current_group));
     }
 }
 

@@ -54,7 +54,9 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         visitor_ = std::make_unique<shr::db::connection>();
         ASSERT_TRUE(visitor_->attach(db_.native_handle(0), {}, &db_) && visitor_->set_autocommit(false));
         visitor_->serve(events_);
-        host_.on_event = [this](event happened, std::span<const value>) { return hear(happened); };
+        host_.on_event = [this](event happened, std::span<const value> given) {
+            return hear(happened, given);
+        };
         for (gridlet::number& each : numbers_) {
             std::u16string mistakes;
             each = gridlet_engine()->create(host_);
@@ -82,9 +84,20 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     static bool is_new(gridlet::semantic_functions& of, std::int32_t row) {
         return of.get_item_status(row, {0}, buffer::main) >= static_cast<std::int32_t>(status::new_);
     }
+    static bool has_new_rows(gridlet::semantic_functions& in) {
+        for (std::int32_t row = 1; row <= in.row_count(); ++row)
+            if (is_new(in, row)) return true;
+        return false;
+    }
+    static std::string shown(gridlet::semantic_functions& in, std::int32_t row, gridlet::column_place column,
+                             buffer of = buffer::main) {
+        value item;
+        in.get_item(row, column, of, false, item);
+        return item.is_null ? "" : narrow(gridlet::text_of(item));
+    }
 
     // Somebody changes something, and is told whether it counts.
-    void change(std::size_t kinds = 9) {
+    void change() {
         const auto it = any_gridlet();
         const std::int32_t row = any_row();
         const gridlet::column_place column = any(2) ? name : city;
@@ -94,7 +107,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             if (answer == 1) meant_[{record, column.number}] = narrow(text);
             return answer;
         };
-        const std::size_t what = any(kinds);
+        const std::size_t what = any(12);
         told_ += " " + std::to_string(what) + ":" + std::to_string(row);
         switch (what) {
             case 0: it->insert_row(static_cast<std::int32_t>(any(3))); break;
@@ -104,14 +117,60 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                 // A new one would count as one of the table.
                 it->set_item_status(row, any(2) && !is_new(*it, row) ? gridlet::column_place{0} : column,
                                     buffer::main, status::changed);
+                // This says nothing new.
+                if (are_written_ && is_new(*it, row) && !shown(*it, row, id).empty())
+                    it->set_item_status(row, {0}, buffer::main, status::new_changed);
                 break;
             case 4:
                 if (it->set_row(row) < 0 || it->set_column(column) < 0) break;
                 it->set_text(text);
                 note(it->accept_text());
                 break;
+            case 5: make_another(*it, row); break;
+            case 6:
+                if (is_updating_ || it->ole_activate(row, paper, 0) != 1) break;
+                papers_[record] = std::to_string(host_.last);
+                told_ += "=" + papers_[record];
+                break;
+            case 7:
+                if (it->reselect_row(row) != 1) break;
+                for (const gridlet::column_place each : {name, city}) meant_.erase({record, each.number});
+                break;
             default: note(it->set_item(row, column, tests::text(text)));
         }
+    }
+    // What stands there is to be written as a new row. The one that it was stays in the table.
+    void make_another(gridlet::semantic_functions& of, std::int32_t row) {
+        if (is_updating_ || is_new(of, row) || !db_.commit() ||
+            of.set_item_status(row, {0}, buffer::main, status::new_changed) != 1)
+            return;
+        EXPECT_EQ(of.set_item(row, id, {type::int32, true}), 1);
+        papers_.erase(of.get_row_id(row, 0));
+        has_made_others_ = true;
+    }
+    // It takes its own rows back.
+    void copy_state() {
+        const auto it = any_gridlet();
+        // New rows would come once more with changes alone, and what is not reset is still one.
+        const bool is_whole = are_written_ || has_new_rows(*it) || any(2);
+        told_ += is_whole ? " state" : " changes";
+        std::vector<std::int32_t> records;
+        for (std::int32_t row = 1; row <= it->row_count(); ++row) records.push_back(it->get_row_id(row, 0));
+        ASSERT_EQ(it->set_state(is_whole, it->get_state(is_whole)), 1);
+        const auto earlier = std::exchange(meant_, {});
+        for (const auto& [place, text] : earlier) {
+            const auto found = std::ranges::find(records, place.first);
+            if (found == records.end()) continue;
+            const auto row = static_cast<std::int32_t>(found - records.begin()) + 1;
+            meant_[{it->get_row_id(row, 0), place.second}] = text;
+        }
+        papers_.clear();
+    }
+    void retrieve() {
+        told_ += " retrieve";
+        EXPECT_GE(any_gridlet()->retrieve({}), 0);
+        meant_.clear();
+        papers_.clear();
     }
     // Whoever takes the work back.
     void end_transaction() {
@@ -130,20 +189,56 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                 (void)db_.commit();
                 break;
             case 5: run(u"commit"); break;
-            case 6:
-                if (!is_updating_) run(u"savepoint here");  // not in the middle of what it writes
-                break;
+            case 6: run(u"savepoint here"); break;
             case 7: run(u"rollback to here"); break;
             default: (void)db_.commit();
         }
     }
-    std::int32_t hear(event happened) {
+    // In place of the statement that is about to run.
+    bool write_itself(std::span<const value> given) {
+        const auto it = any_gridlet();
+        const auto in = static_cast<buffer>(given[3].integer);
+        const auto row = static_cast<std::int32_t>(given[4].integer);
+        const auto text = [&](gridlet::column_place column) {
+            const std::string item = shown(*it, row, column, in);
+            return item.empty() ? "null" : "'" + item + "'";
+        };
+        if (given[2].text.find(u"paper") != std::u16string::npos) return false;
+        told_ += " itself" + std::to_string(row);
+        has_written_itself_ = true;
+        std::string key = shown(*it, row, id, in);
+        if (given[1].integer == 1) {
+            key = std::to_string(1000000 + 1000 * ++last_);  // which the database doesn't reach
+            EXPECT_EQ(it->set_item(row, id, number(std::stoi(key))), 1);
+            run(wide("insert into people values (" + key + ", " + text(name) + ", " + text(city) +
+                     ", null)"));
+        } else if (given[1].integer == 2 && any(2)) {
+            // It wants nothing to be written.
+            const std::int32_t record = it->get_row_id(row, static_cast<std::int32_t>(in));
+            for (const gridlet::column_place each : {name, city}) meant_.erase({record, each.number});
+        } else if (given[1].integer == 2) {
+            run(wide("update people set name = " + text(name) + ", city = " + text(city) +
+                     " where id = " + key));
+        } else {
+            run(wide("delete from people where id = " + key));
+        }
+        return true;
+    }
+    std::int32_t hear(event happened, std::span<const value> given) {
         constexpr event of_updates[] = {event::updatestart, event::sql, event::dberror, event::updateend};
         if (!is_updating_ || !std::ranges::count(of_updates, happened)) return 0;
-        if (any(3) == 0) change();
+        if (any(3) == 0) {
+            change();
+            is_disturbed_ = true;
+        }
         told_ += " e" + std::to_string(static_cast<int>(happened));
-        if (any(25) == 0) end_transaction();
-        return happened == event::sql && any(25) == 0 ? 1 : 0;
+        if (any(25) == 0 && !has_written_itself_) {  // else it would keep that alone
+            end_transaction();
+            return 0;
+        }
+        if (happened != event::sql) return 0;
+        const std::size_t answer = any(25);
+        return answer == 1 ? 1 : answer == 2 && write_itself(given) ? 2 : 0;
     }
 
     // What counts as saved is in the table, and what was told to count is shown.
@@ -152,7 +247,12 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         std::map<std::string, std::string> table;
         shr::db::statement query(db_);
         value row[] = {{type::text}, {type::text}, {type::text}};
-        ASSERT_TRUE(query.execute(u"select id, name, city from people"));
+        const std::u16string_view all = u"select id, name, city from people";
+        // Whoever has lost more than he knows is told, and has to roll back.
+        if (!query.execute(all)) {
+            (void)db_.rollback();
+            ASSERT_TRUE(query.execute(all)) << told_;
+        }
         while (query.fetch(row)) {
             const std::string key = narrow(row[0].text);
             table[key] = key;
@@ -160,38 +260,49 @@ class GridletUpdates : public testing::TestWithParam<bool> {
                 table[key] += "|" + (row[column].is_null ? "" : narrow(row[column].text));
         }
         for (std::int32_t at = 1; at <= it->row_count(); ++at) {
-            std::string shown[3];
-            for (const gridlet::column_place column : {id, name, city}) {
-                value item;
-                it->get_item(at, column, buffer::main, false, item);
-                shown[column.number - 1] = item.is_null ? "" : narrow(gridlet::text_of(item));
+            const std::string key = shown(*it, at, id);
+            std::string items = key;
+            for (const gridlet::column_place column : {name, city}) {
+                const std::string item = shown(*it, at, column);
+                items += "|" + item;
                 const auto meant = meant_.find({it->get_row_id(at, 0), column.number});
                 if (meant != meant_.end()) {
-                    ASSERT_EQ(shown[column.number - 1], meant->second) << told_;
+                    ASSERT_EQ(item, meant->second) << told_;
                 }
             }
             if (it->get_item_status(at, {0}, buffer::main) == unchanged) {
-                ASSERT_EQ(table[shown[0]], shown[0] + "|" + shown[1] + "|" + shown[2]) << told_;
+                ASSERT_EQ(table[key], items) << told_;
             }
         }
     }
 
     std::int32_t update(gridlet::semantic_functions& by) {
         resets_ = any(4);
+        has_written_itself_ = is_disturbed_ = false;
         const std::int32_t done = by.update(true, resets_);
         if (resets_ || done != 1) return done;
         is_updating_ = false;
+        are_written_ = true;
+        if (!is_disturbed_ && any(3) == 0) say_saved(by);
         // Scripts and people go on before that is known to be saved.
-        if (any(2) && !db_.commit()) return done;
-        if (any(4) == 0) {
-            told_ += " retrieve";
-            EXPECT_GE(any_gridlet()->retrieve({}), 0);
-            meant_.clear();
+        if (any(2) && !db_.commit()) {
+            are_written_ = false;
+            return done;
         }
+        if (any(4) == 0) retrieve();
         while (any(3)) change();
+        if (any(4) == 0) copy_state();
         told_ += " reset";
         any_gridlet()->reset_update();
+        are_written_ = false;
         return done;
+    }
+    // A script resets its rows one by one.
+    void say_saved(gridlet::semantic_functions& of) {
+        told_ += " saved";
+        for (std::int32_t row = 1; row <= of.row_count(); ++row)
+            if (of.get_item_status(row, {0}, buffer::main) != static_cast<std::int32_t>(status::new_))
+                of.set_item_status(row, {0}, buffer::main, status::unchanged);
     }
 
     // Updates leave out new rows in which nothing has been set.
@@ -208,22 +319,37 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         return static_cast<std::int32_t>(count.integer);
     }
 
+    // What its program has saved is written with the other changes.
+    void check_papers() {
+        const auto it = any_gridlet();
+        for (std::int32_t row = 1; row <= it->row_count(); ++row) {
+            const auto found = papers_.find(it->get_row_id(row, 0));
+            if (found == papers_.end()) continue;
+            ASSERT_EQ(paper_of(shown(*it, row, id)), found->second) << told_;
+        }
+    }
+    std::string paper_of(const std::string& key) {
+        shr::db::statement query(db_);
+        value found{type::blob};
+        EXPECT_TRUE(query.execute(wide("select paper from people where id = " + key)) &&
+                    query.fetch({&found, 1}));
+        return {reinterpret_cast<const char*>(found.blob.data()), found.blob.size()};
+    }
+
     void edit_paper() {
         const auto it = any_gridlet();
-        meant_.clear();
-        if (it->retrieve({}) < 1) return;
+        retrieve();
+        if (!it->row_count()) return;
         ASSERT_EQ(it->ole_activate(1, paper, 0), 1);
-        ASSERT_EQ(it->update(true, true), 1) << win::to_utf8(it->db_error_message());
         told_ = "paper";
+        const bool resets = any(2);
+        ASSERT_EQ(it->update(true, resets), 1) << win::to_utf8(it->db_error_message());
+        if (!resets && any(2)) it->reset_update();
         if (any(2)) told_ += " retrieve" + std::to_string(it->retrieve({}));
         end_transaction();
         ASSERT_EQ(it->update(true, true), 1) << told_ << win::to_utf8(it->db_error_message());
         ASSERT_TRUE(db_.commit());
-        shr::db::statement query(db_);
-        value found{type::blob};
-        ASSERT_TRUE(query.execute(u"select paper from people order by id") && query.fetch({&found, 1}));
-        const std::string_view text(reinterpret_cast<const char*>(found.blob.data()), found.blob.size());
-        ASSERT_EQ(text, std::to_string(host_.last)) << told_;
+        ASSERT_EQ(paper_of(shown(*it, 1, id)), std::to_string(host_.last)) << told_;
     }
 
     const temporary_folder folder_;
@@ -235,8 +361,10 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     std::array<gridlet::number, 2> numbers_{};
     std::mt19937 random_{5};
     std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // by record and column
+    std::map<std::int32_t, std::string> papers_;                          // by record
     int last_ = 0;
-    bool is_updating_ = false, resets_ = true;
+    bool is_updating_ = false, resets_ = true, has_made_others_ = false;
+    bool has_written_itself_ = false, is_disturbed_ = false, are_written_ = false;
     std::string told_;
 };
 INSTANTIATE_TEST_SUITE_P(Both, GridletUpdates, testing::Bool(),
@@ -259,10 +387,8 @@ TEST_P(GridletUpdates, LoseNothing) {
                 if (any(2)) end_transaction();
                 break;
             case 2:
-                if (any(4)) break;
-                told_ += " retrieve";
-                EXPECT_GE(it->retrieve({}), 0);
-                meant_.clear();
+                if (any(4) == 0) retrieve();
+                if (any(4) == 0) copy_state();
                 break;
             default: change();
         }
@@ -270,9 +396,13 @@ TEST_P(GridletUpdates, LoseNothing) {
         if (turn % 20 < 19) continue;
         // Undisturbed, all of it is written.
         ASSERT_EQ(it->update(true, true), 1) << told_ << win::to_utf8(it->db_error_message());
-        ASSERT_TRUE(db_.commit()) << told_;
+        const shr::db::outcome kept = db_.commit();
+        ASSERT_TRUE(kept) << told_ << narrow(kept.message);
         check();
-        ASSERT_EQ(count_written(), count_rows()) << told_;
+        check_papers();
+        if (!std::exchange(has_made_others_, false)) {
+            ASSERT_EQ(count_written(), count_rows()) << told_;
+        }
         edit_paper();
         told_.clear();
     }

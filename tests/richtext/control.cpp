@@ -1,6 +1,7 @@
 // The control, as people and scripts use it.
 #include <gtest/gtest.h>
 
+#include <clocale>
 #include <fstream>
 #include <random>
 
@@ -8,9 +9,11 @@
 #include "gui/accessible.h"
 #include "gui/clipboard.h"
 #include "gui/keysintexts.h"
+#include "otherlocale.h"
 #include "richtext.h"
 #include "richtext/view/richcontrol.h"
 #include "stories.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -293,6 +296,103 @@ TEST(RichControl, EachDocumentSaysWhetherItsFirstPageDiffers) {
         EXPECT_FALSE(differs());
     }
 }
+// Such as a timer does it while somebody writes.
+TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
+    const temporary_folder folder;
+    const std::u16string file = (folder.path() / "a.rtf").u16string(),
+                         page = (folder.path() / "a.pdf").u16string();
+    const auto writes = [](attribute which, std::int32_t value) {
+        return [which, value](HWND control) { set(control, which, value); };
+    };
+    const auto switches = [&](attribute which) {
+        return [which](HWND control) {
+            const std::int32_t old = get(control, which);
+            set(control, which, !old);
+            set(control, which, old);
+        };
+    };
+    const auto copy = [](HWND control) { (void)RTC_CopyRTFLength(control, 1); };
+    const struct {
+        const char* name;
+        std::function<void(HWND)> call;
+    } methods[] = {
+        {"ShowHeadFoot",
+         [](HWND control) {
+             for (const std::int16_t number : {bands::header, bands::footer})
+                 RTC_ShowHeadFoot(control, 1, number);
+             RTC_ShowHeadFoot(control, 0, 1);
+         }},
+        {"ShowHeadFoot, ReplaceText",
+         [](HWND control) {
+             RTC_ShowHeadFoot(control, 1, bands::header);
+             RTC_SelectTextAll(control);
+             RTC_ReplaceText(control, u"head");
+             RTC_ShowHeadFoot(control, 0, 1);
+         }},
+        {"CopyRTF of a band",
+         [&](HWND control) {
+             SendMessageW(control, message::edit_footer, 0, 0);
+             copy(control);
+         }},
+        {"PasteRTF into a band",
+         [](HWND control) {
+             RTC_PasteRTF(control, u"{\\rtf1 foot}", bands::footer, 1);
+             RTC_IFInsert(control, 36, u"page");
+             document& all = control_of(control)->edited();
+             all.replace(band::footer, 0, all.of(band::footer).size(), contents().of(band::footer));
+         }},
+        {"Preview",
+         [](HWND control) {
+             RTC_Preview(control, 1);
+             RTC_Preview(control, 0);
+         }},
+        {"InputFieldChangeData",
+         [](HWND control) { RTC_IFChangeData(control, u"customer", u"Ada Lovelace"); }},
+        {"InputFieldGetData", [](HWND control) { RTC_IFGetDataLength(control, u"customer"); }},
+        {"Scroll", [](HWND control) { RTC_Scroll(control, 3); }},
+        {"ScrollNextPage", [](HWND control) { RTC_ScrollNextPage(control); }},
+        {"ScrollNextRow", [](HWND control) { RTC_ScrollNextRow(control); }},
+        {"PageCount", [](HWND control) { RTC_PageCount(control); }},
+        {"TextLine", [](HWND control) { RTC_TextLine(control, nullptr, 0); }},
+        {"CopyRTF", copy},
+        {"Copy", [](HWND control) { RTC_Copy(control); }},
+        {"SaveDocument", [&](HWND control) { RTC_SaveDocument(control, file.c_str(), file_format::rtf); }},
+        {"SaveDocument, pages",
+         [&](HWND control) { RTC_SaveDocument(control, page.c_str(), file_format::pdf); }},
+        {"SetAlignment", [](HWND control) { RTC_SetAlignment(control, alignments::center); }},
+        {"SetSpacing", [](HWND control) { RTC_SetSpacing(control, 2); }},
+        {"SetParagraphSetting", [](HWND control) { RTC_SetParagraphSetting(control, indent::left, 500); }},
+        {"wordwrap", switches(RTC_Attr_WordWrap)},
+        {"headerfooter", switches(RTC_Attr_HeaderFooter)},
+        {"displayonly", switches(RTC_Attr_ReadOnly)},
+        {"toolbar", switches(RTC_Attr_ToolBar)},
+        {"inputfieldnamesvisible", switches(RTC_Attr_InputFieldNamesVisible)},
+        {"paperorientation", switches(RTC_Attr_PaperOrientation)},
+        {"paperwidth", writes(RTC_Attr_PaperWidth, 15000)},
+        {"undodepth", writes(RTC_Attr_UndoDepth, 5)},
+        {"modified", writes(RTC_Attr_Modified, 0)},
+        {"its place and size", [](HWND control) { SendMessageW(control, message::lay_out, 0, 0); }}};
+    // The letters, what was marked, and the formats that were chosen for the next letter.
+    const auto written = [](const std::function<void(HWND)>& call, const char* start, bool is_between) {
+        written_text text(u"one two three\r\nfour");
+        text.by.press("Ctrl+Home End");
+        RTC_IFInsert(text.control, 36, u"customer");
+        RTC_IFChangeData(text.control, u"customer", u"Ada");
+        const auto step = [&](const char* keys) {
+            if (is_between) call(text.control);
+            text.by.press(keys);
+        };
+        text.by.press(start);
+        if (!is_between) call(text.control);
+        for (const char* keys :
+             {"A", "B", "Ctrl+B", "C", "Shift+Left", "D", "Left", "E", "Shift+Left", "Ctrl+I", "Right", "F"})
+            step(keys);
+        return text_of(text.control) + u"\n" + win::from_utf8(control_of(text.control)->document_as_rtf());
+    };
+    for (const char* start : {"Ctrl+Home Right Right", "Ctrl+Home End"})  // behind the field, too
+        for (const auto& [name, call] : methods)
+            EXPECT_EQ(written(call, start, true), written(call, start, false)) << name;
+}
 
 TEST(RichControl, ANewDocumentBeginsInItsBody) {
     written_text text(u"one two");
@@ -447,6 +547,26 @@ TEST(RichControl, MayEndInEachEvent) {
         if (count < wanted) return;
         EXPECT_FALSE(IsWindow(text.control));
     }
+}
+
+TEST(RichControl, SpeaksTheLanguageOfTheDesktop) {
+    const bool is_german = other_locale();
+    if (is_german) std::setlocale(LC_ALL, "");
+    written_text text(u"Dear");
+    text.by.press("End");
+    set(text.control, RTC_Attr_ToolBar, 1);
+    set(text.control, RTC_Attr_StatusBar, 1);
+    const auto name_at = [&](POINT place, int part) {
+        ClientToScreen(text.control, &place);
+        return gui::ask_window(WindowFromPoint(place), part).name;
+    };
+    RECT room{};
+    GetClientRect(text.control, &room);
+    EXPECT_EQ(name_at({5, room.bottom - 5}, OBJID_CLIENT),
+              is_german ? u"Seite 1/1  1:5    " : u"Page 1 of 1  Line 1, column 5    ");
+    EXPECT_EQ(name_at({5, 5}, 1), is_german ? u"Schrift" : u"Font");
+    if (!is_german && std::filesystem::exists("/usr/share/locale/de/LC_MESSAGES/gtk30.mo"))
+        start_again_with_made("de_DE");
 }
 
 // With all bars, fields, and something selected.

@@ -50,7 +50,8 @@ const type types[] = {
     {"enumeration", "alignment", {"center"}},
     {"own_enumeration", "mood", {"mood.angry", "mood.calm"}},
     {"structure", "plain", {"plain_of(5)"}, to_components, "a.a <> b.a", true},
-    {"structure_any", "loose", {"loose_of(5)"}, corba | to_components, "a.a <> b.a", true},
+    {"structure_blob", "pictured", {"pictured_of(5)"}, to_components, "a.b <> b.b", true},
+    {"structure_any", "loose", {"loose_of(5)"}, corba | to_components, "a.b <> b.b", true},
     {"structure_longlong", "large", {"large_of(5)"}, connection | to_components, "a.a <> b.a", true},
     {"structure_object",
      "holding",
@@ -102,9 +103,24 @@ std::string for_each_type(const std::string& text) {
     return all;
 }
 
+constexpr const char* told_types[] = {"byte",   "int",     "uint",    "long", "ulong",  "longlong",
+                                      "double", "decimal", "boolean", "char", "string", "date"};
+
 std::string worker() {
-    std::string fields = "global type worker from nonvisualobject\n    long runs\n";
-    return fields + for_each_type("    TYPE f_NAME[]\n") + "end type\n\n" + for_each_type(R"(
+    std::string fields = "global type worker from nonvisualobject\n    long runs\n", tellers;
+    for (const char* const declared : told_types)
+        tellers += replaced(R"(
+public function string told_TYPE (TYPE given)
+    runs += 1
+    return String(given)
+end function
+public function string told_TYPE_list (TYPE given[])
+    runs += 1
+    return String(given[1])
+end function
+)",
+                            {{"TYPE", declared}});
+    return fields + for_each_type("    TYPE f_NAME[]\n") + "end type\n" + tellers + for_each_type(R"(
 public function TYPE[] echo_NAME (TYPE given[])
     runs += 1
     return given
@@ -222,13 +238,18 @@ void write_program(const std::filesystem::path& folder, way by, const std::strin
     // The bus has no null among numbers, and attributes of CORBA have none at all.
     const std::string last_with_nulls = by == bus ? "0" : by == corba ? "2" : "3";
     std::filesystem::create_directories(folder);
-    for (const auto& [name, field] :
-         {std::pair("plain", "long"), {"loose", "any"}, {"large", "longlong"}, {"holding", "datastore"}}) {
+    constexpr const char* bytes = "    made.b = Blob(\"more bytes than a number has\")\n";
+    for (const auto& [name, field, filled] : {std::tuple("plain", "long", ""),
+                                              {"pictured", "blob", bytes},
+                                              {"loose", "any", bytes},
+                                              {"large", "longlong", ""},
+                                              {"holding", "datastore", ""}}) {
         const std::string of = name;
         write_file(folder / (of + ".srs"),
                    "global type " + of + " from structure\n    long a\n    " + field + " b\nend type\n");
         write_file(folder / (of + "_of.srf"), "global function " + of + " " + of + "_of (long a)\n    " + of +
-                                                  " made\n    made.a = a\n    return made\nend function\n");
+                                                  " made\n    made.a = a\n" + filled +
+                                                  "    return made\nend function\n");
     }
     write_file(folder / "helper.sru", "global type helper from nonvisualobject\n    long a\nend type\n");
     write_file(folder / "mood.sru", "global type mood from enumeration\n    calm, angry\nend type\n");
@@ -749,33 +770,117 @@ end event
 }
 
 // The class is registered for others, who call it in their own program or over the bus.
-class TravellingToComponents : public testing::TestWithParam<way> {};
+class TravellingToComponents : public testing::TestWithParam<way> {
+  protected:
+    TravellingToComponents() {
+        setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
+        test_bus::shared();
+        com::thread_use::begin();
+    }
+    ~TravellingToComponents() override {
+        com::thread_use::end();
+        unsetenv("ORVANT_REGISTRY");
+    }
+
+    // The program has these functions, too.
+    template <typename Call>
+    void with_program(const std::string& functions, Call&& call) const {
+        const std::string library = folder.path() / "worker.ovl", file = folder.path() / "worker.reg";
+        write_program(folder.path() / "calls", GetParam(), "    oleobject far\n",
+                      std::string("    far = create oleobject\n    far.") +
+                          (GetParam() == bus ? "openobject(\"dbus:Shop.Worker/Shop/Worker\")"
+                                             : "newobject(\"Shop.Worker\")") +
+                          "\n",
+                      "", replaced(registering, {{"LIBRARY", library}, {"FILE", file}}) + functions);
+        {
+            const script_program program(folder.path() / "calls");
+            ASSERT_TRUE(program);
+            copy_file(program.library(), library);
+            script_run run(program);
+            ASSERT_TRUE(run);
+            EXPECT_EQ("", run.call("register"));
+            EXPECT_EQ(0, run_ovcom("register", file));
+            call(run);
+        }
+        EXPECT_EQ(0, run_ovcom("unregister", file));
+    }
+
+    const temporary_folder folder;
+};
 
 TEST_P(TravellingToComponents, Arrives) {
-    const temporary_folder folder;
-    const std::string library = folder.path() / "worker.ovl", file = folder.path() / "worker.reg";
-    setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
-    test_bus::shared();
-    com::thread_use::begin();
-    write_program(folder.path() / "calls", GetParam(), "    oleobject far\n",
-                  std::string("    far = create oleobject\n    far.") +
-                      (GetParam() == bus ? "openobject(\"dbus:Shop.Worker/Shop/Worker\")"
-                                         : "newobject(\"Shop.Worker\")") +
-                      "\n",
-                  "", replaced(registering, {{"LIBRARY", library}, {"FILE", file}}));
-    {
-        const script_program program(folder.path() / "calls");
-        ASSERT_TRUE(program);
-        copy_file(program.library(), library);
-        script_run run(program);
-        ASSERT_TRUE(run);
-        EXPECT_EQ("", run.call("register"));
-        EXPECT_EQ(0, run_ovcom("register", file));
-        try_all(run, GetParam());
-    }
-    EXPECT_EQ(0, run_ovcom("unregister", file));
-    com::thread_use::end();
-    unsetenv("ORVANT_REGISTRY");
+    with_program("", [](script_run& run) { try_all(run, GetParam()); });
+}
+
+// What scripts give to each of the told types in turn, alone and in a list: "-" where it is refused, and
+// nothing has run. Nobody knows the declaration while the script is compiled.
+TEST_P(TravellingToComponents, FitsOrIsRefused) {
+    constexpr struct {
+        const char *given, *told, *told_by_bus = nullptr;  // where that differs
+    } cases[] = {
+        {"12", "12 12 12 12 12 12 12 12 true - 12 - "},
+        {"-1", "- -1 - -1 - -1 -1 -1 true - -1 - "},
+        {"300", "- 300 300 300 300 300 300 300 true - 300 - "},
+        {"70000", "- - - 70000 70000 70000 70000 70000 true - 70000 - "},
+        {"4294967295", "- - - - 4294967295 4294967295 4294967295 4294967295 true - 4294967295 - "},
+        {"2e0", "2 2 2 2 2 2 2 2 true 2 2 - "},
+        {"2.5", "- - - - - - 2.5 2.5 true - 2.5 - "},
+        {"2.5e0", "- - - - - - 2.5 2.5 true - 2.5 - "},
+        {"1e300", "- - - - - - 1e+300 - true - 1e+300 - "},
+        {"12345678901234567890123.5",
+         "- - - - - - 1.2345678901234568e+22 12345678901234567890123.5 true - 12345678901234567890123.5 - ",
+         "- - - - - - 1.2345678901234568e+22 12345678901234568000000 true - 12345678901234567890123.5 - "},
+        {"0.12345678901234567890123456789012",
+         "- - - - - - 0.12345678901234568 0.1234567890123456789012345679 true - "
+         "0.12345678901234567890123456789012 - ",
+         "- - - - - - 0.12345678901234568 0.12345678901234568 true - 0.12345678901234567890123456789012 - "},
+        {"true", "1 1 1 1 1 1 1 1 true - True - "},
+        {"letter", "- - - - - - - - - x x - "},
+        {"\"12\"", "12 12 12 12 12 12 12 12 true - 12 - "},
+        {"\"2.5\"", "- - - - - - 2.5 2.5 true - 2.5 - "},
+        {"\"bright\"", "- - - - - - - - - - bright - "},
+        {"\"\"", "- - - - - - - - -   - "},
+        {"Date(2026, 1, 5)", "- - - - - - - - - - 2026-01-05 2026-01-05 "},
+        {"DateTime(\"2026-01-05 10:00:00\")", "- - - - - - - - - - 2026-01-05 10:00:00 - ",
+         "- - - - - - - - - - 2026-01-05T10:00:00 - "},
+        {"\"2026-01-05\"", "- - - - - - - - - - 2026-01-05 2026-01-05 "},
+        {"Time(\"10:00:00\")", "- - - - - - - - - - 10:00:00 - "},
+        {"Blob(\"12\")", "- - - - - - - - - - - - "},
+    };
+    std::string functions, trial;
+    for (const char* const declared : told_types)
+        trial += replaced(R"(
+    try
+        far.runs = 0
+        one = far.told_TYPE(given)
+    catch (runtimeerror e_TYPE)
+        one = "-"
+        if far.runs > 0 then one = "ran"
+    end try
+    try
+        far.runs = 0
+        other = far.told_TYPE_list({given})
+    catch (runtimeerror l_TYPE)
+        other = "-"
+        if far.runs > 0 then other = "ran"
+    end try
+    told += one + " "
+    if other <> one then told += "(" + other + " in a list) "
+)",
+                          {{"TYPE", declared}});
+    functions = "private function string tell (any given)\n    string told, one, other" + trial +
+                "    return told\nend function\n";
+    for (std::size_t i = 0; i < std::size(cases); ++i)
+        functions += "public function string case_" + std::to_string(i) +
+                     " ()\n    char letter = \"x\"\n    return tell(" + cases[i].given + ")\nend function\n";
+    with_program(functions, [&](script_run& run) {
+        run.call("connect");
+        for (std::size_t i = 0; i < std::size(cases); ++i)
+            EXPECT_EQ(run.call("case_" + std::to_string(i)),
+                      std::string("string ") +
+                          (GetParam() == bus && cases[i].told_by_bus ? cases[i].told_by_bus : cases[i].told))
+                << cases[i].given;
+    });
 }
 
 INSTANTIATE_TEST_SUITE_P(Ways, TravellingToComponents, testing::Values(components, bus),

@@ -2,9 +2,11 @@
 #include "gui/clipboard.h"
 #include "gui/controls/dates/datefields.h"
 #include "gui/user.h"
+#include "ink/files.h"
 #include "otherlocale.h"
 #include "run.h"
 #include "shr/textview.h"
+#include "win/utf8.h"
 
 TEST(Copying, KeepsWhatFormatsHide) {
     if (!other_locale()) return start_again("de_DE.UTF-8");
@@ -75,4 +77,83 @@ TEST(Copying, KeepsWhatFormatsHide) {
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/copying"), 0);
+}
+
+// Into every kind of item, as people see it there and as it is.
+TEST(Copying, GivesBackEachKindOfItem) {
+    const std::vector<ink::stroke> drawn{{{{100, 100}, {900, 700}}, {}}};
+    constexpr const char* columns[] = {"name",  "lines", "code", "price",  "amount", "sum",   "born",
+                                       "due",   "began", "seen", "remark", "signed", "state", "level",
+                                       "owner", "paid",  "sent", "closed", "place"};
+    constexpr const char* same[] = {"Ctrl+X Ctrl+V",
+                                    "Ctrl+X Shift+Insert",
+                                    "Ctrl+X Ctrl+Z",
+                                    "Ctrl+C Ctrl+V",
+                                    "Ctrl+C Ctrl+V Ctrl+Z",
+                                    "Delete Ctrl+Z",
+                                    "Ctrl+X Ctrl+V Ctrl+Z Ctrl+V"};
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Kinds"), items = GetDlgItem(window, 1000);
+        const auto after = [&](std::size_t column, std::string_view keys) {
+            user.click(u"Begin");
+            SetFocus(items);
+            user.press("Ctrl+Home Home");
+            for (std::size_t i = 0; i <= column; ++i) user.press("Right");
+            user.press(keys);
+            user.wait();
+            user.click(u"Show");
+            return win::to_utf8(tests::text_of(GetDlgItem(window, 1001)));
+        };
+        const auto item = [&](const std::string& shown, std::size_t column, std::size_t row) {
+            const std::string name = std::string("\"") + columns[column] + "\":";
+            std::size_t at = shown.find(name);
+            if (row == 2) at = shown.find(name, at + 1);
+            const std::size_t next = column + 1 < std::size(columns)
+                                         ? shown.find(std::string(",\"") + columns[column + 1], at)
+                                         : shown.find('}', at);
+            return shown.substr(at, next - at);
+        };
+        for (std::size_t column = 0; column < std::size(columns); ++column) {
+            const std::string untouched = after(column, "");
+            const std::string first = item(untouched, column, 1), second = item(untouched, column, 2);
+            EXPECT_NE(first, second);
+            EXPECT_NE(item(after(column, "Ctrl+X"), column, 1), first);
+            for (const char* keys : same) EXPECT_EQ(item(after(column, keys), column, 1), first) << keys;
+            for (const char* keys : {"Ctrl+C Down Ctrl+V", "Ctrl+X Down F2 Ctrl+V"})
+                EXPECT_EQ(item(after(column, keys), column, 2), first) << keys;
+            EXPECT_EQ(item(after(column, "Ctrl+X Down Ctrl+V Ctrl+Z"), column, 2), second);
+        }
+        // From another program, or from a column of another kind.
+        struct {
+            std::size_t column;
+            const char16_t* copied;
+            const char *keys, *stored;
+        } constexpr pasted[] = {{12, u"done\r\n", "Ctrl+V", "d"},
+                                {12, u"Do", "F4 Shift+Insert", "d"},
+                                {12, u"paid", "Ctrl+V", "State has nothing that begins with paid{"},
+                                {12, u"paid", "Ctrl+V Escape", "o"},
+                                {12, u"paid", "Ctrl+V F4 Down Down Enter", "d"},
+                                {14, u"Ada", "Ctrl+V Enter", "17"},
+                                {14, u"Eve", "Ctrl+V Enter", "Owner has nothing that begins with Eve{"},
+                                {14, u"", "Home Ctrl+C End Left Left Left Left Ctrl+V Enter",
+                                 "Owner has nothing that begins with 1{"},
+                                {15, u"no", "Ctrl+V", "n"},
+                                {15, u"never", "Ctrl+V", "Paid has nothing that begins with never{"},
+                                {16, u"0", "Ctrl+V", "0"},
+                                {18, u"out", "Ctrl+V", "o"},
+                                {0, u"Dear", "Ctrl+V A D A", "Dearada"},
+                                {0, u"Dear", "Ctrl+V Enter Ctrl+Z Up", "Dear"}};
+        for (const auto& each : pasted) {
+            gui::put_text_on_clipboard(each.copied);
+            const std::string shown = after(each.column, each.keys);
+            const std::string its_item = item(shown, each.column, 1);
+            const std::string now = shown.starts_with('{') ? its_item.substr(its_item.find(':') + 1)
+                                                           : shown.substr(0, shown.find('{') + 1);
+            EXPECT_EQ(now, now.starts_with('"') ? '"' + std::string(each.stored) + '"' : each.stored)
+                << each.keys;
+        }
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/pasting", {{"@INK@", ink::save(drawn, ink::format::xml_base64)}}), 0);
 }

@@ -81,24 +81,20 @@ TEST(Holding, GoesOnWhateverTheProgramDoesForAMoment) {
     struct {
         const char* name;
         happening happens;
-        bool is_short = false;  // over before the next move
     } constexpr happenings[] = {
         {"disabled", [](HWND control, bool ends) { EnableWindow(control, ends); }},
         {"hidden", [](HWND control, bool ends) { ShowWindow(control, ends ? SW_SHOW : SW_HIDE); }},
         {"in a disabled window", [](HWND control, bool ends) { EnableWindow(GetParent(control), ends); }},
         {"in a hidden window",
          [](HWND control, bool ends) { ShowWindow(GetParent(control), ends ? SW_SHOW : SW_HIDE); }},
-        {"without the focus",
-         [](HWND control, bool ends) {
+        {"without the focus", [](HWND control, bool ends) {
              static HWND before;
              if (!ends) before = GetFocus();
              const int other = GetDlgCtrlID(control) == press ? line : press;
              SetFocus(!ends ? GetDlgItem(GetParent(control), other) : IsWindow(before) ? before : control);
-         },
-         true}};
-    for (const auto& [name, happens, is_short] : happenings)
+         }}};
+    for (const auto& [name, happens] : happenings)
         for (const bool before_move : {true, false}) {
-            if (is_short && !before_move) continue;
             const std::vector<draw::picture> shown = shown_after(happens, before_move);
             ASSERT_EQ(shown.size(), undisturbed.size());
             for (std::size_t i = 0; i < shown.size(); ++i)
@@ -120,6 +116,14 @@ TEST(Holding, EndsWhenHeLetsGoMeanwhile) {
         EXPECT_FALSE(GetCapture());
         user.type(u"x");
         EXPECT_EQ(tests::text_of(field), u"Alpha betax");
+
+        const HWND table = GetDlgItem(window, goods);
+        user.hold({table, {70, 58}});
+        SetFocus(field);
+        user.wait();
+        EXPECT_TRUE(GetWindow(table, GW_CHILD));
+        user.let_go();
+        EXPECT_FALSE(GetWindow(table, GW_CHILD)) << "he is in another field";
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/holding"), 0);

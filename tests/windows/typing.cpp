@@ -272,6 +272,23 @@ TEST(Typing, IsRefusedAgainOnlyByWhatSomebodyDoes) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// Save anyway: the focus has gone, and the text was refused, before the button's script lets it pass.
+TEST(Typing, IsTakenWhenAButtonHasItPass) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"itemchange refuses");
+        at.happens(u"button overrules");
+        at.begin(columns[0]);
+        user.type(u"888");
+        user.click(at.at(button));
+        EXPECT_EQ(at.refused(), u"888 ");
+        EXPECT_TRUE(at.stored().starts_with(u"{\"id\":2,\"price\":888.00,"));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
 // Wherever he is, and whether the window's own script saves or leaves that to the Gridlet.
 TEST(Typing, IsRefusedOnceMoreToWhoeverClosesTheWindow) {
     tests::user user;

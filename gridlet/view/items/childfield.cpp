@@ -51,6 +51,14 @@ class offered_kind final : public list_kind {
         return made;
     }
 
+    // The same row, also where another one has its name.
+    std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
+        const std::shared_ptr<object> child = find_gridlet(item.in.offered().find(*item.at.of));
+        const std::int32_t row = child && given.stored ? row_with(*child, *given.stored) : 0;
+        if (!row || child->offers().text(row) != given.shown) return {};
+        return offered_text{*given.stored};
+    }
+
     bool is_offered(HWND editor) const override {
         const auto* const field = gui::control_of<child_field>(editor);
         return !field || !field->has_missed();

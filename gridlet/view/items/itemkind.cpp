@@ -2,7 +2,9 @@
 
 #include "gridlet/definition/shown.h"
 #include "gui/controls/edit/edit.h"
+#include "gui/controls/typeahead.h"
 #include "gui/numbers.h"
+#include "shr/textview.h"
 
 namespace gridlet {
 
@@ -71,6 +73,8 @@ std::optional<std::u16string> item_kind::pressed(const placed_item&, std::option
     return {};
 }
 
+std::optional<offered_text> item_kind::pasted(const placed_item&, const pasted_text&) const { return {}; }
+
 void item_kind::prepare(looks&, std::u16string_view) const {}
 
 HWND item_kind::make_window(HWND, const placed_item&) const { return nullptr; }
@@ -99,6 +103,15 @@ editor_event item_kind::event_of(std::uint16_t code) const {
     return code == EN_CHANGE      ? editor_event::typed
            : code == EN_KILLFOCUS ? editor_event::left
                                   : editor_event::nothing;
+}
+
+offered_text find_offered(std::span<const value_pair> among, std::u16string_view shown) {
+    const std::u16string_view wanted = shr::trimmed(shown);
+    if (std::ranges::count(among, wanted, &value_pair::shown)) return {std::u16string(wanted)};
+    const std::int64_t row =
+        gui::find_row(among.size(), -1, wanted, [&](std::size_t each) { return among[each].shown; });
+    if (row < 0 || wanted.empty()) return {std::u16string(wanted), false};
+    return {among[static_cast<std::size_t>(row)].shown};
 }
 
 HWND make_editor(HWND view, const placed_item& item, const char16_t* window_kind, std::uint32_t style,

@@ -37,8 +37,19 @@ struct item_look {
     std::optional<gui::theme::state> on_screen = {};  // none on paper
 };
 
+// What somebody pastes: as people read it where it was copied and, from an item of ours, its plain text.
+struct pasted_text {
+    std::u16string shown;
+    std::optional<std::u16string> stored = {};
+};
+
 // What has happened in the window over an item.
 enum class editor_event : std::uint8_t { nothing, typed, chosen, closed, left, other_format };
+
+struct offered_text {
+    std::u16string text;
+    bool is_offered = true;
+};
 
 class item_kind {
   public:
@@ -64,6 +75,9 @@ class item_kind {
     // corner, by the space key.
     virtual std::optional<std::u16string> pressed(const placed_item& item,
                                                   std::optional<draw::point> place) const;
+
+    // The text that the item gets at once, as by a choice. Nothing: it is typed in the window.
+    virtual std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const;
 
     // For all others. What may run scripts comes first; it may change the definition.
     virtual void prepare(looks& in, std::u16string_view column) const;
@@ -106,6 +120,9 @@ const item_kind& offered_items();   // from the Gridlet that `child` names
 const item_kind& document_items();  // columns of the type `blob`
 
 inline constexpr std::int32_t longest_text = 28;  // letters that a column without a width has room for
+
+// What is shown so, else the first that begins so, as letters find it.
+offered_text find_offered(std::span<const value_pair> among, std::u16string_view shown);
 
 // The plain text behind what people have typed into a column or copied from one: whatever it shows, it reads,
 // too.

@@ -54,6 +54,13 @@ class ticked_kind final : public item_kind {
         return pairs[is_set].shown;
     }
 
+    std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
+        std::vector<value_pair> pairs = read_pairs((*item.at.of)[property::values]);
+        if (pairs.empty()) pairs.push_back({u"1", u"1"});
+        if (pairs.size() < 2) pairs.push_back({u"0", u"0"});
+        return find_offered(pairs, given.shown);
+    }
+
   private:
     static constexpr int side_on_paper = 11;
 
@@ -126,6 +133,10 @@ class marked_kind final : public item_kind {
         for (std::size_t i = 0; i < places.size(); ++i)
             if (place->x >= places[i].left && place->x < places[i].right) return pairs[i].shown;
         return {};
+    }
+
+    std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
+        return find_offered(read_pairs((*item.at.of)[property::values]), given.shown);
     }
 
   private:

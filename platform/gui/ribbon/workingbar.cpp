@@ -4,7 +4,6 @@
 #include "gui/keys.h"
 #include "gui/ribbon/barwindow.h"
 #include "gui/ribbon/pagewindow.h"
-#include "win/cause.h"
 
 namespace gui::ribbon {
 
@@ -210,7 +209,6 @@ void working_bar::take(const input& what) {
         keep_control(with_field->window(), [&] {
             with_field->finish_field(field, what.key != VK_ESCAPE);
             if (what.key != VK_TAB || GetFocus() != focus || with_field->gone()) return;
-            const win::brought_about by_key(win::count_act());
             if (const int next = with_field->field_beside(field, what.modifiers & MK_SHIFT))
                 with_field->enter_field(next);
         });

@@ -129,6 +129,7 @@ void tell_end(bool ends) {
 
 void take_event(const waiting_input& event) {
     const input& what = event.what;
+    const win::brought_about hand(what.kind == input_kind::dropped ? win::count_act() : 0);
     thread_state& state = mine();
     top_part* const top = top_part_of(what.window);
     switch (what.kind) {

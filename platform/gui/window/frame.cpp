@@ -3,6 +3,7 @@
 #include "draw/painter.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -208,6 +209,7 @@ void release_held() {
 bool drag_frame(const input& what) {
     thread_state& state = mine();
     if (!state.held.window) return false;
+    const win::brought_about hand(win::latest_act());
     if (state.capture != state.held.window || !IsWindow(state.held.window)) {
         release_held();
         return false;

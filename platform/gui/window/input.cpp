@@ -184,9 +184,11 @@ bool leave_dropped(const input& what) {
 }
 
 void give_to(input_taker& taker, const win::raw_input& waiting, const input& what) {
-    if (what.kind == input_kind::key_down || what.kind == input_kind::button_down) stop_typing();
+    const bool is_act = what.kind == input_kind::key_down || what.kind == input_kind::button_down;
+    if (is_act) stop_typing();
     if (!taker.wants(what)) return taker.close();
     win::this_thread().queue.drop_input(waiting);
+    const win::brought_about hand(is_act ? win::count_act(what.time) : 0);
     thread_state& state = mine();
     state.told_reader = false;
     if (is_pointer(what.kind)) {
@@ -348,7 +350,6 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);
             note_key(*waiting);
-            const win::brought_about nobody(0);  // of this thread
             take_event(*waiting);
             return result::handled;
         }

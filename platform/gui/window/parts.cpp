@@ -3,6 +3,8 @@
 #include <mutex>
 #include <unordered_map>
 
+#include "win/cause.h"
+
 namespace gui {
 
 namespace {
@@ -38,7 +40,11 @@ void run_on_thread_of(HWND window, const std::function<void()>& call) {
 }
 
 bool post_call(HWND window, std::function<void()> call) {
-    const std::uintptr_t number = waiting_calls().add(std::move(call));
+    const auto later = [call = std::move(call), cause = win::cause(), is_ahead = win::is_ahead_of_him()] {
+        const win::brought_about scope(cause, is_ahead);
+        call();
+    };
+    const std::uintptr_t number = waiting_calls().add(later);
     const std::shared_ptr<void> waits(&waiting_calls(), [number](void*) { waiting_calls().take(number); });
     return win::post_message(window, own_call, number, {static_cast<LPARAM>(number), waits});
 }

@@ -9,6 +9,7 @@
 #include "gui/menus/menubar.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 #include "win/module.h"
 
 namespace gui {
@@ -134,6 +135,15 @@ auto asked(HWND window, Call call) -> decltype(call()) {
     }
 }
 
+// What somebody does by way of the reader, not with his own hands.
+template <class Call>
+auto as_act(Call call) {
+    return [call = std::move(call)] {
+        const win::brought_about by_reader(win::count_act());
+        return call();
+    };
+}
+
 // Lets a window's thread tell the reader how things stand, after what is posted already.
 void look_soon(HWND window) {
     post_call(window, [] { mine().told_reader = false; });
@@ -160,16 +170,17 @@ class all_windows final : public accessible_windows {
     }
     bool act(HWND window, int part) override {
         // It may open a window and wait for its end, so nobody waits for it.
-        const bool posted = PostMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0);
+        const bool posted =
+            post_call(window, as_act([=] { SendMessageW(window, BM_CLICK, static_cast<WPARAM>(part), 0); }));
         look_soon(window);
         return posted;
     }
     bool take_focus(HWND window) override {
-        return asked(window, [=] {
-            SetActiveWindow(top_of(window));
-            SetFocus(window);
-            return GetFocus() == window;
-        });
+        return asked(window, as_act([=] {
+                         SetActiveWindow(top_of(window));
+                         SetFocus(window);
+                         return GetFocus() == window;
+                     }));
     }
     bool select(HWND window, std::size_t anchor, std::size_t caret) override {
         return asked(window, [=] {
@@ -178,14 +189,15 @@ class all_windows final : public accessible_windows {
         });
     }
     bool write(HWND window, std::u16string_view text) override {
-        return asked(window, [=, text = std::u16string(text)] {
-            if (class_of(window) != u"edit" || facts_of(window).has(ES_READONLY) || !IsWindowEnabled(window))
-                return false;
-            // As typed: the program is told.
-            SendMessageW(window, EM_SETSEL, 0, -1);
-            SendMessageW(window, EM_REPLACESEL, 1, reinterpret_cast<LPARAM>(text.c_str()));
-            return true;
-        });
+        return asked(window, as_act([=, text = std::u16string(text)] {
+                         if (class_of(window) != u"edit" || facts_of(window).has(ES_READONLY) ||
+                             !IsWindowEnabled(window))
+                             return false;
+                         // As typed: the program is told.
+                         SendMessageW(window, EM_SETSEL, 0, -1);
+                         SendMessageW(window, EM_REPLACESEL, 1, reinterpret_cast<LPARAM>(text.c_str()));
+                         return true;
+                     }));
     }
 };
 

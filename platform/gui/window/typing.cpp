@@ -399,7 +399,7 @@ void choose_focus(HWND window) {
 bool has_gone_on(HWND from) {
     const HWND now = GetFocus(), around = window_around(from);
     const top_part* const top = top_part_of(top_of(from));
-    if (top && lies_in(from, top->displaced)) return false;
+    if (is_held(from) || (top && lies_in(from, top->displaced))) return false;
     // He types on there when he has only been led away.
     const place his = latest_place();
     if (lies_in(from, his.field) && !is_in_field(his.field, now) && belongs_there(his, GetTickCount()))

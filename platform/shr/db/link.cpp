@@ -252,6 +252,8 @@ outcome link::before(const sql_text& text) {
     // However somebody says it. A savepoint that goes may be from before.
     if (!works.empty() && (text.behind_transaction() || text.has_statement({"rollback", "release"})))
         if (outcome ready = break_works_off(text.has_statement({"commit", "end"})); !ready) return ready;
+    if (!works.empty() && text.has_statement({"savepoint"}))
+        if (outcome ready = works.front()->enclose_savepoint(); !ready) return ready;
     (void)settle();  // told below
     if (!works.empty()) works.back()->note_statement();
     if (has_lost_work_ && !(text.begins_with({"rollback"}) && text.tokens().size() <= 2)) {

@@ -9,8 +9,7 @@ whole_work::~whole_work() {
 
 // Not by link::run, which tells the transaction nothing. The work around it goes on, and nobody takes back
 // what lies before the savepoint.
-outcome whole_work::run(link& over, std::u16string_view word) const {
-    const std::u16string sql = std::u16string(word) + savepoint_;
+outcome whole_work::run(link& over, const std::u16string& sql) {
     std::vector<whole_work*> around = std::exchange(over.works, {});
     std::function<void()> before_statement = std::exchange(over.before_statement, {});
     outcome done = cursor(over).execute({sql, over.spoken}, {});
@@ -29,11 +28,12 @@ outcome whole_work::begin() {
 outcome whole_work::begin(link& over) {
     outcome done;
     savepoint_.clear();
+    enclosing_.clear();
     // That of another connection over the handle may be open, also with autocommit.
     if (over.has_begun()) {
         kind_ = kind::within_transaction;
         savepoint_ = over.new_name();
-        done = run(over, u"savepoint ");
+        done = run(over, u"savepoint " + savepoint_);
     } else if (over.autocommit) {
         kind_ = kind::own_transaction;
         done = over.set_autocommit(false);
@@ -61,6 +61,14 @@ void whole_work::begin_again() {
     over.parts.act_for(0);
 }
 
+// Else somebody could go back into the middle of it when it is over. Without a savepoint of its own it gets
+// one when it is needed.
+outcome whole_work::enclose_savepoint() {
+    if (kind_ != kind::first_in_transaction || link_->parts.has_savepoint(enclosing_)) return {};
+    enclosing_ = link_->new_name();
+    return run(*link_, u"savepoint " + enclosing_);
+}
+
 // What was begun within it is over, too.
 link* whole_work::close() {
     link* const over = link_;
@@ -76,9 +84,10 @@ outcome whole_work::keep() {
     link* const over = close();
     if (!over) return failure(u"The transaction has ended before");
     if (!over->works.empty() && (has_written_ || others_have_written_)) over->works.back()->note_writer();
-    if (kind_ == kind::first_in_transaction) return over->state();
-    if (kind_ == kind::within_transaction) {
-        const outcome kept = run(*over, u"release ");
+    if (kind_ != kind::own_transaction) {
+        const bool is_first = kind_ == kind::first_in_transaction;
+        if (is_first && !over->parts.has_savepoint(enclosing_)) return over->state();
+        const outcome kept = run(*over, u"release " + (is_first ? enclosing_ : savepoint_));
         return kept ? over->settle() : kept;
     }
     const outcome done = over->end_transaction(SQL_COMMIT), back = over->set_autocommit(true);
@@ -93,8 +102,8 @@ outcome whole_work::take_back() {
 outcome whole_work::roll_back(link& over, bool loses_others) {
     if (kind_ == kind::within_transaction && !loses_others) {
         over.parts.go_back(savepoint_);
-        const outcome done = run(over, u"rollback to ");
-        return done ? run(over, u"release ") : done;
+        const outcome done = run(over, u"rollback to " + savepoint_);
+        return done ? run(over, u"release " + savepoint_) : done;
     }
     if (loses_others && !over.works.empty()) over.works.front()->close();
     const outcome done = over.end_transaction(SQL_ROLLBACK);

@@ -60,15 +60,19 @@ class own_value {
 enum class misfit {
     refused,
     refused_but_null,  // which a variable of any type can hold
-    left_to_scripts,   // null, and fractions, which their variables cut off
-    passed_on          // as it is: whoever gets it knows better, as the bus does
+    passed_on          // any value goes as it is: whoever gets it tells what fits, as the bus does
 };
 
 // What becomes of items for which a bounded array has no room.
 enum class surplus { refused, left_out };
 
-// Most components expect a double where they take anything. .NET has decimals of its own.
-enum class decimals { as_doubles, kept };
+// What a value may lose to fit a variable. Components round fractions and take dates for numbers; between
+// scripts a value arrives whole, or is refused (com::change_exactly).
+enum class losses { as_components, none };
+
+// Most components expect a double where they take anything. .NET has decimals of its own. Only texts have
+// room for all digits.
+enum class decimals { as_doubles, kept, as_texts };
 
 // So it is with the code of a letter. To the bus, to .NET and to those who call classes of ours it is a text.
 enum class letters { as_numbers, as_texts };
@@ -80,14 +84,11 @@ class conversion {
   public:
     conversion(COB_THIS* session, object_gate& objects, decimals undeclared = decimals::as_doubles,
                letters undeclared_letters = letters::as_numbers)
-        : session_(session),
-          objects_(objects),
-          keeps_decimals_(undeclared == decimals::kept),
-          keeps_letters_(undeclared_letters == letters::as_texts) {}
+        : session_(session), objects_(objects), decimals_(undeclared), letters_(undeclared_letters) {}
 
     COB_THIS* session() const { return session_; }
-    bool keeps_decimals() const { return keeps_decimals_; }
-    bool keeps_letters() const { return keeps_letters_; }
+    decimals how_decimals_go() const { return decimals_; }
+    letters how_letters_go() const { return letters_; }
 
     // Of a reference the value behind it.
     outcome to_variant(const value_record& value, com::variant& result) const;
@@ -99,14 +100,16 @@ class conversion {
     outcome to_value(const VARIANT& given, own_value& result, rows with = rows::bounded) const;
     // Converted to the variable's type. Bounded arrays take as many items as they have room for, others
     // exactly those that are given.
-    outcome to_variable(const VARIANT& given, ot_refpak* variable, surplus items = surplus::refused) const;
+    outcome to_variable(const VARIANT& given, ot_refpak* variable, surplus items = surplus::refused,
+                        losses may_lose = losses::as_components) const;
     // The result of the running system function.
     outcome to_result(const VARIANT& given) const;
 
   private:
     COB_THIS* session_;
     object_gate& objects_;
-    bool keeps_decimals_, keeps_letters_;
+    decimals decimals_;
+    letters letters_;
 };
 
 // An argument for a component, which may change it. It stays where it is until the call is over.

@@ -306,7 +306,8 @@ class control : public std::enable_shared_from_this<control> {
     std::shared_ptr<embed::held_object> object_;
     com::reference<IUnknown> document_;  // as native code has it
     control_settings settings_;
-    bool is_dragged_ = false, takes_drops_ = false, has_drop_ = false, is_default_ = false;
+    bool is_dragged_ = false, takes_drops_ = false, is_default_ = false;
+    std::uint32_t drop_ = 0;     // the act of whoever has dropped something (win/cause.h), until it is told
     bool lacks_source_ = false;  // it has just come with a link whose file is not there
     int frozen_ = 0;
     std::u16string name_;    // of the control, for people

@@ -65,6 +65,8 @@ public subroutine test_lists ()
     order.amounts = {1, 2}
     order.amounts[4] = 7
     order.amounts[4]                            // => long 7
+    order.amounts[4] = 1.9                      // fails 37
+    order.amounts = {1, 1.9}                    // fails 37
     order.table[3, 1] = 1                       // fails 39
 end subroutine
 

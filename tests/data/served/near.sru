@@ -20,15 +20,6 @@ public subroutine test_overloads ()
     order.which(order.make("Ada"))              // => string order
 end subroutine
 
-public subroutine test_numbers_are_cut_off ()
-    order.echo_long(1.5)                        // => long 1
-    order.echo_long(-1.5)                       // => long -1
-    order.echo_long(1.5e0)                      // => long 1
-    order.amounts = {1, 2}
-    order.amounts[2] = 1.9
-    order.amounts[2]                            // => long 1
-end subroutine
-
 private subroutine sell (string way)
     oleobject shop = create oleobject, nobody
     shop.newobject("Shop.Order")

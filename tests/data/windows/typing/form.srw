@@ -3,7 +3,7 @@ global type form from window
     width = 3400, height = 3100
     menuname = "m_form"
     string saved
-    boolean inserts, rounds, closes, asks, yields, refuses, tells, keeps, waits
+    boolean inserts, rounds, closes, asks, yields, refuses, tells, keeps, waits, overrules
     string keys, place
 end type
 
@@ -247,6 +247,8 @@ event change
             inserts = not inserts
         when "itemchange refuses"
             refuses = true
+        when "button overrules"
+            overrules = true
         when "itemchange tells"
             tells = not tells
         when "itemchange waits"
@@ -360,6 +362,10 @@ type button from statictext within form
 end type
 
 event clicked
+    if overrules then
+        refuses = false
+        rows.AcceptText()
+    end if
     log.text = parent.stored()
 end event
 

@@ -1,0 +1,7 @@
+global type pasting from application
+end type
+
+event open
+    form it
+    Open(it)
+end event
