@@ -223,8 +223,11 @@ TEST(TypingAhead, ClicksMeanTheSameBehindAMessage) {
     });
     then({click_on(line)});
     then(u"\r");
-    user.then([&] { EXPECT_FALSE(GetCapture()); });
-    user.then([&] { user.close(at->window()); });
+    user.then([&] {
+        EXPECT_FALSE(GetCapture());
+        gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
+    });
     EXPECT_EQ(tests::run("windows/ahead"), 0);
 }
 
