@@ -136,6 +136,7 @@ class shown_windows final : public win::window_layer {
 
     void paint(HWND window) override { paint_pass_for(window); }
     LRESULT give_key(const MSG& key) override { return gui::give_key(key); }
+    LRESULT give_press(const MSG& press) override { return gui::give_press(press); }
     bool translate(const MSG& message) override { return gui::translate(message); }
     bool beep() override {
         screen* const shown_on = the_screen();

@@ -112,11 +112,18 @@ bool has_begun_work() {
 
 bool must_wait() { return is_asking(mine().focus) || is_on_its_way(mine().focus) || has_begun_work(); }
 
-// By a press he goes elsewhere, when all that he has typed is there. But it may be what ends a script.
-bool is_urgent(const input& press) {
-    const bool is_press = press.kind == input_kind::button_down || press.kind == input_kind::button_up;
-    return is_press && (top_of(press.window) != top_of(mine().focus) ||
-                        (typing_pause() && is_before(press.time + longest_letter(), GetTickCount())));
+bool is_press(const input& what) {
+    return what.kind == input_kind::button_down || what.kind == input_kind::button_up;
+}
+
+// By a press he goes elsewhere, when all that he has typed is there. Escape gives up what he has typed last.
+// But both may be what ends a script, and they are how he leaves what has opened.
+bool is_urgent(const input& what) {
+    if (!is_press(what) && what.key != VK_ESCAPE) return false;
+    const auto taker = mine().taker;
+    return (taker && !taker->lets_pass(what)) ||
+           (is_press(what) && top_of(what.window) != top_of(mine().focus)) ||
+           (typing_pause() && is_before(what.time + longest_letter(), GetTickCount()));
 }
 
 std::vector<std::shared_ptr<waiting_input>> take_unanswered() {
@@ -241,21 +248,20 @@ void leave_unanswered(HWND field, HWND to) {
     for (const auto& each : take_unanswered()) keep(each, field);
 }
 
-bool keep_typed(const std::shared_ptr<waiting_input>& key) {
+bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
     const input& what = key->what;
     const bool is_key = std::ranges::count(typed, what.kind);
-    const bool is_press = what.kind == input_kind::button_down || what.kind == input_kind::button_up;
-    if (what.key == VK_ESCAPE || !(is_key || (is_press && !mine().unanswered.empty()))) return false;
+    const bool can_wait = is_key || (is_press(what) && (is_for_script || !mine().unanswered.empty()));
     win::message_queue& queue = win::this_thread().queue;
-    if (!is_urgent(what) && must_wait()) {
+    if (can_wait && !is_urgent(what) && must_wait()) {
         note_waiting(what);
         queue.drop_input(*key);
         mine().unanswered.push_back(key);
         queue.expect_input(true);
         return true;
     }
-    if (!is_key) return false;
+    if (!is_key || what.key == VK_ESCAPE) return false;
     place now = latest_place();
     const bool has_waited = IsWindow(key->field);
     const HWND field = has_waited ? key->field : now.field;
@@ -317,6 +323,15 @@ bool return_before(const input& press) {
 }
 
 std::uint32_t typed_to() { return latest_place().thread; }
+
+void give_up_waiting() {
+    constexpr std::uint16_t steps[]{VK_TAB, VK_RETURN, VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
+    auto& waiting = mine().unanswered;
+    const auto last = std::find_if(waiting.rbegin(), waiting.rend(), [&](const auto& each) {
+        return is_press(each->what) || std::ranges::count(steps, each->what.key);
+    });
+    waiting.erase(last.base(), waiting.end());
+}
 
 void stop_typing() {
     place now = latest_place();
