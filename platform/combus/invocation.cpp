@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "com/array.h"
+#include "com/dates.h"
 #include "com/declaredtype.h"
 #include "com/signature.h"
 #include "combus/types.h"
@@ -30,6 +31,16 @@ HRESULT text_on_bus(const VARIANT& given, variant& text) {
     const HRESULT converted = to_bus(given, "s", sent);
     if (SUCCEEDED(converted)) text = variant(win::from_utf8(std::get<std::string>(sent.held)));
     return converted;
+}
+
+// What an item of a served list holds before it is written, where nothing at all would be refused.
+variant beginning_of(std::u16string_view declared) {
+    constexpr DATE first_day = 2;  // 1900-01-01
+    if (declared == u"blob") return variant::taken(com::array_of_bytes({}).release());
+    if (declared == u"time") return variant(*com::text_of_moment(0, declared));
+    if (declared == u"date" || declared == u"datetime")
+        return variant(*com::text_of_moment(first_day, declared));
+    return {};
 }
 
 // Gives the value to the variable that a reference leads to.
@@ -77,8 +88,14 @@ bool invocation::make_room(const VARIANT& property) const {
         return false;
     const std::int64_t count = std::int64_t{place.lVal} - items.rgsabound[0].lLbound + 1;
     if (count <= items.rgsabound[0].cElements || count > most_bytes / items.cbElements) return false;
+    const std::uint32_t before = items.rgsabound[0].cElements;
     const SAFEARRAYBOUND wanted{static_cast<std::uint32_t>(count), items.rgsabound[0].lLbound};
-    return SUCCEEDED(SafeArrayRedim(&items, &wanted));
+    if (FAILED(SafeArrayRedim(&items, &wanted))) return false;
+    const variant beginning = beginning_of(member_.declared);
+    const VARTYPE type = com::item_type(items);
+    if (beginning.vt == VT_EMPTY || (type != VT_VARIANT && type != beginning.vt)) return true;
+    for (std::uint32_t i = before; i < wanted.cElements; ++i) put_item(items, i, beginning);
+    return true;
 }
 
 HRESULT invocation::prepare_item(answer& present, request& sent) const {

@@ -181,6 +181,13 @@ ob_class_hndl class_told(COB_THIS* session, const VARIANT& value) {
     return class_of(found) != no_class && ob_is_class_enum(session, found) ? found : no_class_handle;
 }
 
+// The bus has an empty text where a date is null.
+bool is_null_for(const VARIANT& value, std::uint16_t type) {
+    const bool is_moment = type == type_date || type == type_time || type == type_datetime;
+    return value.vt == VT_EMPTY || value.vt == VT_NULL ||
+           (is_moment && value.vt == VT_BSTR && com::view(value.bstrVal).empty());
+}
+
 // ---- whatever comes, for a place that holds and owns it
 
 class reader {
@@ -192,7 +199,7 @@ class reader {
         const VARIANT value = com::value_in(given);
         const ob_class_hndl told = class_told(session_, value);
         if (value.vt & VT_ARRAY) return read_array(value, told, place);
-        if (value.vt == VT_EMPTY || value.vt == VT_NULL) {
+        if (is_null_for(value, class_of(told))) {
             place = told == no_class_handle
                         ? value_record{0, value_word::inline32 | value_flag::null, type_any}
                         : null_of(told);
@@ -246,7 +253,7 @@ class reader {
         value_record& item = *array_item(&array, place);
         const value_record declared{0, array.item_flags, array.item_type};
         const bool is_simple = array.item_type != type_any && !holds_object(declared);
-        if (is_simple && given.vt == VT_NULL) {
+        if (is_simple && is_null_for(given, array.item_type)) {
             item = null_of(class_handle(array.item_group, array.item_type));
             return outcome::ok;
         }

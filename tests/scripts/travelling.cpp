@@ -1,6 +1,6 @@
-// Each type by each way to others, alone and as an array, as argument, result, variable and field, with
-// components as one item of a list and in an any, too: what arrives is what was sent, or the caller hears
-// that it can't go, and nothing has run.
+// Each type by each way to others, alone and as an array, as argument, result, variable and field, as one
+// item of a list and in an any: what arrives is what was sent, or the caller hears that it can't go, and
+// nothing has run.
 #include "../folders.h"
 #include "../freeport.h"
 #include "../memoryorb.h"
@@ -109,8 +109,8 @@ std::string for_each_type(const std::string& text) {
                                    {"FIRST", is_array ? "[1]" : ""},
                                    {"ALONE", is_array ? ""
                                                       : std::string("far.f_") + each.name +
-                                                            "_list[1] = given\n                got = far.f_" +
-                                                            each.name + "_list[1]"},
+                                                            "_list[2] = given\n                got = far.f_" +
+                                                            each.name + "_list[2]"},
                                    {"ITEM", each.items[0]}});
     return all;
 }
@@ -227,8 +227,8 @@ private function string ask_NAME (long way, TYPE given[])
 end function
 )";
 
-// Members of components are known when they are called.
-constexpr char asks_of_components[] = R"(
+// What CORBA has no form for.
+constexpr char further_asks[] = R"(
             when 5
                 answer = far.echo_NAME(given)
                 far.set_NAME(got, answer)
@@ -243,9 +243,7 @@ constexpr char asks_of_components[] = R"(
 )";
 
 std::string caller(const std::string& head, way by) {
-    const bool calls_components = by == components || by == bus;
-    std::string text =
-        head + for_each_type(replaced(asks, {{"MORE", calls_components ? asks_of_components : ""}}));
+    std::string text = head + for_each_type(replaced(asks, {{"MORE", by == corba ? "" : further_asks}}));
     for (const type& each : types) {
         std::string items;
         int count = 0;
@@ -265,7 +263,7 @@ void write_program(const std::filesystem::path& folder, way by, const std::strin
     // The bus has no null among numbers, and attributes of CORBA have none at all.
     const std::string last_with_nulls = by == bus ? "0" : by == corba ? "2" : "3";
     // In an any the bus has texts for dates, and numbers for items of enumerations.
-    const std::string last_way = by == bus ? "6" : by == components ? "8" : "4";
+    const std::string last_way = by == bus ? "6" : by == corba ? "4" : "8";
     std::filesystem::create_directories(folder);
     constexpr const char* bytes = "    made.b = Blob(\"more bytes than a number has\")\n";
     for (const auto& [name, field, filled] : {std::tuple("plain", "long", ""),

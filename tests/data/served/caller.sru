@@ -42,6 +42,19 @@ public subroutine test_values ()
     order.host()                                // => OVActXSvr
 end subroutine
 
+// What has no value fits its variable, too.
+public subroutine test_nulls ()
+    long count = 5
+    date day = Today(), days[]
+    count = order.nothing()
+    IsNull(count)                               // => boolean true
+    day = order.no_day()
+    IsNull(day)                                 // => boolean true
+    days = order.some_days()
+    days[1]                                     // => 2026-12-28
+    IsNull(days[2])                             // => boolean true
+end subroutine
+
 public subroutine test_references ()
     string left
     long length
