@@ -11,6 +11,7 @@
 #include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window/parts.h"
+#include "shr/text.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -153,10 +154,13 @@ masked_text masked_edit::typed(std::u16string_view letters) {
 }
 
 void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
+    // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
+    const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
+    const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
     const std::u16string text =
-        kind_ == mask_kind::text ? std::u16string(given) : shr::with_usual_digits(given, *by_);
+        kind_ == mask_kind::text ? std::u16string(its) : shr::with_usual_digits(its, *by_);
     // What can't stand here doesn't take the place of what was chosen.
-    if (!text.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
+    if (!given.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
         return;
     const masked_text made = text.empty()        ? mask_->replaced(own_text(), begin(), end(), {})
                              : how == by::typing ? typed(text)
