@@ -256,11 +256,11 @@ bool rows::set_status(row each, std::size_t column, status wanted) {
             later->second.marked[column] = false;
             columns_[column].copy(each, later->second.retrieved);
         }
-    take_mark(each, column);
+    unmark(each, column);
     return true;
 }
 
-void rows::take_mark(row each, std::size_t column) {
+void rows::unmark(row each, std::size_t column) {
     if (statuses_[each] == status::new_changed && !changes_.contains(each))
         change_of(each).marked.assign(columns_.size(), true);
     const auto found = changes_.find(each);

@@ -226,7 +226,7 @@ class rows {
     void release(row each);
     void forget_change(row each);
     void mark(row each, std::size_t column);
-    void take_mark(row each, std::size_t column);
+    void unmark(row each, std::size_t column);
     change& change_of(row each);
     void drop_unused_texts(column& of) {
         if (!readers_) of.drop_unused_texts();

@@ -278,7 +278,7 @@ void rows::take_made(row each, std::size_t column, const value& given, bool was_
     // It was read as the column's type.
     if (later != by.later.end()) (void)fill(later->second.retrieved, column, given);
     if (!is_set) (void)fill(each, column, given);
-    if (!is_set && was_left) take_mark(each, column);
+    if (!is_set && was_left) unmark(each, column);
     if (was_left) mark_made(each, column);
 }
 
