@@ -88,7 +88,7 @@ class picker_control final : public control,
     void open();
     void closed(std::optional<shr_datetime> day);
     void edit_text();
-    void take_text(const std::u16string& typed);
+    bool take_text(const std::u16string& typed);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) const;
     std::optional<std::intptr_t> answer_values(std::uint32_t number, std::uintptr_t first,
                                                std::intptr_t second);
