@@ -63,6 +63,11 @@ class masked_edit final : public edit_control, public field_with_button {
     }
     std::size_t place_to_type() const;
     void erase_from_caret(std::size_t to, by how) override;
+    bool change_back(bool forth) override {
+        const bool has_changed = edit_control::change_back(forth);
+        if (!gone() && shows(before_erasing_)) std::swap(in_a_row_, before_erasing_);
+        return has_changed;
+    }
     masked_text typed(std::u16string_view letters);
     std::optional<masked_text> put_back(std::u16string_view text) const;
     bool is_for_numbers() const { return kind_ == mask_kind::number || kind_ == mask_kind::number_too; }
@@ -71,9 +76,6 @@ class masked_edit final : public edit_control, public field_with_button {
                begin() == row.made.caret;
     }
     bool is_in_a_row() const { return shows(in_a_row_); }
-    void find_row() {
-        if (!is_in_a_row() && shows(before_erasing_)) in_a_row_ = before_erasing_;
-    }
     void finish();
     void step(int by);
     bool press_key(std::uintptr_t key);
@@ -131,18 +133,16 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 }
 
 void masked_edit::erase_from_caret(std::size_t to, by how) {
-    find_row();
     const bool is_back = how == by::typing && to <= begin() && is_in_a_row();
     typed_letters rest = is_back ? mask_->taken_back(in_a_row_) : typed_letters{};
     masked_text made = is_back ? rest.made : mask_->erased(own_text(), begin(), to);
     // A single letter may be a point that stays; a word is more.
     while (how != by::typing && made.text == own_text() && to && to < own_text().size())
         made = mask_->erased(own_text(), begin(), to < begin() ? --to : ++to);
-    const bool is_seen = made.text != own_text() || made.caret != begin();
-    if (is_seen && is_in_a_row() && before_erasing_.letters.empty()) before_erasing_ = in_a_row_;
+    const bool is_step = is_back || made.text != own_text() || made.caret != begin();
+    if (is_step && is_in_a_row() && before_erasing_.letters.empty()) before_erasing_ = in_a_row_;
     in_a_row_ = std::move(rest);
-    change(made.text, made.caret, step_of({}, how, false));
-    if (!gone() && shows(before_erasing_)) before_erasing_ = {};  // that isn't undo's work
+    change(made.text, made.caret, is_step ? step_of({}, how, false) : text_step::alone);
 }
 
 // Behind the last place, where the End key leads, nothing could be typed.
@@ -153,7 +153,6 @@ std::size_t masked_edit::place_to_type() const {
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
     const std::size_t from = place_to_type();
-    find_row();
     before_erasing_ = {};
     if (!is_in_a_row()) in_a_row_ = {{}, text, from, has_selection() ? end() : from, {}};
     in_a_row_.letters += letters;
