@@ -106,6 +106,7 @@ void rows::clear() {
     changes_.clear();
     written_.clear();
     unreset_.clear();
+    saved_ = nullptr;
     passed_.clear();
     later_.clear();
     made_.clear();

@@ -112,7 +112,8 @@ class rows {
     // False for what no item can be.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
     // What the last update has written counts as retrieved, and the rows that it has deleted go; everything,
-    // where there was none. New rows that hold nothing yet stay new.
+    // where there was none. What has been changed between an update that resets itself and its commit stays a
+    // change. New rows that hold nothing yet stay new.
     void reset_update();
 
     // An update goes through the rows, while scripts and people may go on with them. It writes a row as it is
@@ -165,6 +166,8 @@ class rows {
     void forget_later_change(row each);
     change& later_change_of(row each);
     void forget_settled_changes();
+    void note_saved();
+    bool has_changes() const;
     void reset(const std::shared_ptr<const fate>& work);
     std::vector<row> take_deleted();
     void bring_back(written_row& lost);
@@ -201,6 +204,7 @@ class rows {
     std::unordered_map<row, change> changes_;
     std::vector<written_changes> written_;  // in transactions that were open then
     std::vector<std::shared_ptr<const fate>> unreset_;
+    std::shared_ptr<const fate> saved_;      // by an update that has reset itself, while it is open
     std::vector<bool> passed_;               // by the last update
     std::unordered_map<row, change> later_;  // than the last update has passed them; as it has written them
     std::vector<std::vector<bool>> made_;    // by the database, by columns and rows; not for all of them

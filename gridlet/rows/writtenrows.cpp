@@ -49,6 +49,7 @@ void rows::give_up_update() {
 
 void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
     is_updating_ = false;
+    saved_ = resets ? work : nullptr;
     if (resets) return reset(work);
     if (work) unreset_.push_back(std::move(work));
 }
@@ -59,7 +60,8 @@ void rows::keep_document(std::uint32_t id, std::shared_ptr<const fate> work) {
 
 void rows::reset_update() {
     const bool is_open = !passed_.empty() && !unreset_.empty() && *unreset_.back() == fate::open;
-    if (passed_.empty()) passed_.assign(ids_.size(), true);
+    if (passed_.empty() && !saved_) passed_.assign(ids_.size(), true);
+    saved_ = nullptr;
     reset(is_open ? unreset_.back() : nullptr);
 }
 
@@ -126,8 +128,24 @@ void rows::forget_settled_changes() {
     });
 }
 
+bool rows::has_changes() const {
+    const auto is_changed = [this](row each) {
+        return statuses_[each] == status::changed || statuses_[each] == status::new_changed;
+    };
+    return count(buffer::deleted) || std::ranges::any_of(list(buffer::main), is_changed) ||
+           std::ranges::any_of(list(buffer::filtered), is_changed);
+}
+
+// What is changed already was so before the commit, and has not been written.
+void rows::note_saved() {
+    if (!saved_ || *saved_ == fate::open) return;
+    const bool is_kept = *std::exchange(saved_, nullptr) == fate::committed;
+    if (is_kept && passed_.empty() && has_changes()) passed_.resize(1);
+}
+
 // The latest first: what is older was there before it.
 void rows::bring_back_lost_changes() {
+    note_saved();
     bool has_lost_new = false;
     for (; !unreset_.empty() && *unreset_.back() != fate::open; unreset_.pop_back())
         has_lost_new |= *unreset_.back() == fate::lost;
@@ -255,6 +273,7 @@ void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
         earlier.reset_update();
         passed_.resize(1);  // the update has written none of these, whenever it is reset
     }
+    saved_ = std::move(earlier.saved_);
     earlier.forget_settled_changes();
     if (earlier.written_.empty() || keys.empty()) return;
     find_written(earlier, keys);

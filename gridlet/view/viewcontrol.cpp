@@ -292,7 +292,8 @@ void view_control::look_again() {
         if (std::exchange(seen_, 0) && !gone()) invalidate();
     }
     if (is_lost()) return;
-    if (std::exchange(is_leaving_, false) && editor_ && !has_focus()) end_edit();
+    if (std::exchange(is_leaving_, false) && editor_ && !has_focus() && !of_->edited().is_pending())
+        end_edit();
     is_here_ = is_in_use();
     of_->script_has_ended();
     std::shared_ptr(of_)->children().retrieve_all();
@@ -327,8 +328,9 @@ void view_control::look_again() {
     if (!is_lost()) place_editor();
 }
 
+// A script that has led him elsewhere may lead him back before it ends.
 std::uint32_t view_control::typed_row() const {
-    return editor_ && !gui::has_gone_on(window()) ? edited_row_ : 0;
+    return editor_ && (is_leaving_ || !gui::has_gone_on(window())) ? edited_row_ : 0;
 }
 
 bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(window()); }
@@ -483,7 +485,7 @@ void view_control::focus_left() {
     const bool is_held = IsChild(window(), GetCapture());
     if (is_accepted && !is_held && !is_lost() && editor_ && editor_.is_untouched()) end_edit();
     // The script that has led him elsewhere may lead him back.
-    is_leaving_ = is_accepted && !is_lost() && gui::has_gone_on(window());
+    is_leaving_ = !is_lost() && gui::has_gone_on(window());
     if (is_leaving_) views_look_again();
     if (is_held) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});

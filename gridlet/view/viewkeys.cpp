@@ -236,6 +236,8 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             if (editor_.take_choice() && !is_lost()) typed();
             return is_lost() || (!control && leave_by_tab(shift));
         case VK_ESCAPE:
+            if (is_asking())
+                return gui::give_up_waiting(), 1;  // what is being asked about is no text any more
             if (!of_->edited().forget() && !edits) return 0;
             end_edit();
             if (edits && !is_lost()) of_->edited().take_back();

@@ -1,6 +1,7 @@
 // What the pointer does in a view.
 #include "gui/controls/common.h"
 #include "gui/keys.h"
+#include "gui/pointers.h"
 #include "viewcontrol.h"
 #include "win/sync.h"
 
@@ -130,7 +131,7 @@ bool view_control::open_document(std::int32_t row, const element_place& item) {
 
 // The first click may have opened an editor, which gets the second one.
 bool view_control::is_second_click(draw::point place) {
-    const std::uint32_t now = GetTickCount();
+    const std::uint32_t now = gui::time_of_press();
     const bool is_soon = now - clicked_at_ <= GetDoubleClickTime();
     const bool is_near = std::abs(place.x - clicked_.x) <= 4 && std::abs(place.y - clicked_.y) <= 4;
     clicked_at_ = now;

@@ -15,6 +15,9 @@ void show_pointer_now(std::shared_ptr<const draw::picture> picture, draw::point 
 // Gives the window the pointer back that it has now, whether the program has chosen it or the control.
 std::function<void()> keep_pointer(HWND window);
 
+// When the button was pressed whose message is in hand, which may have waited.
+std::uint32_t time_of_press();
+
 // At once, or after the pointer's button has been released: for what would move other things away from under
 // it, so that the click would be lost. It is dropped with the window.
 void after_press(HWND window, std::function<void()> call);

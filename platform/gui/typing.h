@@ -48,6 +48,9 @@ void take_typed();
 // Whoever marks something there with the pointer goes on with that.
 bool has_gone_on(HWND from);
 
+// Escape comes at last, though a step isn't done: what he has typed since that waits no more.
+void give_up_waiting();
+
 // What the slowest takes from one letter to the next, in milliseconds.
 std::uint32_t longest_letter();
 

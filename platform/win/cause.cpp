@@ -84,7 +84,10 @@ std::optional<unfinished_work> work_by_hand() {
     for (std::size_t place = all.size(); place--;) {
         const work each = all[place];
         if (each.is_over) {
-            if (!each.over_at && !each.is_over(each.of)) return {};
+            all[place].is_over = nullptr;  // it may look for keys, which ask in their turn
+            const bool is_over = each.over_at || each.is_over(each.of);
+            all[place].is_over = each.is_over;
+            if (!is_over) return {};
             over_at = each.over_at ? each.over_at : std::max(GetTickCount(), 1U);
             all[place].over_at = over_at;
         }

@@ -53,10 +53,11 @@ class window_layer {
     // handled here; then the thread looks at its queue again.
     enum class input_result { none, handled, message };
     virtual input_result next_input(const message_filter& filter, bool remove, MSG& message) = 0;
-    virtual void paint(HWND window) = 0;             // the message WM_PAINT was dispatched
-    virtual LRESULT give_key(const MSG& key) = 0;    // a key or a letter was dispatched
-    virtual bool translate(const MSG& message) = 0;  // TranslateMessage
-    virtual bool beep() = 0;                         // false when there is no screen
+    virtual void paint(HWND window) = 0;               // the message WM_PAINT was dispatched
+    virtual LRESULT give_key(const MSG& key) = 0;      // a key or a letter was dispatched
+    virtual LRESULT give_press(const MSG& press) = 0;  // of the left button
+    virtual bool translate(const MSG& message) = 0;    // TranslateMessage
+    virtual bool beep() = 0;                           // false when there is no screen
     // The thread has taken all messages and would wait. True when there may be new ones after all.
     virtual bool idle() = 0;
 

@@ -115,7 +115,7 @@ void run_application(COB_THIS* session, const std::function<bool()>& open) {
 int run_as_program(COB_THIS* session, const std::u16string& command_line, std::int32_t show_command) {
     ob_register_session_with_process(session);
     // The close event and the last destructors may fail, too.
-    bool has_shown_error = false;
+    std::atomic<bool> has_shown_error = false;
     FN_RTDATA& data = *session->rtdata;
     data.has_shown_error = &has_shown_error;
     data.start_flags |= run_from_executable;

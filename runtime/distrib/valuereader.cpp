@@ -148,6 +148,7 @@ failure value_reader::read_enumerated(bool is_null, value_record* place) {
     if (from_.failed()) return fail(failures::message_cut);
     if (!is_of_kind(session_, its_class, form::enumerated))
         return fail(failures::no_such_enumeration, {name});
+    items_.add(name, static_cast<std::uint16_t>(place->bits));
     place->type = class_of(its_class);
     values::name_enumeration(session_, *place, group_of(its_class));
     return {};

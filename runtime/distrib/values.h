@@ -17,7 +17,7 @@
 #include "connectiontrace.h"
 #include "distrib/failures.h"
 #include "message.h"
-#include "objmgr/carriedtypes.h"
+#include "objmgr/declaredshapes.h"
 #include "objmgr/objects.h"
 
 namespace distrib {
@@ -45,6 +45,7 @@ class value_writer {
         : to_(to), objects_(objects), session_(objects.session()) {}
     // The class is that of the place that the value is for. After a failure the message is of no use.
     [[nodiscard]] failure write(const value_record& value, const char16_t* declared_class = nullptr);
+    const objmgr::carried_items& items() const { return items_; }
 
   private:
     [[nodiscard]] failure write_simple(const value_record& value);
@@ -56,6 +57,7 @@ class value_writer {
     message& to_;
     object_exchange& objects_;
     COB_THIS* session_;
+    objmgr::carried_items items_;
 };
 
 class value_reader {
@@ -66,6 +68,7 @@ class value_reader {
     [[nodiscard]] failure read(value_record* place, bool is_item = false);
     // Whether a field had less room than a value of all these.
     bool has_cut() const { return has_cut_; }
+    const objmgr::carried_items& items() const { return items_; }
 
   private:
     [[nodiscard]] failure read_form(value_record* place, bool is_item);
@@ -83,6 +86,7 @@ class value_reader {
     object_exchange& objects_;
     COB_THIS* session_;
     bool has_cut_ = false;
+    objmgr::carried_items items_;
 };
 
 // What a variable is declared as, beside the type of its value: only that may come from outside.

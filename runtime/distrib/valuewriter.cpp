@@ -100,6 +100,7 @@ failure value_writer::write_enumerated(const value_record& value, const char16_t
     const char16_t* const name =
         is_declared ? declared_class : ob_class_name(session_, values::class_in_any(session_, value));
     if (!name) return fail(failures::no_such_enumeration);
+    items_.add(name, value.as_uint());
     to_.write_byte(form::enumerated);
     to_.write_text(name);
     to_.write_int16(value.as_int());

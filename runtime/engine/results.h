@@ -20,17 +20,8 @@ inline bool ends_with_operand(const OB_OBJECT* object) {
     return object->on_stack.operands == 1 && !object->on_stack.frames && !object->holder_count();
 }
 
-// A real or double that is as large as its type allows.
-inline bool has_overflown(const expr_stack_slot& value) {
-    if (value.value.is_null() || value.value.is_array()) return false;
-    if (value.value.type == type_real) return value.value.as_real() == std::numeric_limits<float>::max();
-    return value.value.type == type_double &&
-           number_in<type_double>(value) == std::numeric_limits<double>::max();
-}
-
-// Moves the result of the call that ended last into the register. False after the error that it has
-// overflown; the register is void then.
-bool take_call_result(COB_THIS* session, expr_stack_slot* result);
+// Moves the result of the call that ended last into the register.
+void take_call_result(COB_THIS* session, expr_stack_slot* result);
 
 // The type of number that the call at these words always gives; void for others.
 std::uint16_t number_called_for(const std::uint16_t* words);

@@ -10,6 +10,7 @@
 #include "gridlets/gridlets.h"
 #include "objmgr/backing.h"
 #include "objmgr/calls.h"
+#include "objmgr/currentsession.h"
 #include "objmgr/rtdata.h"
 #include "objmgr/serverhost.h"
 #include "pool.h"
@@ -178,8 +179,8 @@ outcome disconnect(rtdb_transaction& record, sql::ending why) {
 // What leads to itself has to be found first.
 void end_abandoned(COB_THIS* session) {
     const auto is_abandoned = [](const sql::transaction& each) { return each->is_abandoned; };
-    if (std::ranges::any_of(databases_of(session)->records, is_abandoned))
-        ob_run_garbage_collection(session, 1);
+    const databases* const all = databases_of(session);
+    if (all && std::ranges::any_of(all->records, is_abandoned)) ob_run_garbage_collection(session, 1);
 }
 
 // In the transaction of a host the connection goes on without its object, until that ends.
@@ -339,7 +340,8 @@ const object_backing& transactions() {
             rtdb_transaction* record = record_of(session, object);
             if (!record || (record->connection && stays_for_host(*record, sql::ending::left_behind))) return;
             record->object = nullptr;
-            if (record->connection) (void)disconnect(*record, sql::ending::left_behind);  // nobody to tell
+            if (record->connection)
+                (void)disconnect(*record, sql::ending::left_behind);  // which tells a loss
             std::erase_if(databases_of(session)->records,
                           [record](auto& each) { return each.get() == record; });
         }
@@ -358,12 +360,15 @@ shr::db::outcome sql::end(rtdb_transaction& record, ending why) {
         record.cursors.clear();
         return {};
     }
-    const bool loses_others = leaves && !keeps && connection->has_others();
+    const bool has_others = leaves && connection->has_others();
     settle_left(record.session, connection.get(), keeps);
     outcome ended = keeps ? connection->commit() : connection->rollback();
-    if (loses_others) connection->lose_work();  // which tells them
+    if (has_others && (!keeps || !ended)) connection->lose_work();  // which tells them
     record.cursors.clear();
-    if (!ended && has_begun && why == ending::left_behind) databases_of(record.session)->refused = ended;
+    if (keeps && !ended && has_begun && why == ending::left_behind) {
+        tell_lost_work(record.session, ended);
+        databases_of(record.session)->refused = ended;
+    }
     return ended;
 }
 
@@ -387,13 +392,10 @@ outcome sql::settle(COB_THIS* session) {
     const databases* const all = databases_of(session);
     if (!all) return {};
     end_abandoned(session);
-    // What fails is kept for take_refusal.
     for (const transaction& each : connected_records(session))
         if (!each->is_borrowed && each->connection->has_begun())
-            (void)end(*each, all->refused ? ending::left_behind : ending::error);  // told below
-    const outcome refused = take_refusal(session);
-    if (!refused) tell_lost_work(session, refused);
-    return refused;
+            (void)end(*each, all->refused ? ending::left_behind : ending::error);  // kept for take_refusal
+    return take_refusal(session);
 }
 
 void sql::give_up_session(COB_THIS* session) {
@@ -414,6 +416,11 @@ void sql::keep_open(rtdb_transaction& record, std::shared_ptr<open_cursor> made)
 }
 
 sql::common_end sql::end_together(std::span<COB_THIS* const> sessions, bool keeps) {
+    for (COB_THIS* const session : sessions) {
+        const kept_current_session current;
+        rt_set_current_this(session);
+        end_abandoned(session);
+    }
     keeps = keeps &&
             std::ranges::all_of(sessions, [](COB_THIS* each) { return server_host::of(each).commits(); });
     bool is_refused = !keeps, has_committed = false;
@@ -465,11 +472,7 @@ void rtdb_free_all_transactions(COB_THIS* session) {
     end_abandoned(session);
     sql::give_up_halves(session);
     for (const sql::transaction& each : sql::connected_records(session))
-        if (each->connection) {
-            const bool has_begun = each->connection->has_begun();
-            const outcome ended = disconnect(*each, sql::ending::left_behind);
-            if (!ended && has_begun) sql::tell_lost_work(session, ended);
-        }
+        if (each->connection) (void)disconnect(*each, sql::ending::left_behind);  // which tells a loss
     for (const sql::transaction& each : std::exchange(all->records, {})) each->object = nullptr;
     std::shared_ptr<sql::pool> pool;
     {

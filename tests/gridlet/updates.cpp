@@ -234,6 +234,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         told_ += " e" + std::to_string(static_cast<int>(happened));
         if (any(25) == 0 && !has_written_itself_) {  // else it would keep that alone
             end_transaction();
+            has_ended_ = true;
             return 0;
         }
         if (happened != event::sql) return 0;
@@ -278,8 +279,9 @@ class GridletUpdates : public testing::TestWithParam<bool> {
 
     std::int32_t update(gridlet::semantic_functions& by) {
         resets_ = any(4);
-        has_written_itself_ = is_disturbed_ = false;
+        has_written_itself_ = is_disturbed_ = has_ended_ = false;
         const std::int32_t done = by.update(true, resets_);
+        if (resets_ && done == 1 && any(4) == 0) reset_again();
         if (resets_ || done != 1) return done;
         is_updating_ = false;
         are_written_ = true;
@@ -296,6 +298,19 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         any_gridlet()->reset_update();
         are_written_ = false;
         return done;
+    }
+    // Nobody needs to, but what was changed before the commit is not saved by that.
+    void reset_again() {
+        if (has_ended_ || !db_.has_begun()) return;
+        if (any(4) == 0) {
+            is_updating_ = false;
+            retrieve();
+            is_updating_ = true;
+        }
+        while (any(3)) change();
+        if (any(2) && !db_.commit()) return;
+        told_ += " reset again";
+        any_gridlet()->reset_update();
     }
     // A script resets its rows one by one.
     void say_saved(gridlet::semantic_functions& of) {
@@ -364,7 +379,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     std::map<std::int32_t, std::string> papers_;                          // by record
     int last_ = 0;
     bool is_updating_ = false, resets_ = true, has_made_others_ = false;
-    bool has_written_itself_ = false, is_disturbed_ = false, are_written_ = false;
+    bool has_written_itself_ = false, is_disturbed_ = false, has_ended_ = false, are_written_ = false;
     std::string told_;
 };
 INSTANTIATE_TEST_SUITE_P(Both, GridletUpdates, testing::Bool(),

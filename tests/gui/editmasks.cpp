@@ -126,6 +126,33 @@ TEST(EditMasks, TakeWholeDatesInAnyField) {
     }
 }
 
+// A cell of a spreadsheet ends with a new line, and a word is copied with the blank beside it.
+TEST(EditMasks, TakeWhatIsPastedWithoutTheBlanksAroundIt) {
+    constexpr struct {
+        mask_kind kind;
+        const char16_t *mask, *text, *value;
+    } cases[]{{mask_kind::time, u"hh:mm", u"9:05", u"09:05:00"},
+              {mask_kind::date, u"dd.mm.yyyy", u"5.3.2026", u"2026-03-05"},
+              {mask_kind::number, u"#,##0.00", u"12.50", u"12.5"},
+              {mask_kind::text, u"!!## #### ####", u"gb12 3456 7890", u"GB1234567890"}};
+    for (const auto& [kind, mask, text, value] : cases)
+        for (const char16_t* const blank : {u" ", u"\t", u"\n", u"\r\n", u"\u00A0"})
+            for (const bool is_before : {false, true}) {
+                form form;
+                user user;
+                const HWND edit = add_mask(form, {10, 10, 200, 32}, kind, mask);
+                SetFocus(edit);
+                put_text_on_clipboard(is_before ? blank + std::u16string(text)
+                                                : text + std::u16string(blank));
+                user.press("Ctrl+V");
+                EXPECT_EQ(edit_mask::value(edit), value) << testing::PrintToString(blank) << is_before;
+                user.press("Ctrl+A");
+                put_text_on_clipboard(blank);
+                user.press("Ctrl+V");
+                EXPECT_EQ(edit_mask::value(edit), value) << "there is nothing to paste";
+            }
+}
+
 TEST(EditMasks, HaveButtons) {
     form form;
     user user;

@@ -193,6 +193,27 @@ TEST(TreeViews, LabelsAndMarks) {
     user.type(u"No");
     user.click({tree, on_label(tree, 5)});
     EXPECT_EQ(tree_view::get(tree, 1)->label, u"Vegetables");
+    agrees = 1;
+    const HWND other = form.add(u"edit", 0, u"", {10, 170, 300, 24});
+    user.press("Home F2");
+    user.type(u"Her");
+    SetFocus(other);
+    SetFocus(tree);  // which a program does
+    user.type(u"bs");
+    SetFocus(other);
+    user.type(u"x");
+    EXPECT_EQ(tree_view::get(tree, 1)->label, u"Herbs") << "he goes on there";
+    EXPECT_EQ(text_of(other), u"x");
+    SetFocus(tree);
+    user.press("Home F2");
+    user.type(u"Last");
+    std::u16string stored;
+    listener.answers = [&](const NMHDR& what) {
+        if (what.code == TVN_ENDLABELEDITW) stored = reinterpret_cast<const NMTVLABEL&>(what).text;
+        return 0;
+    };
+    DestroyWindow(form.window);
+    EXPECT_EQ(stored, u"Last");
 }
 
 TEST(TreeViews, DestroyedInTheMiddle) {

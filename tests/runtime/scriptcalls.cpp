@@ -340,8 +340,8 @@ TEST_F(ScriptCalls, GiveTheResultThatTheOpcodeWants) {
         int flags;
         std::uint16_t type;
         std::uint32_t error;
-    } cases[] = {{u"largest", "dotfunccall_double", 0, type_double, 20525},
-                 {u"largest", "dotfunccall", 0, type_void, 20525},
+    } cases[] = {{u"largest", "dotfunccall_double", 0, type_double, 0},
+                 {u"largest", "dotfunccall", 0, type_double, 0},
                  {u"silent", "dotfunccall", 0, type_void, 0},
                  {u"silent", "dotfunccall_dec", 0, type_decimal, 0},
                  {u"silent", "dotfunccall_longlong", 0, type_longlong, 0},

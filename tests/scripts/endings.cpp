@@ -8,17 +8,37 @@
 #include "memoryorb.h"
 #include "objmgr/dispatch.h"
 #include "objmgr/processmanager.h"
+#include "program.h"
 #include "script.h"
 #include "sql/transactions.h"
 #include "win/utf8.h"
 
 namespace {
 
+// Whatever refers to no key is refused by the commit.
+bool make_tables(shr::db::connection& db) {
+    shr::db::statement making(db);
+    return making.execute(u"create table marks (mark integer)") &&
+           making.execute(u"create table keys (number integer primary key)") &&
+           making.execute(
+               u"create table promises (number integer references keys deferrable initially "
+               u"deferred)");
+}
+
+int count_marks(shr::db::connection& db) {
+    shr::db::statement counting(db);
+    shr::db::value count{shr::db::type::int64};
+    EXPECT_TRUE(counting.execute(u"select count(*) from marks") && counting.fetch({&count, 1}));
+    return static_cast<int>(count.integer);
+}
+
+constexpr std::string_view told_loss = "What the program has done in a database is lost: ";
+
 // What is expected of the letters that tests/data/transactions/endings/ledger.sru knows.
 struct model {
     const std::string host;
     const bool is_component = host == "component" || host == "joint", is_joint = host == "joint";
-    int kept = 0, open = 0, open_before = 0;
+    int kept = 0, open = 0, open_before = 0, lost = 0;
     bool may_commit = true, is_done = false, is_doomed = false;
 
     void work(const std::string& steps) {
@@ -64,6 +84,7 @@ struct model {
         if (step == 'r') end(false), is_doomed = is_joint;
         // Whoever votes against the work does not want what he leaves behind either.
         if (step == 'd' || (step == 'l' && (is_joint || may_commit))) ++(is_joint ? open : kept);
+        if (step == 'k') lost += may_commit;
         if (std::string_view("SAED").find(step) == std::string_view::npos) return ended::well;
         may_commit = step == 'S' || step == 'E';
         is_done = step == 'S' || step == 'A';
@@ -82,21 +103,17 @@ class Endings : public testing::TestWithParam<const char*> {
         rtReturnValFree(run.session());
         ob_run_dispatch_loop(run.session(), 1, 1);  // what was posted
     }
-    int marks() {
-        shr::db::statement counting(db_);
-        shr::db::value count{shr::db::type::int64};
-        EXPECT_TRUE(counting.execute(u"select count(*) from marks") && counting.fetch({&count, 1}));
-        return static_cast<int>(count.integer);
-    }
     // Gives what has been kept.
     int work_at_random(script_run& run) {
         const std::string host = GetParam();
         model expected{host};
         std::string letters = "iiiicrldtfxnmbeuzo";
-        if (expected.is_component) letters += "SAEDSAED";
+        if (expected.is_component) letters += "SAEDSAEDoo";
         if (host == "connection") letters += 'q';
+        if (!expected.is_joint) letters += 'k';
         std::minstd_rand random(7);
         std::string told;
+        testing::internal::CaptureStderr();
         call(run, u"begin", host);
         for (int i = 0; i < 90 && !HasFailure(); ++i) {
             std::string steps;
@@ -109,9 +126,13 @@ class Endings : public testing::TestWithParam<const char*> {
             if (ends) call(run, u"end_joint_work");
             if (ends) expected.end_joint_work();
             told += ' ' + steps + (ends ? "." : "");
-            EXPECT_EQ(marks(), expected.kept) << host << told;
+            EXPECT_EQ(count_marks(db_), expected.kept) << host << told;
         }
         call(run, u"finish");
+        int losses = 0;
+        const std::string errors = testing::internal::GetCapturedStderr();
+        for (std::size_t at = 0; (at = errors.find(told_loss, at)) != errors.npos; ++at) ++losses;
+        EXPECT_EQ(losses, expected.lost) << host << told;
         return expected.kept;
     }
 
@@ -124,7 +145,7 @@ INSTANTIATE_TEST_SUITE_P(Hosts, Endings,
                          [](auto& it) { return std::string(it.param); });
 
 TEST_P(Endings, KeepWholeWorkAlone) {
-    ASSERT_TRUE(db_.open(login_) && shr::db::statement(db_).execute(u"create table marks (mark integer)"));
+    ASSERT_TRUE(db_.open(login_) && make_tables(db_));
     const script_program program("transactions/endings", {{"@CONNECTION@", connection_lines(login_)},
                                                           {"@OWN@", connection_lines(login_, "own")},
                                                           {"@NAME@", "endings" + std::to_string(getpid())}});
@@ -140,7 +161,26 @@ TEST_P(Endings, KeepWholeWorkAlone) {
         EXPECT_TRUE(objmgr::leave_process(run.session()));
     }
     orb::use_adapter(nullptr);
-    EXPECT_EQ(marks(), kept);
+    EXPECT_EQ(count_marks(db_), kept);
+}
+
+// Of what no statement can tell, standard error and the exit code do.
+TEST(RefusedCommits, AreToldHoweverTheirObjectsEnd) {
+    const temporary_folder folder;
+    for (const shr::db::settings& login : {shr::db::settings{(folder.path() / "shop.db").u16string()},
+                                           postgres_server::shared().new_quick_database()}) {
+        shr::db::connection db;
+        ASSERT_TRUE(db.open(login) && make_tables(db));
+        const script_program program("transactions/refused", {{"@OWN@", connection_lines(login, "own")}});
+        for (const char* way : {"local", "ring", "destroy", "replaced", "global", "sqlca", "guest", "shared",
+                                "shared_end", "disconnect"}) {
+            const bool is_told = way != std::string_view("disconnect");
+            testing::internal::CaptureStderr();
+            EXPECT_EQ(FN_RunProgram(program.library().c_str(), 1, &way), is_told) << way;
+            EXPECT_EQ(testing::internal::GetCapturedStderr().starts_with(told_loss), is_told) << way;
+            EXPECT_EQ(count_marks(db), 0) << way;
+        }
+    }
 }
 
 }  // namespace

@@ -368,6 +368,12 @@ public function string drawn (route way)
     place = way.points[1]
     return String(place)
 end function
+public function tone[] highest (int number)
+    tone all[]
+    all[1] = tone.low
+    if number > 1 then all[1] = tone.high
+    return all
+end function
 public function string told_any (any given)
     point place
     place = given
@@ -451,6 +457,7 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
         write_file(made / (name + (name == "open" ? ".sra" : ".sru")), main);
         write_file(made / "teller.sru",
                    replaced(teller, {{"long count", name == "asker" ? "real count" : "long count"},
+                                     {"tone.high", name == "asker" ? "tone.low" : "tone.high"},
                                      {"String(place)",
                                       name == "asker" ? "\"\"" : "String(place.x) + String(place.y)"}}));
         write_file(made / "point.srs",
@@ -477,7 +484,13 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
                  {"long y, x", "low, high", "made().x", "point"},
                  {"int x, y", "low, high", "told(place, tone.high)", "point"},
                  {"long x, y", "low, high", "count", "count"},
-                 {"long x, y", "high, low", "told(place, tone.high)", "tone"}};
+                 {"long x, y", "high, low", "told(place, tone.high)", "tone"},
+                 {"long x, y", "low, high, higher", "told(place, tone.higher)", "tone.higher is declared"},
+                 {"long x, y", "low, loud", "told(place, tone.low)", "12"},
+                 {"long x, y", "low, loud", "told(place, tone.loud)", "tone.loud is declared"},
+                 {"long x, y", "low, loud", "highest(1)[1] = tone.low", "true"},
+                 {"long x, y", "low, loud", "highest(2)[1] = tone.low", "tone.loud is declared"},
+                 {"long x, y", "low", "highest(2)[1] = tone.low", "tone.high is declared"}};
     for (const auto& each : cases)
         for (const bool by_corba : {false, true}) {
             if (by_corba && !each.goes_by_corba) continue;

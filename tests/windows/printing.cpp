@@ -158,8 +158,10 @@ TEST(Printing, IsCancelledInItsDialog) {
         const std::jthread somebody([] {
             gui::memory_screen& screen = *gui::memory_screen::get();
             while (screen.windows().size() < 2) std::this_thread::sleep_for(std::chrono::milliseconds(5));
-            screen.press_key(VK_ESCAPE);
-            screen.release_key(VK_ESCAPE);
+            for (const std::uint16_t key : {std::uint16_t{'X'}, VK_ESCAPE}) {
+                screen.press_key(key);
+                screen.release_key(key);
+            }
         });
         user.click(u"Thousands");
         EXPECT_EQ(tests::text_of(window), u"Printing");

@@ -162,6 +162,55 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
     EXPECT_EQ(tests::run("windows/typing"), 0);
 }
 
+// Its script gives another field the focus, saves, retrieves and gives it back.
+TEST(Typing, GoesOnWhenAKeyHasLedAwayAndBack) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        for (const column& each : columns) {
+            std::u16string undisturbed;
+            for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first) {
+                at.begin(each);
+                pause = first % 2 ? 60'000 : 0;
+                user.type(std::u16string_view(each.typed).substr(0, first));
+                if (first) user.press("F9");
+                user.type(std::u16string_view(each.typed).substr(first));
+                user.press("Enter");
+                pause = 0;
+                if (!first) undisturbed = at.stored();
+                EXPECT_EQ(at.stored(), undisturbed) << told(each.typed, first, u"F9");
+            }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+    pause = 0;
+}
+
+TEST(Typing, GoesOnInTheNextRowWhenAnotherGridletHadTheFocus) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        at.begin(columns[7]);
+        user.press("Up");
+        pause = 60'000;
+        user.press("Enter");
+        for (const char16_t letter : std::u16string_view(u"Leeds")) {
+            at.happens(u"to the others");
+            user.type({&letter, 1});
+        }
+        EXPECT_TRUE(IsChild(at.at(rows), GetFocus()));
+        pause = 0;
+        user.press("Enter");
+        EXPECT_NE(at.stored().find(u"\"note\":\"Leeds\""), std::u16string::npos);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+    pause = 0;
+}
+
 TEST(Typing, StandsWhereSomethingWasErased) {
     constexpr struct {
         column begun;

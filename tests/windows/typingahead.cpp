@@ -10,7 +10,16 @@
 
 namespace {
 
-enum control_id { rows = 1000, order, log_text, line, halt };
+enum control_id { rows = 1000, order, log_text, line, halt, told };
+
+// Clicks stand for themselves, too: on an item of the Gridlet, or on another control.
+constexpr char16_t first_click = 0xE000;
+constexpr char16_t click_on(int row, int column) {
+    return static_cast<char16_t>(first_click + 0x10 * row + column);
+}
+constexpr char16_t click_on(control_id control) {
+    return static_cast<char16_t>(first_click + control - rows);
+}
 
 // All keys of a step are pressed at once, as a scanner or a practised hand does.
 struct step {
@@ -34,15 +43,30 @@ class typist {
     }
     void begin() {
         gui::memory_screen::get()->pause = 0;
+        win::set_tick_count(GetTickCount() + GetDoubleClickTime() + 1);
         SetFocus(at(line));
         happens(u"begin");
         SetFocus(at(rows));
         user_.press("Ctrl+Home Home");
         gui::memory_screen::get()->pause = 60'000;
     }
-    static void press(std::u16string_view keys) {
+    void click(char16_t on) const {
+        const int row = (on - first_click) / 0x10, column = on % 0x10;
+        const HWND control = at(row ? rows : rows + column);
+        POINT place = row ? POINT{column * 100 - 30, row * 22 + 8} : POINT{5, 5};
+        ClientToScreen(control, &place);
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        screen.move({place.x, place.y});
+        screen.press(1);
+        screen.release(1);
+    }
+    void press(std::u16string_view keys) const {
         gui::memory_screen& screen = *gui::memory_screen::get();
         for (const char16_t each : keys) {
+            if (each >= first_click && each < 0xF000) {
+                click(each);
+                continue;
+            }
             const bool is_function = each > 0xF000 && each < 0xF010;
             const auto key = static_cast<std::uint16_t>(is_function ? VK_F1 + each - 0xF001 : each);
             if (!is_function && each >= u' ') {
@@ -66,7 +90,11 @@ class typist {
 std::string said(std::u16string_view keys) {
     std::string all;
     for (const char16_t each : keys)
-        all += each > 0xF000   ? " F" + std::to_string(each - 0xF000) + " "
+        all += each > 0xF000        ? " F" + std::to_string(each - 0xF000) + " "
+               : each > first_click ? " click " + std::to_string((each - first_click) / 0x10) + "." +
+                                          std::to_string(each % 0x10) + " "
+               : each == 0x1B  ? " Escape "
+               : each == u'\b' ? " Back "
                : each == u'\t' ? " Tab "
                : each == u'\r' ? " Enter "
                                : std::string(1, static_cast<char>(each));
@@ -124,6 +152,107 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
     EXPECT_EQ(tests::run("windows/ahead"), 0);
 }
 
+// The button is let go, and the next item clicked, while a script still works for the last one.
+TEST(TypingAhead, StepsMeanTheSameWhateverScriptsWork) {
+    constexpr std::u16string_view texts[] = {u"ab", u"7", u"\b"}, ways[] = {u"\t", u"\r", u"\x1B", u"\x1B"};
+    constexpr char16_t clicks[] = {click_on(1, 1), click_on(1, 3), click_on(2, 2), click_on(2, 4),
+                                   click_on(3, 1), click_on(line), click_on(told)};
+    tests::user user;
+    std::optional<typist> at;
+    std::u16string undisturbed;
+    std::mt19937 random(1);
+    user.then([&] { at.emplace(user); });
+    for (int turn = 0; turn < 400; ++turn) {
+        std::vector<std::u16string> steps;
+        for (auto count = 3 + random() % 8; count; --count)
+            steps.push_back(random() % 2   ? std::u16string(texts[random() % std::size(texts)])
+                            : random() % 2 ? std::u16string(ways[random() % std::size(ways)])
+                                           : std::u16string(1, clicks[random() % std::size(clicks)]));
+        steps.push_back({click_on(line)});
+        user.then([&] {
+            at->begin();
+            at->happens(u"rests");
+        });
+        for (const std::u16string& each : steps) user.then([&at, each] { at->press(each); });
+        user.then([&] {
+            undisturbed = at->stored();
+            at->begin();
+            at->happens(u"works");
+        });
+        std::string taken;
+        for (std::size_t i = 0; i < steps.size(); ++i) {
+            std::u16string together = steps[i];
+            while (i + 1 < steps.size() && random() % 4) together += steps[++i];
+            user.then([&at, together] { at->press(together); });
+            taken += said(together) + ",";
+        }
+        user.then([&, taken, turn] { EXPECT_EQ(at->stored(), undisturbed) << turn << ": " << taken; });
+    }
+    user.then([&] {
+        gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/ahead"), 0);
+}
+
+// The button is let go while a script has asked something, and the question is answered by a key.
+TEST(TypingAhead, ClicksMeanTheSameBehindAMessage) {
+    tests::user user;
+    std::optional<typist> at;
+    const auto then = [&](const std::u16string& keys) { user.then([&, keys] { at->press(keys); }); };
+    user.then([&] {
+        at.emplace(user);
+        at->begin();
+        at->happens(u"rests");
+        gui::memory_screen::get()->pause = 0;
+    });
+    then(std::u16string(1, click_on(2, 3)) + u"old\t");
+    then({click_on(1, 1)});
+    then(u"ab");
+    user.then([&] { at->happens(u"asks"); });
+    then({click_on(2, 3)});
+    then(u"\r");
+    then(u"7\t");
+    user.then([&] {
+        EXPECT_EQ(at->stored(), u"ab||||| ||7||| ||||| ||||| ||||| ||||| |");
+        // A field holds the pointer no more, and no text is marked by it.
+        at->begin();
+        at->happens(u"rests");
+        at->happens(u"asks");
+        SetWindowTextW(at->at(line), u"first words");
+    });
+    then({click_on(line)});
+    then(u"\r");
+    user.then([&] {
+        EXPECT_FALSE(GetCapture());
+        gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/ahead"), 0);
+}
+
+// It may be what ends that script, so it waits no longer than somebody can wait for it.
+TEST(TypingAhead, EscapeGivesUpWhatWaitsForASlowScript) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    std::optional<typist> at;
+    user.then([&] {
+        at.emplace(user);
+        at->begin();
+        at->happens(u"works");
+        screen.pause = 20;
+        at->press(u"ab\txy\x1B\t");
+        constexpr std::uint32_t slow = 1000;
+        win::set_tick_count(GetTickCount() + slow);
+    });
+    user.then([&] {
+        EXPECT_EQ(at->stored(), u"ab||||| ||||| ||||| ||||| ||||| ||||| |");
+        screen.pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/ahead"), 0);
+}
+
 // Such as the main loop of a program, or work that somebody may stop.
 TEST(TypingAhead, GoesOnBesideAScriptThatDoesNotEnd) {
     tests::user user;
@@ -147,15 +276,7 @@ TEST(TypingAhead, GoesOnBesideAScriptThatDoesNotEnd) {
     };
     ends_by([&] { at->press(u"x"); }, u"x ");
     ends_by([&] { at->press(u"\x1B"); }, u"Escape ");
-    ends_by(
-        [&] {
-            RECT place{};
-            GetWindowRect(at->at(halt), &place);
-            screen.move({place.left + 5, place.top + 5});
-            screen.press(1);
-            screen.release(1);
-        },
-        u"click ");
+    ends_by([&] { at->click(click_on(halt)); }, u"click ");
     user.then([&] {
         screen.pause = 0;
         user.close(at->window());

@@ -105,8 +105,7 @@ TEST(TypingBegun, GoesOnInAnOpenListWhoseTextIsAssignedAgain) {
     EXPECT_EQ(tests::run("windows/beginning"), 0);
 }
 
-// The label ends with the focus, but its list is still the place where he is.
-TEST(TypingBegun, LeavesTheFocusToTheListOfALabel) {
+TEST(TypingBegun, GoesOnInALabel) {
     tests::user user;
     user.then([&] {
         typist at(user);
@@ -115,6 +114,9 @@ TEST(TypingBegun, LeavesTheFocusToTheListOfALabel) {
             user.press("Home F2");
             user.type(u"new");
             at.happens(what);
+            EXPECT_EQ(GetParent(GetFocus()), at.at(names)) << win::to_utf8(what);
+            EXPECT_EQ(tests::text_of(GetFocus()), u"new") << win::to_utf8(what);
+            user.press("Escape");
             EXPECT_EQ(GetFocus(), at.at(names)) << win::to_utf8(what);
         }
         user.close(at.window());

@@ -32,6 +32,8 @@ enum control_id {
     scan,
     panel,
     choice,
+    plants,  // whose labels people edit
+    towns,
     place,  // in the bar
     count
 };
@@ -40,12 +42,13 @@ struct field {
     control_id id;
     const char16_t* typed;
 };
-constexpr field fields[] = {
-    {line, u"Ann Lee"},   {lines, u"One note"}, {town, u"Paris"},      {price, u"1234.50"}, {code, u"ab1234"},
-    {due, u"05/03/2027"}, {began, u"14:35"},    {letter, u"A letter"}, {place, u"Paris"},   {count, u"125"}};
+constexpr field fields[] = {{line, u"Ann Lee"},  {lines, u"One note"},  {town, u"Paris"},
+                            {price, u"1234.50"}, {code, u"ab1234"},     {due, u"05/03/2027"},
+                            {began, u"14:35"},   {letter, u"A letter"}, {place, u"Paris"},
+                            {count, u"125"},     {plants, u"Old oak"},  {towns, u"New York"}};
 
 // What a program does with all of them, or with their window. It leaves them as they were.
-constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u"away"};
+constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u"away", u"lent"};
 
 class typist {
   public:
@@ -77,12 +80,15 @@ class typist {
         go_to(at(order));
         go_to(at(which.id));
         happens(u"begin");
+        if (which.id == plants || which.id == towns) user_.press("Home F2");
     }
     // Into an empty field, with something in between. What stands there then, and was told of it.
-    std::u16string store(const field& into, std::size_t first, std::u16string_view what) {
+    std::u16string store(const field& into, std::size_t first, std::u16string_view what,
+                         std::string_view key = {}) {
         empty(into);
         const std::u16string_view typed = into.typed;
         user_.type(typed.substr(0, first));
+        user_.press(key);
         if (!what.empty()) happens(what);
         user_.type(typed.substr(first));
         return finish(into);
@@ -115,7 +121,9 @@ TEST(TypingInFields, GoesOnWhateverTheProgramDoesWithThem) {
             const std::u16string undisturbed = at.store(each, 0, u"");
             for (const char16_t* what : happenings)
                 for (std::size_t first = 1; first <= std::u16string_view(each.typed).size(); ++first)
-                    EXPECT_EQ(at.store(each, first, what), undisturbed) << said(each, first, what);
+                    for (const char* const key : {"", "F7", each.id <= code ? "Escape" : "Alt+X"})
+                        EXPECT_EQ(at.store(each, first, what, key), undisturbed)
+                            << said(each, first, what) << key;
         }
         user.close(at.window());
     });
@@ -131,13 +139,14 @@ constexpr disturbance disturbances[] = {
     {u"off", u"on"},       {u"window off", u"window on"}, {u"locked", u"unlocked"},
     {u"gone", u"back"}};
 
-// Several things at once, drawn at random.
+// Several things at once, drawn at random. He also presses keys that no script wants.
 TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
     user.then([&] {
         typist at(user);
         std::mt19937 random(1);
+        constexpr const char* others[] = {"", "", "", "F7", "Alt+X", "Ctrl+J", "Enter"};
         screen.pause = 60'000;
         for (int turn = 0; turn < 500; ++turn) {
             const field& into = fields[random() % std::size(fields)];
@@ -152,6 +161,12 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
             for (const char16_t letter : std::u16string_view(into.typed)) {
                 steps += letter;
                 user.type({&letter, 1});
+                const bool is_plain = into.id == line || into.id == price || into.id == code;
+                const std::size_t keys = std::size(others) - (is_plain ? 0 : 1);
+                if (const char* const key = others[random() % keys]; *key) {
+                    steps.append(u" ").append(key, key + std::strlen(key)).append(u" ");
+                    user.press(key);
+                }
                 for (auto count = random() % 3; count; --count) {
                     const std::size_t which = random() % (std::size(happenings) + std::size(disturbances));
                     if (which < std::size(happenings)) {
@@ -236,6 +251,7 @@ TEST(TypingInFields, KeepsItsKeysFromTheMenu) {
             EXPECT_EQ(at.events().find(u"delete"), std::u16string::npos) << each.id;
         }
         at.happens(u"locked");
+        at.go_to(at.at(order));
         for (const control_id each : {save, choice, line}) {
             at.happens(u"begin");
             at.go_to(at.at(each));

@@ -5,7 +5,9 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -35,7 +37,8 @@ LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second)
     }
     if (message == WM_NCDESTROY) running_edits().erase(found);
     const LRESULT result = CallWindowProcW(usual, edit, message, first, second);
-    if (message == WM_KILLFOCUS) end_label_edit(edit, true);
+    // A program that leads him away may lead him back.
+    if (message == WM_KILLFOCUS && win::is_by_hand() && has_gone_on(edit)) end_label_edit(edit, true);
     return result;
 }
 
@@ -56,6 +59,27 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
     SendMessageW(edit, EM_SETSEL, 0, -1);
     SetFocus(edit);
     return IsWindow(edit) ? edit : nullptr;
+}
+
+bool return_to_label(HWND parent) {
+    for (const auto& [edit, own] : running_edits())
+        if (own.done && GetParent(edit) == parent) return SetFocus(edit), true;
+    return false;
+}
+
+void end_left_labels() {
+    for (const auto& [edit, own] : running_edits())
+        if (own.done && has_gone_on(edit))
+            post_call(edit, [left = edit] {
+                if (has_gone_on(left)) end_label_edit(left, true);
+            });
+}
+
+void end_labels_in(HWND closing) {
+    std::vector<HWND> all;
+    for (const auto& [edit, own] : running_edits())
+        if (own.done && IsChild(closing, edit)) all.push_back(edit);
+    for (HWND each : all) end_label_edit(each, true);
 }
 
 std::u16string label_text(HWND edit) {

@@ -17,6 +17,7 @@
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/menu.h"
+#include "gui/pointers.h"
 #include "gui/words.h"
 #include "win/sync.h"
 
@@ -242,14 +243,14 @@ bool text_control<Place>::answer_pointer(std::uint32_t number, std::uintptr_t fi
     switch (number) {
         case WM_LBUTTONDOWN: {
             const draw::point place = place_in(second), way = place - drag_.pointer();
-            const bool third = GetTickCount() - last_press_ <= GetDoubleClickTime() && std::abs(way.x) < 4 &&
+            const bool third = time_of_press() - last_press_ <= GetDoubleClickTime() && std::abs(way.x) < 4 &&
                                std::abs(way.y) < 4;
             last_press_ = 0;
             press_pointer(place, third ? text_unit::line : text_unit::letter);
             return true;
         }
         case WM_LBUTTONDBLCLK:
-            last_press_ = GetTickCount();
+            last_press_ = time_of_press();
             press_pointer(place_in(second), text_unit::word);
             return true;
         case WM_LBUTTONUP: offer_chosen(); break;

@@ -116,11 +116,14 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
-// The first one counts: all others only stand in for it.
+// The first one counts: all others only stand in for it. Behind another window it is where somebody comes
+// back to.
 void displace_focus(HWND window) {
-    const HWND focus = mine().focus;
-    top_part* const top = top_part_of(top_of(window));
-    if (!top || !lies_in(window, focus)) return;
+    const HWND around = top_of(window);
+    top_part* const top = top_part_of(around);
+    if (!top) return;
+    const HWND focus = mine().active == around ? mine().focus : top->last_focus;
+    if (!lies_in(window, focus)) return;
     top->last_focus = focus;
     if (!top->displaced) top->displaced = focus;
 }
@@ -155,6 +158,7 @@ void leave_active(HWND window, bool keeps_pointer) {
     if (state.active == window) {
         const HWND next = next_active(window);
         activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
+        come_back();
     } else if (lies_in(window, state.focus)) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);

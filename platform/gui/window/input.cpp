@@ -275,8 +275,26 @@ bool waiting_input::join(const raw_input& next) {
 
 bool is_pressed() {
     return std::ranges::any_of(std::array{VK_LBUTTON, VK_RBUTTON, VK_MBUTTON},
-                               [](int button) { return GetKeyState(button) < 0; });
+                               [](int button) { return GetKeyState(button) < 0; }) ||
+           std::ranges::any_of(mine().unanswered,
+                               [](const auto& each) { return each->what.kind == input_kind::button_up; });
 }
+
+// What holds the pointer from now on would wait for a button that was let go meanwhile, such as while a
+// script has asked something.
+LRESULT give_press(const MSG& press) {
+    const bool was_pressed = is_pressed();
+    const HWND before = mine().capture;
+    const LRESULT answer = win::call_window(press.hwnd, press.message, press.wParam, press.lParam);
+    const HWND holds = mine().capture;
+    if (holds && holds != before && was_pressed && !is_pressed()) {
+        const draw::point place = draw::point{press.pt.x, press.pt.y} - inner_on_screen(holds).corner();
+        SendMessageW(holds, WM_LBUTTONUP, 0, pack(place.x, place.y));
+    }
+    return answer;
+}
+
+std::uint32_t time_of_press() { return win::cause() ? mine().last_click.time : GetTickCount(); }
 
 void after_press(HWND window, std::function<void()> call) {
     if (!is_pressed()) return call();
@@ -326,7 +344,8 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
          ++place) {
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (keep_typed(waiting) || return_before(what) || leave_dropped(what)) return result::handled;
+        if (keep_typed(waiting, filter.until != win::never) || return_before(what) || leave_dropped(what))
+            return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
             queue.drop_input(*waiting);

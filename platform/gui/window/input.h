@@ -38,7 +38,8 @@ extern std::atomic<clipboard_giver> clipboard_source;
 // input.cpp
 win::window_layer::input_result next_input(const win::message_filter& filter, bool remove, MSG& message);
 
-bool is_pressed();     // a button of the pointer
+bool is_pressed();  // a button of the pointer, until its release has been told
+LRESULT give_press(const MSG& press);
 void leave_pointer();  // it is over none of the thread's windows any more
 
 // keyboard.cpp
@@ -51,9 +52,9 @@ void take_key(const input& what);
 bool translate(const MSG& message);
 void post_letter(const MSG& letter);
 LRESULT give_key(const MSG& key);
-bool is_on_its_way(HWND to);          // a key that changes its text
-void take_arrived(HWND window);       // which is there now
-void note_waiting(const input& key);  // scripts that ask for its state know of it
+bool is_on_its_way(HWND to);           // a key that changes its text
+void take_arrived(HWND window);        // which is there now
+void note_waiting(const input& what);  // scripts that ask for its state know of it
 
 // typing.cpp
 void note_key(const waiting_input& key);  // as the window with the focus gets it
@@ -61,10 +62,12 @@ void note_key(const waiting_input& key);  // as the window with the focus gets i
 std::uint32_t note_press(HWND on, std::uint32_t time);
 std::uint32_t go_to(HWND window, std::uint32_t time);
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
-bool keep_typed(const std::shared_ptr<waiting_input>& key);
+// Presses wait while a script calls `Yield`; whoever reads the queue himself may be waiting for one.
+bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script);
 bool return_answered();                      // keys that have waited for the program, when they can go on
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
+void come_back();                            // the window that he worked in has closed
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus

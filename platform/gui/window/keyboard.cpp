@@ -134,9 +134,12 @@ void take_arrived(HWND window) {
 }
 
 // A script may go on until a key is pressed or let go. With Shift and Ctrl what waits means something else.
-void note_waiting(const input& key) {
-    const bool is_key = key.kind == input_kind::key_down || key.kind == input_kind::key_up;
-    if (is_key && !is_modifier(key.key)) set_key(key.key, key.kind == input_kind::key_down);
+void note_waiting(const input& what) {
+    constexpr std::uint16_t buttons[]{VK_LBUTTON, VK_RBUTTON, VK_MBUTTON};
+    if (what.kind == input_kind::button_down || what.kind == input_kind::button_up)
+        set_key(buttons[what.button - 1], what.kind == input_kind::button_down);
+    else if (what.kind != input_kind::text && !is_modifier(what.key))
+        set_key(what.key, what.kind == input_kind::key_down);
 }
 
 }  // namespace gui

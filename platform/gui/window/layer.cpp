@@ -1,5 +1,6 @@
 // What bare windows ask of this layer, and the loop of a modal window.
 #include "win/layer.h"
+#include "gui/controls/labeledit.h"
 #include "gui/loops.h"
 #include "gui/screen/memory.h"
 #include "gui/window/input.h"
@@ -63,6 +64,7 @@ class shown_windows final : public win::window_layer {
 
     void ending(HWND window) override {
         set_modal(window, false);
+        end_labels_in(window);
         end_field(window);
         const facts found = facts_of(window);
         // Where the editor of a control ends with the focus, the control has it again afterwards.
@@ -134,6 +136,7 @@ class shown_windows final : public win::window_layer {
 
     void paint(HWND window) override { paint_pass_for(window); }
     LRESULT give_key(const MSG& key) override { return gui::give_key(key); }
+    LRESULT give_press(const MSG& press) override { return gui::give_press(press); }
     bool translate(const MSG& message) override { return gui::translate(message); }
     bool beep() override {
         screen* const shown_on = the_screen();

@@ -3,7 +3,7 @@
 // He looks at the paper, or at the field, and not at what a program does meanwhile. His own hand leads him to
 // a field: a press, a window that he chooses, a key, and what comes of these (win/cause.h). Whatever he types
 // after that without a pause belongs there: the field gets the focus back, or the keys wait until it can take
-// them.
+// them. A program that gives another one the focus only borrows it, until he presses a key there himself.
 #include "gui/typing.h"
 
 #include <algorithm>
@@ -11,6 +11,7 @@
 #include <mutex>
 
 #include "gui/control.h"
+#include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/window/input.h"
@@ -23,7 +24,7 @@ namespace {
 
 // Where his hand has led him. One for all threads, as people have one keyboard.
 struct place {
-    HWND field = nullptr;                  // which may have ended by now; null: whatever gets the focus next
+    HWND field = nullptr;                  // which may have ended by now; null: he types nowhere
     std::uint32_t until = GetTickCount();  // what he presses before that belongs there
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
     bool has_waited = false;               // that key
@@ -111,11 +112,18 @@ bool has_begun_work() {
 
 bool must_wait() { return is_asking(mine().focus) || is_on_its_way(mine().focus) || has_begun_work(); }
 
-// By a press he goes elsewhere, when all that he has typed is there. But it may be what ends a script.
-bool is_urgent(const input& press) {
-    const bool is_press = press.kind == input_kind::button_down || press.kind == input_kind::button_up;
-    return is_press && (top_of(press.window) != top_of(mine().focus) ||
-                        (typing_pause() && is_before(press.time + longest_letter(), GetTickCount())));
+bool is_press(const input& what) {
+    return what.kind == input_kind::button_down || what.kind == input_kind::button_up;
+}
+
+// By a press he goes elsewhere, when all that he has typed is there. Escape gives up what he has typed last.
+// But both may be what ends a script, and they are how he leaves what has opened.
+bool is_urgent(const input& what) {
+    if (!is_press(what) && what.key != VK_ESCAPE) return false;
+    const auto taker = mine().taker;
+    return (taker && !taker->lets_pass(what)) ||
+           (is_press(what) && top_of(what.window) != top_of(mine().focus)) ||
+           (typing_pause() && is_before(what.time + longest_letter(), GetTickCount()));
 }
 
 std::vector<std::shared_ptr<waiting_input>> take_unanswered() {
@@ -182,7 +190,10 @@ void work_on(HWND window) {
 void note_key(const waiting_input& key) {
     const input& what = key.what;
     constexpr input_kind works[] = {input_kind::key_down, input_kind::text, input_kind::button_down};
-    if (std::ranges::count(works, what.kind)) end_left_search();
+    if (std::ranges::count(works, what.kind)) {
+        end_left_search();
+        end_left_labels();
+    }
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
     const HWND focus = mine().focus;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
@@ -200,7 +211,7 @@ void note_key(const waiting_input& key) {
     now.has_waited = key.field != nullptr;
     now.thread = win::this_thread_id();
     if (!key.field) {  // else he may be elsewhere by now
-        now.field = !acts && takes_letters(focus) ? focus : nullptr;
+        now.field = takes_letters(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
         work_on(focus);
     }
@@ -237,21 +248,20 @@ void leave_unanswered(HWND field, HWND to) {
     for (const auto& each : take_unanswered()) keep(each, field);
 }
 
-bool keep_typed(const std::shared_ptr<waiting_input>& key) {
+bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     constexpr input_kind typed[] = {input_kind::key_down, input_kind::key_up, input_kind::text};
     const input& what = key->what;
     const bool is_key = std::ranges::count(typed, what.kind);
-    const bool is_press = what.kind == input_kind::button_down || what.kind == input_kind::button_up;
-    if (what.key == VK_ESCAPE || !(is_key || (is_press && !mine().unanswered.empty()))) return false;
+    const bool can_wait = is_key || (is_press(what) && (is_for_script || !mine().unanswered.empty()));
     win::message_queue& queue = win::this_thread().queue;
-    if (!is_urgent(what) && must_wait()) {
+    if (can_wait && !is_urgent(what) && must_wait()) {
         note_waiting(what);
         queue.drop_input(*key);
         mine().unanswered.push_back(key);
         queue.expect_input(true);
         return true;
     }
-    if (!is_key) return false;
+    if (!is_key || what.key == VK_ESCAPE) return false;
     place now = latest_place();
     const bool has_waited = IsWindow(key->field);
     const HWND field = has_waited ? key->field : now.field;
@@ -289,6 +299,14 @@ void return_typed() {
     win::this_thread().queue.return_input(returned);
 }
 
+// To where he was before he pressed a button there.
+void come_back() {
+    place now = latest_place();
+    if (now.field || !takes_letters(mine().focus)) return;
+    now.field = mine().focus;
+    note(now);
+}
+
 void return_to_field(HWND top) {
     for (const auto& each : mine().kept)
         if (const HWND field = each->field;
@@ -305,6 +323,15 @@ bool return_before(const input& press) {
 }
 
 std::uint32_t typed_to() { return latest_place().thread; }
+
+void give_up_waiting() {
+    constexpr std::uint16_t steps[]{VK_TAB, VK_RETURN, VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
+    auto& waiting = mine().unanswered;
+    const auto last = std::find_if(waiting.rbegin(), waiting.rend(), [&](const auto& each) {
+        return is_press(each->what) || std::ranges::count(steps, each->what.key);
+    });
+    waiting.erase(last.base(), waiting.end());
+}
 
 void stop_typing() {
     place now = latest_place();
@@ -336,12 +363,12 @@ void follow_focus(HWND before) {
     place now = latest_place();
     const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
-    const bool is_question = now.is_writing && window_around(focus) != window_around(now.field);
+    const bool is_question = now.is_writing && now.field && window_around(focus) != window_around(now.field);
     if (is_by_hand && now.has_waited && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus)) {
-        if (takes_letters(focus) && (is_by_hand || !now.field)) {
+        if (is_by_hand && takes_letters(focus)) {
             now.field = focus;
-            if (is_by_hand) now.until = GetTickCount() + typing_pause();
+            now.until = GetTickCount() + typing_pause();
             note(now);
         } else if (is_by_hand && !is_passed_on && !is_question) {
             stop_typing();
@@ -349,6 +376,7 @@ void follow_focus(HWND before) {
             lead_away();
         }
     }
+    if (is_by_hand) end_left_labels();
     return_typed();
 }
 

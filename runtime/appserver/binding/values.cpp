@@ -233,6 +233,7 @@ bool value_writer::write(const value_record& value, const declared_place& place)
     const ob_class_hndl declared = class_declared(session_, place.group, place.type);
     if (declared == no_class_handle) return false;
     if (!ob_is_class_enum(session_, declared)) return write_object(value, declared);
+    if (!value.is_null()) items_.add(ob_class_name(session_, declared), value.as_uint());
     to_.add<&orb::stream::write_long>(value.is_null() ? 0 : std::int32_t{value.as_int()});
     return true;
 }
@@ -382,6 +383,7 @@ bool value_reader::read(value_record* value, const declared_place& place, bool i
     if (!ob_is_class_enum(session_, declared)) return read_object(value, declared, is_item);
     const std::int32_t number = from_.read_long();
     if (from_.status() != orb::failure::none || number != static_cast<std::int16_t>(number)) return refuse();
+    items_.add(ob_class_name(session_, declared), static_cast<std::uint16_t>(number));
     *value = {static_cast<std::uint16_t>(number), value_word::inline16 | value_flag::enumerated, place.type};
     return true;
 }

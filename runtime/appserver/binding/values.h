@@ -17,8 +17,8 @@
 // the values (parts_of).
 #pragma once
 
-#include "objmgr/carriedtypes.h"
 #include "objmgr/crossing.h"
+#include "objmgr/declaredshapes.h"
 #include "objmgr/fields.h"
 #include "recording.h"
 
@@ -43,6 +43,7 @@ class value_writer {
     [[nodiscard]] bool write_fields(OB_OBJECT* object, std::uint32_t first);
     // Which parts of the values were null, in the order of parts_of.
     const std::vector<bool>& null_parts() const { return null_parts_; }
+    const objmgr::carried_items& items() const { return items_; }
 
   private:
     [[nodiscard]] bool write_part(const value_record& value, const objmgr::declared_place& place);
@@ -56,6 +57,7 @@ class value_writer {
     recording& to_;
     const halves halves_;
     std::vector<bool> null_parts_;
+    objmgr::carried_items items_;
 };
 
 class value_reader {
@@ -67,6 +69,7 @@ class value_reader {
     [[nodiscard]] bool read_fields(OB_OBJECT* object, std::uint32_t first);
     // Whether a field had less room than a value of all these.
     bool has_cut() const { return has_cut_; }
+    const objmgr::carried_items& items() const { return items_; }
 
   private:
     bool refuse() {
@@ -85,6 +88,7 @@ class value_reader {
     COB_THIS* session_;
     orb::stream& from_;
     bool has_cut_ = false;
+    objmgr::carried_items items_;
 };
 
 // The fields and items of a value, and those in them, in the order in which they travel.

@@ -35,7 +35,13 @@ hosted_call::~hosted_call() {
 
 // ---- the request
 
+std::u16string hosted_call::find_other(const carried_items& items) const {
+    const std::u16string other = find_other_item(session_, by_call(), told_shapes_, items);
+    return other.empty() ? other : declared_otherwise(other);
+}
+
 bool hosted_call::read(orb::stream& from, std::string_view told_shapes) {
+    told_shapes_ = told_shapes;
     const collection_pause pause(session_);
     OB_OBJECT* const object = target_->getObject();
     if (!object) return false;
@@ -52,24 +58,24 @@ bool hosted_call::read(orb::stream& from, std::string_view told_shapes) {
         refuse(declared_otherwise(other));
         return true;
     }
-    if (routine) return read_routine(routine, from, told_shapes);
-    return called_.kind == member::read || read_field(from, told_shapes);
+    if (routine) return read_routine(routine, from);
+    return called_.kind == member::read || read_field(from);
 }
 
-bool hosted_call::read_field(orb::stream& from, std::string_view told_shapes) {
+bool hosted_call::read_field(orb::stream& from) {
     value_reader reader(objects_, from);
     if (!make_arguments(1) || !reader.read(arguments_, result_place_)) return false;
     value_record field{};
     if (target_->getObject()->getField(called_.number, &field) < 0) return false;
     const std::size_t cut_argument = reader.has_cut() ? 0 : arrived_call::no_argument;
-    const std::u16string why =
-        why_not_stored(u"the value", field, {told_shapes, {arguments_, count_}, cut_argument});
+    std::u16string why = find_other(reader.items());
+    if (why.empty())
+        why = why_not_stored(u"the value", field, {told_shapes_, {arguments_, count_}, cut_argument});
     if (!why.empty()) refuse(why);
     return true;
 }
 
-bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& from,
-                               std::string_view told_shapes) {
+bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& from) {
     const ob_prototype& prototype = routine.prototype();
     result_place_ = {routine.group, prototype.return_type,
                      (prototype.flags & ob_prototype::returns_array) != 0};
@@ -88,10 +94,11 @@ bool hosted_call::read_routine(const ob_called_routine& routine, orb::stream& fr
         if (reader.has_cut() && cut_argument == arrived_call::no_argument) cut_argument = i;
     }
     if (called_.tells_nulls) read_nulls(from);
-    if (const std::u16string why = why_not_run(session_, by_call(), routine.group, prototype,
-                                               {told_shapes, {arguments_, count_}, cut_argument});
-        !why.empty())
-        refuse(why);
+    std::u16string why = find_other(reader.items());
+    if (why.empty())
+        why = why_not_run(session_, by_call(), routine.group, prototype,
+                          {told_shapes_, {arguments_, count_}, cut_argument});
+    if (!why.empty()) refuse(why);
     return from.status() == orb::failure::none;
 }
 
@@ -151,6 +158,11 @@ bool hosted_call::write(value_record* result) {
     }
     for (const reference& each : references_)
         if (!writer.write(each.variable, each.place)) return false;
+    if (const std::u16string why = find_other(writer.items()); !why.empty()) {
+        answer(distrib::fail(distrib::failures::without_form, {why}));
+        has_told_why_ = true;
+        return false;
+    }
     if (!nulls_) return true;
     // Arguments by value keep what came with the request.
     null_flags flags(session_, count_);
@@ -175,7 +187,7 @@ ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_resul
     }
     if (result && free_result) ot_free_out_node(session_, result);
     if (!is_written) {
-        reply = {};
+        if (!has_told_why_) reply = {};
         return status::fail;
     }
     outcome = {};
@@ -183,7 +195,7 @@ ob_status hosted_call::writeReply(value_record* result, std::uint32_t free_resul
 }
 
 ob_status hosted_call::writeError(const rt_error_record* record) {
-    answer(distrib::failure_of(record));
+    if (!has_told_why_) answer(distrib::failure_of(record));
     return status::ok;
 }
 

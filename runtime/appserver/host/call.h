@@ -6,6 +6,7 @@
 #include "distrib/marshalerhalf.h"
 #include "members.h"
 #include "objmgr/crossing.h"
+#include "objmgr/declaredshapes.h"
 
 struct ot_refpak;
 
@@ -45,9 +46,10 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
         ot_refpak* packet = nullptr;
     };
 
-    [[nodiscard]] bool read_routine(const ob_called_routine& routine, orb::stream& from,
-                                    std::string_view told_shapes);
-    [[nodiscard]] bool read_field(orb::stream& from, std::string_view told_shapes);
+    // Why these can't travel; empty when they can.
+    std::u16string find_other(const objmgr::carried_items& items) const;
+    [[nodiscard]] bool read_routine(const ob_called_routine& routine, orb::stream& from);
+    [[nodiscard]] bool read_field(orb::stream& from);
     [[nodiscard]] bool read_reference(value_reader& reader, std::size_t number,
                                       const objmgr::declared_place& place, bool comes);
     void read_nulls(orb::stream& from);
@@ -61,7 +63,9 @@ class OV_INTERFACE hosted_call final : public distrib::answering_half {
     objmgr::declared_place result_place_{nullptr, type_void};
     std::vector<reference> references_;
     std::optional<null_flags> nulls_;
+    std::string told_shapes_;
     bool is_refused_ = false;
+    bool has_told_why_ = false;  // its answer can't travel
 };
 
 }  // namespace appserver

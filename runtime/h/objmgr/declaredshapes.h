@@ -15,6 +15,9 @@
 //     =point x:2 y:5{4;= :2[;= 1:5{2;
 #pragma once
 
+#include <map>
+#include <set>
+
 #include "objmgr/carriedtypes.h"
 
 namespace objmgr {
@@ -51,6 +54,20 @@ std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::stri
 inline std::u16string declared_otherwise(const std::u16string& type) {
     return type + u" is declared otherwise at the other end";
 }
+
+// The items of enumerations that a message has in it.
+class carried_items {
+  public:
+    void add(std::u16string_view type, std::uint16_t number);
+    const auto& by_type() const { return numbers_; }
+
+  private:
+    std::map<std::u16string, std::set<std::uint16_t>, std::less<>> numbers_;
+};
+// The first that is another one at the other end, or none. Only what really travels counts: each end may have
+// items of its own.
+std::u16string find_other_item(COB_THIS* session, const carrier& way, std::string_view told,
+                               const carried_items& items);
 
 // A call as it has arrived.
 struct arrived_call {

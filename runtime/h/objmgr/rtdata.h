@@ -2,6 +2,7 @@
 // session is attached to it (attachments.h) and needs no field here.
 #pragma once
 
+#include <atomic>
 #include <utility>
 
 #include "objmgr/session.h"
@@ -34,7 +35,8 @@ struct FN_RTDATA {
     // is allocated for this.
     std::uint32_t is_broken_off;
     char16_t broken_off_at[240];
-    bool* has_shown_error;     // of a host that wants to know it beyond the session's end; else null
+    // Of a host that wants to know it beyond the end of the session and its shared objects; else null.
+    std::atomic<bool>* has_shown_error;
     session_windows* windows;  // sessionwindows.h
 };
 

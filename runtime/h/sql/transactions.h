@@ -94,7 +94,8 @@ void end_all(COB_THIS* session, ending why);
 // Before whoever has led to it is told that all is well: commits what the session has left open. Gives what
 // was refused first, which take_refusal then forgets; what comes behind that is taken back, too.
 [[nodiscard]] shr::db::outcome settle(COB_THIS* session);
-// The last time that work was lost since it had been left behind by an object or a session.
+// The last time that work was lost since it had been left behind by an object or a session. Standard error
+// has told each.
 shr::db::outcome take_refusal(COB_THIS* session);
 // Nobody goes on with what a lost client has begun. A script that still runs there may commit its own.
 void give_up_session(COB_THIS* session);

@@ -294,6 +294,46 @@ std::u16string find_other_shape(COB_THIS* session, const carrier& way, std::stri
     return {};
 }
 
+void carried_items::add(std::u16string_view type, std::uint16_t number) {
+    auto found = numbers_.find(type);
+    if (found == numbers_.end()) found = numbers_.try_emplace(std::u16string(type)).first;
+    found->second.insert(number);
+}
+
+// Several items may have one number.
+static std::set<std::string_view> names_of(const std::vector<member>& items, std::uint16_t number) {
+    const std::string meaning = '=' + std::to_string(static_cast<std::int16_t>(number));
+    std::set<std::string_view> names;
+    for (const member& each : items)
+        if (each.meaning == meaning) names.insert(each.name);
+    return names;
+}
+
+std::u16string find_other_item(COB_THIS* session, const carrier& way, std::string_view told,
+                               const carried_items& items) {
+    for (const auto& [type_name, numbers] : items.by_type()) {
+        const std::string name = folded(type_name);
+        std::string_view rest = told, theirs;
+        while (theirs.empty() && !rest.empty())
+            if (const told_type type = take_type(rest); type.name == name) theirs = type.members;
+        const ob_class_hndl found = theirs.empty() ? no_class_handle : class_named(session, name);
+        if (found == no_class_handle) continue;
+        const std::string ours = shape_of(session, way, found).members;
+        if (theirs == ours) continue;
+        const std::vector<member> their_items = split(theirs), our_items = split(ours);
+        for (const std::uint16_t number : numbers) {
+            const std::set their_names = names_of(their_items, number),
+                           our_names = names_of(our_items, number);
+            const auto is_ours = [&](std::string_view each) { return our_names.contains(each); };
+            if (std::ranges::any_of(their_names, is_ours) || (their_names.empty() && our_names.empty()))
+                continue;
+            const std::string_view item = *(their_names.empty() ? our_names : their_names).begin();
+            return type_name + u'.' + win::from_utf8(item);
+        }
+    }
+    return {};
+}
+
 // The caller has declared it with more room than there is here, and the value needs that; or a field in it
 // has lost something.
 static bool loses_part(const arrived_call& call, std::size_t number, const value_record& place) {

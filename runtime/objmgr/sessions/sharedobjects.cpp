@@ -5,6 +5,7 @@
 #include <list>
 
 #include "objmgr/processmanager.h"
+#include "objmgr/rtdata.h"
 #include "parcel.h"
 #include "sessionobject.h"
 #include "shr/text.h"
@@ -99,6 +100,7 @@ ob_status ob_shared_object_register_entry(COB_THIS* session, const char16_t* cla
     if (!ob_get_local_session(session) || objmgr::make_session_for(session, &owner) < 0)
         return status::no_session;
     entry made{name, class_name, {slots::counted<OB_ILOCAL_SESSION>::adopt(owner)}};
+    if (session->rtdata) owner->getObThis()->rtdata->has_shown_error = session->rtdata->has_shown_error;
     if (owner->activate() < 0) return status::no_session;
     ob_status result = create_object(session, made);
     return result < 0 ? result : open_directory(session).insert(made);

@@ -394,6 +394,9 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             return 0;
         }
         case WM_PASTE: paste(); return 0;
+        case WM_SETFOCUS:
+            if (return_to_label(window())) return 0;
+            return std::nullopt;
         case EM_SETSEL:
             // Who comes by key writes a date from its beginning.
             if (!row_.letters.empty()) end_typed();

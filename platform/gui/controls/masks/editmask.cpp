@@ -11,6 +11,7 @@
 #include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window/parts.h"
+#include "shr/text.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -173,11 +174,14 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
     if (how != by::typing) in_a_row_ = {};
     if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
         return change(whole->text, whole->caret, step_of(given, how, has_selection()));
+    // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
+    const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
+    const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
     const std::u16string text =
-        kind_ == mask_kind::text ? std::u16string(given) : shr::with_usual_digits(given, *by_);
+        kind_ == mask_kind::text ? std::u16string(its) : shr::with_usual_digits(its, *by_);
     // What can't stand here doesn't take the place of what was chosen.
     const bool can_stand =
-        text.empty() || std::ranges::any_of(text, [this](char16_t each) { return mask_->takes(each); });
+        given.empty() || std::ranges::any_of(text, [this](char16_t each) { return mask_->takes(each); });
     if (!can_stand && (how != by::typing || has_selection())) return;
     const masked_text made = text.empty()        ? mask_->replaced(own_text(), begin(), end(), {})
                              : how == by::typing ? typed(text)

@@ -249,6 +249,9 @@ std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t numbe
             return 0;
         }
         case WM_SETFOCUS:
+            notify_focus(number, first, second);
+            return_to_label(window());
+            return 0;
         case WM_KILLFOCUS: return notify_focus(number, first, second);
         default: return std::nullopt;
     }

@@ -106,8 +106,7 @@ bool is_simple(const value_record& value) {
         if (!is_simple(first[i].value)) return false;
     expr_stack_slot* result = objmgr::result_register(session);
     if (!objmgr::try_computing(session, reinterpret_cast<objmgr::native_routine>(ip->data), first, count,
-                               *result) ||
-        has_overflown(*result))
+                               *result))
         return false;
     for (std::uint32_t i = 0; i < count; ++i)
         if (first[i].flags & expr_stack_slot::owns_value) objmgr::release_owned(session, first[i]);

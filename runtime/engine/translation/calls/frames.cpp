@@ -383,7 +383,7 @@ position return_to_caller(COB_THIS* session, frame* at) {
     frame* caller = at->below;
     close_frame(session, at);
     expr_stack_slot* result = objmgr::result_register(session);
-    if (!take_call_result(session, result)) return leave(caller);
+    take_call_result(session, result);
     if (is_outer_call(call)) return leave(nullptr);
     if (makes_object(call)) {
         if (!new_object(call, caller)) session->routine_failed = 1;

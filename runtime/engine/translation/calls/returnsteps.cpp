@@ -19,9 +19,6 @@ position return_cell(COB_THIS* session, const rt_instruction* ip, frame* at) {
     frame* caller = at->return_to;
     const rt_instruction* call = at->call;
     expr_stack_slot& to = slot(caller, call->c);
-    double value = number_in<type_double>(from);
-    if (from.value.type == type_double && value == std::numeric_limits<double>::max()) [[unlikely]]
-        return bail_out(session, ip, at);
     copy_cell(to, from);
     to.value.set_pointer(to.cell);
     copy_type(to.value, from.value);
@@ -80,7 +77,7 @@ position return_constant(COB_THIS* session, const rt_instruction* ip, frame* at)
 position check_result(COB_THIS* session, const rt_instruction* ip, frame* at) {
     const expr_stack_slot& result = slot(at, ip->a);
     bool is_lent = !(result.flags & expr_stack_slot::owns_value) && objmgr::has_data(result.value);
-    if (is_lent || has_overflown(result)) [[unlikely]]
+    if (is_lent) [[unlikely]]
         return bail_out(session, ip, at);
     NEXT(ip + 1, at);
 }

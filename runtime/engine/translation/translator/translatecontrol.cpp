@@ -76,7 +76,7 @@ bool translator::translate_return(const std::uint16_t* words) {
 void translator::return_value() {
     protect(0);
     const bool is_number = (top().is == operand_note::number || top().is == operand_note::constant) &&
-                           flags_of_number(top().type) && top().type != type_real;
+                           flags_of_number(top().type);
     const std::int32_t variable = is_record(top()) ? variable_at(top().place) : -1;
     if (variable >= 0 && !variables_[static_cast<std::size_t>(variable)].shared)
         give_topmost(top().is == operand_note::held ? give_held : give_variable);

@@ -131,8 +131,8 @@ public subroutine test_values ()
     for i = 1 to 3
         half(2.46)                              // => 1.25
         IsNull(half(null))                      // => true
-        largest() > 0                           // => error 25
-        largest_real() > 0                      // => error 25
+        largest() > 0                           // => true
+        largest_real() > 0                      // => true
         fresh()                                 // => 1903
         sum(values) + sum(pair()) + values[1]   // => 207
         pair()[2]                               // => 2

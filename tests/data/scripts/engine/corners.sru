@@ -24,14 +24,6 @@ public subroutine test_overflow ()
     small                                               // => integer -32768
 end subroutine
 
-public function double too_large ()
-    return 1.7976931348623157e308
-end function
-
-public subroutine test_results_that_have_overflown ()
-    too_large()                                         // => error 25
-end subroutine
-
 public subroutine test_comparisons ()
     double infinite = 1e308, odd
     uint most = 65535

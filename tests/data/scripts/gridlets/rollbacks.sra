@@ -29,3 +29,25 @@ public subroutine test_keys_of_new_rows ()
     rollback;
     orders.GetItemNumber(1, "id")           // => 2
 end subroutine
+
+// Behind a plain Update() it isn't needed. What was changed before the commit stays a change, and later changes
+// are those that it is to forget.
+public subroutine test_reset_behind_a_plain_update ()
+    string mistakes, definition = "update orders~nretrieve~nselect id, customer from orders;~nend retrieve~n"
+    datastore orders = create datastore
+    execute immediate "delete from orders";
+    commit;
+    orders.Create(definition + "long id key~nstring customer", mistakes) // => 1
+    orders.SetTransObject(sqlca)
+    orders.SetItem(orders.InsertRow(0), "id", 1)
+    orders.Update()                         // => 1
+    orders.SetItem(orders.InsertRow(0), "id", 2)
+    commit;
+    orders.ResetUpdate()
+    orders.ModifiedCount()                  // => 1
+    orders.Update()                         // => 1
+    commit;
+    orders.SetItem(1, "customer", "Ada")
+    orders.ResetUpdate()
+    orders.ModifiedCount()                  // => 0
+end subroutine

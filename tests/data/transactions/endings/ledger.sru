@@ -40,7 +40,7 @@ private subroutine take (string letter)
         when "z"
             disconnect;
             connect;
-        when "l", "d", "f"
+        when "l", "d", "f", "k"
             work_apart(letter)
         when "t"
             try
@@ -72,6 +72,7 @@ private subroutine work_apart (string letter)
     @OWN@
     connect using own;
     insert into marks values (1) using own;
+    if letter = "k" then insert into promises values (99) using own;
     if letter = "d" then disconnect using own;
     if letter = "f" then fail()
 end subroutine

@@ -1,8 +1,8 @@
 global type form from window
     title = "Ahead"
     width = 2600, height = 1400
-    boolean ends
-    string ended
+    boolean ends, works, leads, asks
+    string ended, checked
 end type
 
 event open
@@ -46,6 +46,15 @@ public subroutine stop (string what)
     ended += what + " "
 end subroutine
 
+// As a script does that asks a database, or somebody.
+public subroutine answer ()
+    if works then work(3)
+    if asks then
+        asks = false
+        MessageBox("Ahead", "Go on?")
+    end if
+end subroutine
+
 public subroutine leave ()
     line.SetFocus()
 end subroutine
@@ -64,9 +73,18 @@ type rows from gridlet within form
     gridletname = "rows"
 end type
 
+event clicked
+    parent.answer()
+end event
+
+event rowchange
+    parent.answer()
+end event
+
 event itemchange
-    if gto.name = "article" then post lead("price")
-    if gto.name = "note" then post leave()
+    parent.answer()
+    if leads and gto.name = "article" then post lead("price")
+    if leads and gto.name = "note" then post leave()
 end event
 
 type order from singlelineedit within form
@@ -79,6 +97,12 @@ event change
     case this.text
         when "work"
             parent.work(60)
+        when "works", "rests"
+            works = text = "works"
+            leads = false
+            checked = ""
+        when "asks"
+            asks = true
         when "accept"
             rows.AcceptText()
         when "sort"
@@ -92,6 +116,8 @@ event change
                     rows.SetItem(row, column, "")
                 end for
             end for
+            works = false
+            leads = true
             line.text = ""
             others.SetRow(1)
             others.SetColumn(1)
@@ -106,6 +132,7 @@ event change
                 told += " "
             end for
             log.text = told + line.text
+            if not leads then log.text += "|" + checked
     end case
 end event
 
@@ -121,6 +148,15 @@ event change
     if text <> "" then parent.stop(text)
 end event
 
+event modified
+    parent.answer()
+    checked += text + ","
+end event
+
+event getfocus
+    parent.answer()
+end event
+
 type stopping from commandbutton within form
     x = 1000, y = 850, width = 400, height = 90
     text = "Stop"
@@ -128,6 +164,15 @@ end type
 
 event clicked
     parent.stop("click")
+end event
+
+type told from commandbutton within form
+    x = 1500, y = 850, width = 400, height = 90
+    text = "Tell"
+end type
+
+event clicked
+    checked += "told,"
 end event
 
 type others from gridlet within form

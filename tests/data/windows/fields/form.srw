@@ -49,6 +49,8 @@ public subroutine enable (boolean enabled)
     due.enabled = enabled
     began.enabled = enabled
     letter.enabled = enabled
+    plants.enabled = enabled
+    towns.enabled = enabled
     bar.offer(enabled, true)
 end subroutine
 
@@ -61,6 +63,8 @@ public subroutine show (boolean visible)
     due.visible = visible
     began.visible = visible
     letter.visible = visible
+    plants.visible = visible
+    towns.visible = visible
     bar.offer(true, visible)
 end subroutine
 
@@ -71,6 +75,18 @@ public subroutine choose ()
     all.item[1] = ann
     all.item[2] = delete
     all.PopMenu(100, 100)
+end subroutine
+
+// Gives the focus away, and back.
+public subroutine lend ()
+    graphicobject focus = GetFocus()
+    dragobject his
+    if IsValid(focus) then
+        if focus.TypeOf() = objectwindow then return
+        his = focus
+        large.SetFocus()
+        his.SetFocus()
+    end if
 end subroutine
 
 public subroutine lock (boolean locked)
@@ -97,6 +113,8 @@ event change
         when "away"
             parent.visible = false
             parent.visible = true
+        when "lent"
+            lend()
         when "in capitals"
             line.text = Upper(line.text)
             lines.text = Upper(lines.text)
@@ -336,6 +354,30 @@ type choice from listbox within form
     x = 1700, y = 1100, width = 800, height = 500
     item = {"Oslo", "Paris", "Prague", "Rome"}
 end type
+
+type plants from treeview within form
+    x = 2600, y = 1100, width = 700, height = 300, editlabels = true
+end type
+
+event constructor
+    insertitemlast(0, "Oak", 0)
+end event
+
+event endlabeledit
+    told.text += "plant=" + newtext + " "
+end event
+
+type towns from listview within form
+    x = 2600, y = 1450, width = 700, height = 300, editlabels = true, view = listviewlist
+end type
+
+event constructor
+    additem("Rome", 0)
+end event
+
+event endlabeledit
+    told.text += "town=" + newlabel + " "
+end event
 
 type inner from singlelineedit within panel
     x = 40, y = 40, width = 800, height = 90

@@ -13,6 +13,14 @@ event keydown
         rows.Update()
         log.text = stored()
     end if
+    if key = keyf9 then
+        dragobject there
+        there = GetFocus()
+        line.SetFocus()
+        rows.Update()
+        rows.Retrieve()
+        there.SetFocus()
+    end if
 end event
 
 event open
@@ -296,6 +304,9 @@ event change
             there = GetFocus()
             line.SetFocus()
             there.SetFocus()
+        when "to the others"                       // and back
+            others.SetFocus()
+            rows.SetFocus()
         when "defines"
             parent.define()
         when "looks around"

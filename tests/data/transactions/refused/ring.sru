@@ -1,0 +1,4 @@
+global type ring from nonvisualobject
+    ring next
+    transaction own
+end type
