@@ -324,6 +324,11 @@ HRESULT change_exactly(const VARIANT& given, VARTYPE type, variant& result) {
     if (is_number(type) && !is_number(given.vt) && !is_text) return DISP_E_TYPEMISMATCH;
     if (type == VT_DATE && given.vt != VT_DATE && !is_text) return DISP_E_TYPEMISMATCH;
     if (is_whole_number(type) && has_fraction(given)) return DISP_E_TYPEMISMATCH;
+    if (given.vt == VT_DATE && type == VT_BSTR) {
+        const auto text = text_of_moment(given.date);
+        if (text) result = variant(*text);
+        return text ? S_OK : E_INVALIDARG;
+    }
     const variant truth(std::int32_t{given.vt == VT_BOOL && given.boolVal != VARIANT_FALSE});
     const bool counts = given.vt == VT_BOOL && is_number(type) && type != VT_BOOL;
     return VariantChangeType(&result, counts ? &truth : &given, VARIANT_ALPHABOOL, type);

@@ -39,4 +39,21 @@ DATE date_of(const shr_datetime& record) {
     return days < 0 ? days - fraction : days + fraction;
 }
 
+std::optional<std::u16string> text_of_moment(DATE date, std::u16string_view declared) {
+    const auto record = datetime_of(date);
+    if (!record) return std::nullopt;
+    const bool has_time = record->hour || record->minute || record->second || record->microsecond;
+    const bool is_time = declared.empty() ? std::abs(date) < 1 : declared == u"time";
+    const bool is_date = declared.empty() ? !has_time : declared == u"date";
+    const int kind = is_time ? shr_kind_time : is_date ? shr_kind_date : shr_kind_datetime;
+    char16_t written[shr_datetime_text_size];
+    std::u16string text(written, shr_datetime_format(written, &*record, kind));
+    if (kind == shr_kind_date || !record->microsecond) return text;
+    std::string fraction = std::to_string(second + record->microsecond);
+    fraction[0] = '.';
+    text.append(fraction.begin(), fraction.end());
+    text.erase(text.find_last_not_of(u'0') + 1);
+    return text;
+}
+
 }  // namespace com

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <string>
 
 #include "com/variant.h"
 #include "shr/datetime.h"
@@ -13,5 +14,8 @@ namespace com {
 std::optional<shr_datetime> datetime_of(DATE date);
 // A record without a date gives the time alone.
 DATE date_of(const shr_datetime& record);
+// With all its digits: `2026-12-28`, `07:36:00.25` or both, as the language declares it (declaredtype.h).
+// Without that a number below 1 is a time, and a whole one a date.
+std::optional<std::u16string> text_of_moment(DATE date, std::u16string_view declared = {});
 
 }  // namespace com

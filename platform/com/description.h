@@ -8,6 +8,7 @@
 // - `org.orvant.Kind` of an interface: `enum`, whose properties are its items
 // - `org.orvant.Value` of such a property
 // - `org.orvant.Type` of a property or an argument: the number of its VARTYPE
+// - `org.orvant.Declared` beside it: its type in the language (declaredtype.h). What goes in has none
 // - `org.orvant.Class` of an interface: id and name of the class whose objects have it
 // - `org.orvant.Library` of any interface: id, version and name of the whole, with blanks between them
 // - `org.orvant.About` beside it: what the whole is
@@ -25,15 +26,12 @@
 
 namespace com {
 
-// What is declared where VT_DATE stands, which tells neither. Without that the value decides.
-enum class moment : std::uint8_t { undeclared, date, time, datetime };
-
 struct parameter {
     std::u16string name = {};
     VARTYPE type = VT_VARIANT;  // with VT_ARRAY for arrays
     std::uint16_t flags = PARAMFLAG_FIN;
-    std::string signature = {};  // the type on the bus, where it came from there
-    moment dates = moment::undeclared;
+    std::string signature = {};    // the type on the bus, where it came from there
+    std::u16string declared = {};  // as in declaredtype.h
 };
 
 struct named_value {
@@ -59,7 +57,7 @@ struct member {
     bool is_answered = true;
     // What each value of the answer belongs to: the place of a parameter, or -1 for the result.
     std::vector<int> answers = {};
-    moment dates = moment::undeclared;  // of the result, or of the property
+    std::u16string declared = {};  // of the result, or of the property
 };
 
 struct type_description {

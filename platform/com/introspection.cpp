@@ -138,11 +138,13 @@ void introspection::annotate(const std::string& name, const std::string& value) 
         return;
     if (path_.size() == in_member) return annotate_type(name, value);
     if (!member_) return;
+    const bool is_of_argument = path_.size() > in_argument && !arguments_.empty();
     if (name == "org.orvant.Type") {
         const auto type = number_in<VARTYPE>(value);
-        const bool is_of_argument = path_.size() > in_argument && !arguments_.empty();
         VARTYPE& told = is_of_argument ? arguments_.back().told.type : member_->type;
         told = type.value_or(told);
+    } else if (name == "org.orvant.Declared") {
+        (is_of_argument ? arguments_.back().told.declared : member_->declared) = win::from_utf8(value);
     } else if (name == "org.orvant.Name") {
         member_->name = win::from_utf8(value);
     } else if (name == "org.orvant.Id") {
@@ -217,6 +219,7 @@ void introspection::end_method() {
         });
         if (same != end_of_sent) {
             same->flags |= PARAMFLAG_FOUT;
+            same->declared = each.told.declared;
             method.answers.push_back(static_cast<int>(same - method.parameters.begin()));
         } else if (!result) {
             result = &each;
@@ -231,6 +234,7 @@ void introspection::end_method() {
     if (!result) return;
     method.type = result->told.type;
     method.signature = result->told.signature;
+    method.declared = result->told.declared;
 }
 
 }  // namespace

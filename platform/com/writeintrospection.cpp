@@ -63,6 +63,7 @@ class writer {
 struct written_type {
     VARTYPE type;
     const std::string& signature;
+    std::u16string_view declared = {};
 };
 
 void write_type(writer& out, const written_type& told) {
@@ -76,14 +77,19 @@ bool needs_type(const written_type& told) {
     return std::ranges::find(unclear, told.type & VT_TYPEMASK) != std::end(unclear);
 }
 
+void annotate_type(writer& out, const written_type& told) {
+    if (needs_type(told)) out.annotate("Type", std::to_string(told.type));
+    if (!told.declared.empty()) out.annotate("Declared", win::to_utf8(told.declared));
+}
+
 void write_argument(writer& out, std::u16string_view name, const written_type& told, bool comes_back) {
     out.begin("arg");
     if (!name.empty()) out.attribute("name", win::to_utf8(name));
     write_type(out, told);
     out.attribute("direction", comes_back ? "out" : "in");
-    if (!needs_type(told)) return out.end_without_content();
+    if (!needs_type(told) && told.declared.empty()) return out.end_without_content();
     out.end_of_begin();
-    out.annotate("Type", std::to_string(told.type));
+    annotate_type(out, told);
     out.end("arg");
 }
 
@@ -91,9 +97,11 @@ void write_arguments(writer& out, const member& method) {
     for (const parameter& each : method.parameters)
         if (each.flags & PARAMFLAG_FIN || !(each.flags & PARAMFLAG_FOUT))
             write_argument(out, each.name, {each.type, each.signature}, false);
-    if (method.type != VT_VOID) write_argument(out, u"", {method.type, method.signature}, true);
+    if (method.type != VT_VOID)
+        write_argument(out, u"", {method.type, method.signature, method.declared}, true);
     for (const parameter& each : method.parameters)
-        if (each.flags & PARAMFLAG_FOUT) write_argument(out, each.name, {each.type, each.signature}, true);
+        if (each.flags & PARAMFLAG_FOUT)
+            write_argument(out, each.name, {each.type, each.signature, each.declared}, true);
 }
 
 void write_member(writer& out, const member& told) {
@@ -112,8 +120,8 @@ void write_member(writer& out, const member& told) {
     if (told.value) out.annotate("Value", std::to_string(*told.value));
     if (is_method)
         write_arguments(out, told);
-    else if (needs_type({told.type, told.signature}))
-        out.annotate("Type", std::to_string(told.type));
+    else
+        annotate_type(out, {told.type, told.signature, told.declared});
     out.end(is_method ? "method" : "property");
 }
 

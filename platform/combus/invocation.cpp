@@ -3,8 +3,11 @@
 #include <algorithm>
 
 #include "com/array.h"
+#include "com/dates.h"
+#include "com/declaredtype.h"
 #include "com/signature.h"
 #include "combus/types.h"
+#include "win/utf8.h"
 
 namespace combus {
 
@@ -20,6 +23,24 @@ void give_declared_type(variant& given, VARTYPE declared, const std::string& sig
         (void)change_items(given, declared & VT_TYPEMASK);
     else
         (void)given.change_type(declared);
+}
+
+// What goes as a text stands in a list as it would alone.
+HRESULT text_on_bus(const VARIANT& given, variant& text) {
+    value sent;
+    const HRESULT converted = to_bus(given, "s", sent);
+    if (SUCCEEDED(converted)) text = variant(win::from_utf8(std::get<std::string>(sent.held)));
+    return converted;
+}
+
+// What an item of a served list holds before it is written, where nothing at all would be refused.
+variant beginning_of(std::u16string_view declared) {
+    constexpr DATE first_day = 2;  // 1900-01-01
+    if (declared == u"blob") return variant::taken(com::array_of_bytes({}).release());
+    if (declared == u"time") return variant(*com::text_of_moment(0, declared));
+    if (declared == u"date" || declared == u"datetime")
+        return variant(*com::text_of_moment(first_day, declared));
+    return {};
 }
 
 // Gives the value to the variable that a reference leads to.
@@ -67,8 +88,14 @@ bool invocation::make_room(const VARIANT& property) const {
         return false;
     const std::int64_t count = std::int64_t{place.lVal} - items.rgsabound[0].lLbound + 1;
     if (count <= items.rgsabound[0].cElements || count > most_bytes / items.cbElements) return false;
+    const std::uint32_t before = items.rgsabound[0].cElements;
     const SAFEARRAYBOUND wanted{static_cast<std::uint32_t>(count), items.rgsabound[0].lLbound};
-    return SUCCEEDED(SafeArrayRedim(&items, &wanted));
+    if (FAILED(SafeArrayRedim(&items, &wanted))) return false;
+    const variant beginning = beginning_of(member_.declared);
+    const VARTYPE type = com::item_type(items);
+    if (beginning.vt == VT_EMPTY || (type != VT_VARIANT && type != beginning.vt)) return true;
+    for (std::uint32_t i = before; i < wanted.cElements; ++i) put_item(items, i, beginning);
+    return true;
 }
 
 HRESULT invocation::prepare_item(answer& present, request& sent) const {
@@ -80,8 +107,9 @@ HRESULT invocation::prepare_item(answer& present, request& sent) const {
     variant given;
     const VARIANT value = com::value_in(given_.rgvarg[0]);
     const auto type = static_cast<VARTYPE>(item.vt & ~VT_BYREF);
-    const HRESULT changed =
-        type == VT_VARIANT ? VariantCopy(&given, &value) : com::change_exactly(value, type, given);
+    const HRESULT changed = type == VT_VARIANT ? VariantCopy(&given, &value)
+                            : type == VT_BSTR  ? text_on_bus(value, given)
+                                               : com::change_exactly(value, type, given);
     if (FAILED(changed)) return changed;
     return assign(item, std::move(given)) ? prepare_assignment(present.values[0], sent) : DISP_E_TYPEMISMATCH;
 }
@@ -149,7 +177,9 @@ HRESULT invocation::take(answer& received, variant& result) const {
         if (is_assignment() || values.empty()) return S_OK;
         result = std::move(values[0]);
         give_declared_type(result, member_.type, member_.signature);
-        return choose(result);
+        const HRESULT chosen = choose(result);
+        com::tell_declared_type(result, member_.declared);
+        return chosen;
     }
     const bool has_own_result = std::ranges::find(member_.answers, -1) != member_.answers.end();
     bool do_fit = true;
@@ -158,10 +188,12 @@ HRESULT invocation::take(answer& received, variant& result) const {
         if (place < 0 || (i == 0 && !has_own_result && member_.type != VT_VOID)) {
             result = values[i];
             give_declared_type(result, member_.type, member_.signature);
+            com::tell_declared_type(result, member_.declared);
         }
         if (place < 0 || static_cast<std::uint32_t>(place) >= given_.cArgs) continue;
         const com::parameter& told = member_.parameters[static_cast<std::size_t>(place)];
         give_declared_type(values[i], told.type, told.signature);
+        com::tell_declared_type(values[i], told.declared);
         do_fit &= assign(given_.rgvarg[place_of(static_cast<std::uint32_t>(place))], std::move(values[i]));
     }
     return do_fit ? S_OK : DISP_E_EXCEPTION;

@@ -2,6 +2,7 @@
 
 #include <mutex>
 
+#include "com/declaredtype.h"
 #include "com/description.h"
 #include "com/dispatch.h"
 #include "com/objects.h"
@@ -146,6 +147,7 @@ HRESULT proxy::send(const com::member& called, std::uint16_t flags, DISPPARAMS& 
     variant value;
     if (received.error == u"org.orvant.Error.Null") {
         value = variant::null();
+        com::tell_declared_type(value, called.declared);
     } else if (FAILED(received.status)) {
         return fail(received);
     } else if (const HRESULT taken = calling.take(received, value); FAILED(taken)) {

@@ -50,7 +50,7 @@ std::u16string text_of(const com::variant& given) {
 
 // What a method gives, or a property holds.
 com::parameter result_of(const com::member& told, const std::u16string& name) {
-    return {name, told.type, PARAMFLAG_FOUT, told.signature, told.dates};
+    return {name, told.type, PARAMFLAG_FOUT, told.signature, told.declared};
 }
 
 value any(value inside) {
@@ -78,7 +78,7 @@ received_call::failure received_call::failure_of(HRESULT status, com::exception&
 // Null has no place among numbers.
 bool received_call::to_value(const com::variant& given, const com::parameter& told, value& result,
                              failure& why) {
-    const HRESULT done = to_bus(given, told.signature, result, told.dates);
+    const HRESULT done = to_bus(given, told.signature, result, told.declared);
     if (SUCCEEDED(done)) return true;
     if (given.vt == VT_NULL || given.vt == VT_EMPTY)
         why = {null_value, u"The value is null"};

@@ -1,7 +1,6 @@
 #include "combus/value.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 
 #include "com/array.h"
@@ -24,8 +23,8 @@ constexpr std::size_t longest_type = 255;
 // Where a value stands among others.
 struct nesting {
     int depth;
-    com::moment dates;
-    nesting inner() const { return {depth + 1, dates}; }
+    std::u16string_view declared;
+    nesting inner() const { return {depth + 1, declared}; }
 };
 
 bool is_nothing(const VARIANT& given) { return given.vt == VT_EMPTY || given.vt == VT_NULL; }
@@ -65,33 +64,21 @@ bool is_allowed(char type, const std::string& text) {
     return rest.empty() && text.size() <= longest_type;
 }
 
-// With its date, unless that is no part of it, and with its time where it has one.
-HRESULT text_of_moment(DATE given, com::moment declared, std::string& text) {
-    const auto record = com::datetime_of(given);
-    if (!record) return E_INVALIDARG;
-    const bool has_time = record->hour || record->minute || record->second || record->microsecond;
-    const bool is_time =
-        declared == com::moment::undeclared ? std::abs(given) < 1 : declared == com::moment::time;
-    const bool is_date = declared == com::moment::undeclared ? !has_time : declared == com::moment::date;
-    const int kind = is_time ? shr_kind_time : is_date ? shr_kind_date : shr_kind_datetime;
-    char16_t written[shr_datetime_text_size];
-    text = win::to_utf8({written, shr_datetime_format(written, &*record, kind)});
+HRESULT text_of_moment(DATE given, std::u16string_view declared, std::string& text) {
+    const auto written = com::text_of_moment(given, declared);
+    if (!written) return E_INVALIDARG;
+    text = win::to_utf8(*written);
     std::ranges::replace(text, ' ', 'T');
-    if (kind == shr_kind_date || !record->microsecond) return S_OK;
-    std::string fraction = std::to_string(1'000'000 + record->microsecond);
-    fraction[0] = '.';
-    text += fraction;
-    text.erase(text.find_last_not_of('0') + 1);
     return S_OK;
 }
 
-HRESULT to_text(char type, const VARIANT& given, com::moment dates, std::string& text) {
+HRESULT to_text(char type, const VARIANT& given, std::u16string_view declared, std::string& text) {
     if (is_nothing(given) || (is_object(given) && !given.punkVal)) {
         text = type == 'o' ? "/" : "";
         return S_OK;
     }
     if (given.vt == VT_DATE)
-        return type == 's' ? text_of_moment(given.date, dates, text) : DISP_E_TYPEMISMATCH;
+        return type == 's' ? text_of_moment(given.date, declared, text) : DISP_E_TYPEMISMATCH;
     variant converted;
     const HRESULT result = VariantChangeType(&converted, &given, VARIANT_ALPHABOOL, VT_BSTR);
     if (FAILED(result)) return result;
@@ -274,7 +261,7 @@ HRESULT convert(const VARIANT& given, std::string_view type, nesting at, value& 
     if (const auto known = number_type(type))
         return to_number(*known, given, result.held.emplace<std::uint64_t>());
     return type == "h" ? DISP_E_TYPEMISMATCH
-                       : to_text(type[0], given, at.dates, result.held.emplace<std::string>());
+                       : to_text(type[0], given, at.declared, result.held.emplace<std::string>());
 }
 
 }  // namespace
@@ -291,8 +278,8 @@ std::string text_for_bus(std::u16string_view text) {
     return win::to_utf8(win::units(letters));
 }
 
-HRESULT to_bus(const VARIANT& given, std::string_view type, value& result, com::moment dates) {
-    return convert(com::value_in(given), type, {0, dates}, result);
+HRESULT to_bus(const VARIANT& given, std::string_view type, value& result, std::u16string_view declared) {
+    return convert(com::value_in(given), type, {0, declared}, result);
 }
 
 int append(sd_bus_message* message, const value& added) {

@@ -26,8 +26,10 @@ struct value {
 };
 
 // The declared type decides: DISP_E_TYPEMISMATCH or DISP_E_OVERFLOW for what does not fit. Nothing is cut.
+// `declared` is that of the language (com/declaredtype.h), which a date follows; without it the value
+// decides.
 [[nodiscard]] HRESULT to_bus(const VARIANT& given, std::string_view type, value& result,
-                             com::moment dates = com::moment::undeclared);
+                             std::u16string_view declared = {});
 
 // As the bus takes it: U+FFFD stands for code points that will never be letters, which it refuses.
 [[nodiscard]] std::string text_for_bus(std::u16string_view text);

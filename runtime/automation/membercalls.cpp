@@ -63,7 +63,7 @@ bool is_on_bus(const com::member& declared) {
 conversion conversion_for(const member_use& member, object_gate& objects, const com::member* declared,
                           bool is_script) {
     return {member.session, objects,
-            member.object.as<net::instance>() ? decimals::kept : decimals::as_doubles,
+            is_script || member.object.as<net::instance>() ? decimals::kept : decimals::as_doubles,
             is_script || (declared && is_on_bus(*declared)) ? letters::as_texts : letters::as_numbers};
 }
 
@@ -179,6 +179,7 @@ HRESULT dispatcher::invoke(member_use& member, const invocation& wanted) {
     HRESULT done = E_UNEXPECTED;
     member.told = {};
     const bool returned = call_outside(member.session, [&] {
+        comserver::expect_script(*member.object);
         done = member.object->Invoke(member.id, GUID_NULL, locale, wanted.flags, &arguments, wanted.result,
                                      &member.told, &wrong_argument);
     });

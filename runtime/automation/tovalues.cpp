@@ -7,7 +7,10 @@
 
 #include "automation/values.h"
 #include "automation/valuetypes.h"
+#include "com/declaredtype.h"
+#include "objmgr/classes.h"
 #include "objmgr/crossing.h"
+#include "objmgr/linker.h"
 #include "objmgr/loader.h"
 #include "objmgr/plainvalues.h"
 #include "places.h"
@@ -164,6 +167,27 @@ outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_reco
     return outcome::ok;
 }
 
+// What a script elsewhere has declared for the value, or for the items of an array: a simple type, or an
+// enumeration that this session has, too. No class for what the value tells itself.
+ob_class_hndl class_told(COB_THIS* session, const VARIANT& value) {
+    const std::u16string name(com::declared_type(value));
+    if (name.empty()) return no_class_handle;
+    if (const std::uint16_t type = ot_type_srch(name.c_str()); type != no_index) {
+        const VARTYPE sent = component_type({0, 0, type});
+        return sent == VT_EMPTY || sent == VT_VARIANT ? no_class_handle : class_handle(no_index, type);
+    }
+    std::uint16_t group_id;
+    const ob_class_hndl found = ob_global_reference(session, name.c_str(), &group_id);
+    return class_of(found) != no_class && ob_is_class_enum(session, found) ? found : no_class_handle;
+}
+
+// The bus has an empty text where a date is null.
+bool is_null_for(const VARIANT& value, std::uint16_t type) {
+    const bool is_moment = type == type_date || type == type_time || type == type_datetime;
+    return value.vt == VT_EMPTY || value.vt == VT_NULL ||
+           (is_moment && value.vt == VT_BSTR && com::view(value.bstrVal).empty());
+}
+
 // ---- whatever comes, for a place that holds and owns it
 
 class reader {
@@ -173,9 +197,12 @@ class reader {
 
     outcome read(const VARIANT& given, value_record& place, bool is_item, OB_OBJECT* present = nullptr) {
         const VARIANT value = com::value_in(given);
-        if (value.vt & VT_ARRAY) return read_array(value, place);
-        if (value.vt == VT_EMPTY || value.vt == VT_NULL) {
-            place = {0, value_word::inline32 | value_flag::null, type_any};
+        const ob_class_hndl told = class_told(session_, value);
+        if (value.vt & VT_ARRAY) return read_array(value, told, place);
+        if (is_null_for(value, class_of(told))) {
+            place = told == no_class_handle
+                        ? value_record{0, value_word::inline32 | value_flag::null, type_any}
+                        : null_of(told);
             return outcome::ok;
         }
         const bool is_variable = given.vt & VT_BYREF && given.vt != (VT_BYREF | VT_VARIANT);
@@ -184,31 +211,54 @@ class reader {
             if (is_variable && !value.punkVal) place.type = type_of_variable(value.vt);
             return done;
         }
+        if (told != no_class_handle && !is_failure(put_as(told, value, place))) return outcome::ok;
         const std::uint16_t type = is_variable ? type_of_variable(value.vt) : natural_type(value);
         if (type == type_void) return outcome::type_unsupported;
         return change_and_put(session_, value, {0, value_word::inline16, type}, place);
     }
 
   private:
-    outcome read_array(const VARIANT& value, value_record& place) {
+    value_record null_of(ob_class_hndl told) const {
+        const std::uint16_t flags = ot_flags_for_type(session_, told) | value_flag::null;
+        return {0, flags, class_of(told)};
+    }
+
+    outcome put_as(ob_class_hndl told, const VARIANT& value, value_record& place) const {
+        const value_record declared{0, objmgr::flags_of_received(session_, told), class_of(told)};
+        const outcome done = change_and_put(session_, value, declared, place, losses::none);
+        if (!is_failure(done)) values::name_enumeration(session_, place, group_of(told));
+        return done;
+    }
+
+    outcome read_array(const VARIANT& value, ob_class_hndl told, value_record& place) {
         if (!value.parray || !objmgr::may_receive_deeper()) return outcome::array_not_read;
         SAFEARRAY& given = *value.parray;
-        if (given.cDims == 1 && com::item_type(given) == VT_UI1) return put_blob(session_, &given, place);
-        const std::uint16_t type = type_of_items(given);
-        ob_array* const array = type == type_void ? nullptr : make_array(given, type, place);
+        if (given.cDims == 1 && com::item_type(given) == VT_UI1 && class_of(told) != type_byte)
+            return put_blob(session_, &given, place);
+        const std::uint16_t type = told == no_class_handle ? type_of_items(given) : class_of(told);
+        const std::uint16_t group_id = told != no_class_handle ? group_of(told)
+                                       : is_class_type(type)   ? session_->system_typedef_group_id
+                                                               : no_index;
+        ob_array* const array =
+            type == type_void ? nullptr : make_array(given, class_handle(group_id, type), place);
         if (!array) return outcome::array_not_made;
         const objmgr::collection_pause pause(session_);
         for (std::uint32_t i = 0; i < array->size(); ++i)
             if (const outcome done = read_item(item_at(given, i), *array, i); is_failure(done)) return done;
-        if (is_class_type(type)) name_class_of_items(*array, place);
+        if (told == no_class_handle && is_class_type(type)) name_class_of_items(*array, place);
         return outcome::ok;
     }
 
     outcome read_item(const VARIANT& given, ob_array& array, std::uint32_t place) {
         value_record& item = *array_item(&array, place);
-        const bool is_simple = array.item_type != type_any && !is_class_type(array.item_type);
-        const outcome done = is_simple ? change_and_put(session_, given, {0, 0, array.item_type}, item)
-                                       : read(given, item, true);
+        const value_record declared{0, array.item_flags, array.item_type};
+        const bool is_simple = array.item_type != type_any && !holds_object(declared);
+        if (is_simple && is_null_for(given, array.item_type)) {
+            item = null_of(class_handle(array.item_group, array.item_type));
+            return outcome::ok;
+        }
+        const outcome done =
+            is_simple ? change_and_put(session_, given, declared, item) : read(given, item, true);
         if (array.item_type == type_any) item.flags |= value_flag::takes_any;
         return done;
     }
@@ -224,7 +274,7 @@ class reader {
     }
 
     // With the bounds that it has there; one without items has none.
-    ob_array* make_array(const SAFEARRAY& given, std::uint16_t type, value_record& place) {
+    ob_array* make_array(const SAFEARRAY& given, ob_class_hndl items, value_record& place) {
         const std::size_t count = com::item_count(given);
         if (count > largest_item_count) return nullptr;
         const bool has_bounds = count && (given.cDims > 1 || rows_ == rows::bounded);
@@ -233,9 +283,7 @@ class reader {
             if (FAILED(SafeArrayGetLBound(&given, i + 1, &bounds[i].lower)) ||
                 FAILED(SafeArrayGetUBound(&given, i + 1, &bounds[i].upper)))
                 return nullptr;
-        const ob_class_hndl items =
-            class_handle(is_class_type(type) ? session_->system_typedef_group_id : no_index, type);
-        place = {0, value_word::array, type};
+        place = {0, value_word::array, class_of(items)};
         return objmgr::make_received_array(session_, &place, items,
                                            objmgr::flags_of_received(session_, items), bounds,
                                            static_cast<std::uint32_t>(count));
@@ -262,7 +310,9 @@ outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, 
     reader reads(session, objects);
     if (values::takes_any(now) || value.vt == VT_EMPTY || value.vt == VT_NULL) {
         auto* const present = holds_object(now) ? now.pointer<OB_OBJECT>() : nullptr;
-        return reads.read(value, result.record(), false, present);
+        // The null of a variable has the variable's type.
+        const VARIANT& read = values::takes_any(now) || value.vt != VT_NULL ? value : com::variant::null();
+        return reads.read(read, result.record(), false, present);
     }
     if (!is_class_type(now.type) || now.kind() != storage_kind::heap)
         return change_and_put(session, value, now, result.record(), wanted.may_lose);

@@ -4,6 +4,8 @@
 
 #include "automation/values.h"
 #include "automation/valuetypes.h"
+#include "com/declaredtype.h"
+#include "objmgr/classes.h"
 #include "objmgr/crossing.h"
 #include "sysfunc/arguments.h"
 #include "values/moments.h"
@@ -228,6 +230,18 @@ bool put_letter(COB_THIS* session, const value_record& value, VARTYPE declared, 
     return true;
 }
 
+// Of dates, times and items of enumerations, alone or in an array, and of an array of bytes: a VARIANT can't
+// tell what they are.
+const char16_t* name_of_untold(COB_THIS* session, const value_record& value) {
+    const auto* const array = value.is_array() ? value.pointer<ob_array>() : nullptr;
+    const value_record one = array ? value_record{0, array->item_flags, array->item_type} : value;
+    if (one.type == type_date || one.type == type_time || (array && one.type == type_byte))
+        return ot_get_class_name(session, nullptr, one.type);
+    if (!values::is_enumerated(one)) return nullptr;
+    return array ? ob_class_name(session, class_handle(array->item_group, array->item_type))
+                 : values::type_name(session, value);
+}
+
 }  // namespace
 
 outcome conversion::to_variant(const value_record& value, com::variant& result) const {
@@ -239,8 +253,12 @@ outcome conversion::to_variant(const value_record& value, com::variant& result) 
     if (letters_ == letters::as_texts && held.type == type_char &&
         put_letter(session_, held, VT_BSTR, result))
         return outcome::ok;
-    return held.is_array() ? put_array(*this, held, VT_EMPTY, misfit::passed_on, result)
-                           : put_simple(session_, objects_, held, decimals_, result);
+    const outcome done = held.is_array() ? put_array(*this, held, VT_EMPTY, misfit::passed_on, result)
+                                         : put_simple(session_, objects_, held, decimals_, result);
+    if (letters_ == letters::as_texts && !is_failure(done))
+        if (const char16_t* const name = name_of_untold(session_, held))
+            com::tell_declared_type(result, name);
+    return done;
 }
 
 outcome conversion::to_variant(const value_record& value, VARTYPE declared, misfit otherwise,

@@ -36,11 +36,6 @@ using com::reference, com::variant;
 
 constexpr std::uint16_t assigns = DISPATCH_PROPERTYPUT | DISPATCH_PROPERTYPUTREF;
 
-// For whoever has called.
-automation::conversion answers(COB_THIS* session, automation::object_gate& objects) {
-    return {session, objects, automation::decimals::as_doubles, automation::letters::as_texts};
-}
-
 // The session serves the thread for a scope.
 class session_use {
   public:
@@ -58,6 +53,8 @@ class own_object : public IUnknown {
 
     virtual OB_OBJECT* behind() const = 0;
     virtual COB_THIS* session() const = 0;
+    // The next call comes from one, which takes decimals as such where any value may come.
+    virtual void expect_script() = 0;
     virtual DISPID function_meant(COB_THIS* caller, DISPID id,
                                   std::span<const value_record* const> arguments) = 0;
 
@@ -118,6 +115,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
 
     OB_OBJECT* behind() const override { return object_; }
     COB_THIS* session() const override { return session_; }
+    void expect_script() override { expects_script_ = true; }
     DISPID function_meant(COB_THIS* caller, DISPID id,
                           std::span<const value_record* const> arguments) override;
     bool is_alive() override { return object_ && !session_->stop_requested; }
@@ -167,13 +165,21 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
         VARIANT* result;
         EXCEPINFO* exception;
         std::uint32_t& wrong_argument;
+        automation::decimals decimals;  // as the caller takes them where any value may come
     };
+    automation::conversion answers(automation::object_gate& objects, const request& asked) const {
+        return {session_, objects, asked.decimals, automation::letters::as_texts};
+    }
     HRESULT read(const reflection::public_variable& variable, const com::member& told, const request& asked);
     HRESULT write(const reflection::public_variable& variable, const request& asked);
-    HRESULT call(const reflection::public_function& function, const com::member& told, const request& asked);
+    HRESULT call(const reflection::public_function& function, const request& asked);
     HRESULT run(const char16_t* function, value_record* arguments, std::uint32_t count, value_record& result,
                 const request& asked);
-    HRESULT give(const value_record& value, VARTYPE type, const request& asked);
+    HRESULT give(const value_record& value, VARTYPE type, std::u16string_view declared, const request& asked);
+    DISPID id_of(const reflection::public_function& function) const {
+        return static_cast<DISPID>(type_->members.variables.size() +
+                                   (&function - type_->members.functions.data()));
+    }
     // Of several functions with one name that which takes such arguments best.
     const reflection::public_function* choose(const com::member& told, const DISPPARAMS& given);
     const reflection::public_function* choose(const com::member& told, std::span<const value_record> given);
@@ -186,6 +192,7 @@ class callable : public com::object<IDispatch, com::members, IObjectControl, ISu
     const OB_OBJECT* const known_as_ = object_;
     std::optional<object_type> type_;
     std::function<bool()> can_be_sent_;  // by the next call
+    bool expects_script_ = false;
 };
 
 struct known_callables {
@@ -255,11 +262,12 @@ std::int32_t callable::fire(const char16_t* event) {
     return done < 0 || result.is_null() ? 0 : static_cast<std::int32_t>(result.bits);
 }
 
-HRESULT callable::give(const value_record& value, VARTYPE type, const request& asked) {
+HRESULT callable::give(const value_record& value, VARTYPE type, std::u16string_view declared,
+                       const request& asked) {
     if (!asked.result) return S_OK;
     automation::component_objects objects;
     variant told;
-    if (is_failure(comserver::give(answers(session_, objects), value, type, told)))
+    if (is_failure(comserver::give(answers(objects, asked), value, type, declared, told)))
         return fail(asked.exception, type_->description->name.c_str(), known_failure::unfit_value);
     *asked.result = told.release();
     return S_OK;
@@ -276,26 +284,27 @@ HRESULT callable::run(const char16_t* function, value_record* arguments, std::ui
 HRESULT callable::read(const reflection::public_variable& variable, const com::member& told,
                        const request& asked) {
     if (variable.is_constant)
-        return asked.given.cArgs ? DISP_E_BADPARAMCOUNT : give(variable.constant, told.type, asked);
+        return asked.given.cArgs ? DISP_E_BADPARAMCOUNT
+                                 : give(variable.constant, told.type, told.declared, asked);
     if (variable.field == no_index) {
         if (asked.given.cArgs) return DISP_E_BADPARAMCOUNT;
         value_record value{};
         const HRESULT done = run(variable.reader.c_str(), nullptr, 0, value, asked);
         if (FAILED(done) || session_->pending_exception) return done;
-        const HRESULT given = give(value, told.type, asked);
+        const HRESULT given = give(value, told.type, told.declared, asked);
         rtDataFree(session_, &value);
         return given;
     }
     value_record value{};
     if (!ob_get_field(session_, object_, variable.field, &value)) return DISP_E_MEMBERNOTFOUND;
-    if (asked.given.cArgs == 0) return give(value, told.type, asked);
+    if (asked.given.cArgs == 0) return give(value, told.type, told.declared, asked);
     std::uint32_t item = 0;
     if (const HRESULT found = find_item(session_, value, asked.given, 0, item, asked.wrong_argument);
         FAILED(found))
         return found;
     auto* const array = value.pointer<ob_array>();
     if (item >= array->size()) return DISP_E_BADINDEX;
-    return give(*array_item(array, item), told.type & VT_TYPEMASK, asked);
+    return give(*array_item(array, item), told.type & VT_TYPEMASK, told.declared, asked);
 }
 
 HRESULT callable::write(const reflection::public_variable& variable, const request& asked) {
@@ -386,13 +395,13 @@ DISPID callable::function_meant(COB_THIS* caller, DISPID id, std::span<const val
     const reflection::public_function* const chosen = choose(*told, given);
     for (value_record& each : given)
         if (each.is_packet()) rtReferenceArgFree(session_, &each);
-    return static_cast<DISPID>(type_->members.variables.size() + (chosen - type_->members.functions.data()));
+    return id_of(*chosen);
 }
 
-HRESULT callable::call(const reflection::public_function& function, const com::member& told,
-                       const request& asked) {
+HRESULT callable::call(const reflection::public_function& function, const request& asked) {
+    const com::member& told = type_->description->members[static_cast<std::size_t>(id_of(function))];
     automation::component_objects objects;
-    const automation::conversion convert = answers(session_, objects);
+    const automation::conversion convert = answers(objects, asked);
     function_call calling(convert, function);
     const char16_t* const source = type_->description->name.c_str();
     const ob_called_routine& routine = function.routine;
@@ -408,8 +417,8 @@ HRESULT callable::call(const reflection::public_function& function, const com::m
     if (calling.run(object_, result) < 0 && !session_->pending_exception)
         return fail(asked.exception, source, known_failure::failed_script);
     if (session_->pending_exception) return S_OK;
-    HRESULT done = told.type == VT_VOID ? S_OK : give(result, told.type, asked);
-    if (is_failure(calling.write_back(asked.given)) && SUCCEEDED(done))
+    HRESULT done = told.type == VT_VOID ? S_OK : give(result, told.type, told.declared, asked);
+    if (is_failure(calling.write_back(asked.given, told)) && SUCCEEDED(done))
         done = fail(asked.exception, source, known_failure::unfit_value);
     rtDataFree(session_, &result);
     return done;
@@ -425,6 +434,7 @@ HRESULT callable::finish(HRESULT done, const request& asked) {
 HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t flags, DISPPARAMS* given,
                          VARIANT* result, EXCEPINFO* exception, std::uint32_t* wrong_argument) {
     const std::function<bool()> can_be_sent = std::exchange(can_be_sent_, nullptr);
+    const bool is_for_script = std::exchange(expects_script_, false);
     if (reserved != GUID_NULL) return E_INVALIDARG;
     const reference<IDispatch> kept(this);
     if (!object_) return RPC_E_DISCONNECTED;
@@ -438,7 +448,8 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
     const com::member* const told = type().description->choose(id, flags, count);
     if (!told) return DISP_E_MEMBERNOTFOUND;
     std::uint32_t wrong = 0;
-    const request asked{*given, result, exception, wrong};
+    const request asked{*given, result, exception, wrong,
+                        is_for_script ? automation::decimals::kept : automation::decimals::as_doubles};
     HRESULT done;
     {
         objmgr::nesting_scope nesting(session_);
@@ -447,7 +458,7 @@ HRESULT callable::Invoke(DISPID id, const IID& reserved, LCID, std::uint16_t fla
         if (const auto* const variable = type_->variable(told->id))
             done = writes ? write(*variable, asked) : read(*variable, *told, asked);
         else
-            done = call(told->id == id ? *type_->function(id) : *choose(*told, *given), *told, asked);
+            done = call(told->id == id ? *type_->function(id) : *choose(*told, *given), asked);
         if (can_be_sent && SUCCEEDED(done) && !session_->pending_exception && !can_be_sent()) done = E_FAIL;
         done = finish(done, asked);
     }
@@ -479,6 +490,10 @@ DISPID function_meant(COB_THIS* session, IUnknown& component, DISPID id,
                       std::span<const value_record* const> arguments) {
     const auto own = reference(&component).as<own_object>();
     return own ? own->function_meant(session, id, arguments) : id;
+}
+
+void expect_script(IUnknown& component) {
+    if (const auto own = reference(&component).as<own_object>()) own->expect_script();
 }
 
 COB_THIS* session_behind(IUnknown& component) {

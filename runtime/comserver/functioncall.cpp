@@ -1,5 +1,6 @@
 #include "functioncall.h"
 
+#include "com/declaredtype.h"
 #include "objecttype.h"
 #include "objmgr/nativecalls.h"
 #include "objmgr/prototypes.h"
@@ -10,11 +11,14 @@ namespace comserver {
 using automation::is_failure, automation::outcome;
 
 outcome give(const automation::conversion& convert, const value_record& value, VARTYPE type,
-             com::variant& result) {
+             std::u16string_view declared, com::variant& result) {
+    outcome done = outcome::ok;
     if (!value.is_null() || type == VT_DISPATCH)
-        return convert.to_variant(value, type, automation::misfit::refused_but_null, result);
-    result = com::variant::null();
-    return outcome::ok;
+        done = convert.to_variant(value, type, automation::misfit::refused_but_null, result);
+    else
+        result = com::variant::null();
+    com::tell_declared_type(result, declared);
+    return done;
 }
 
 namespace {
@@ -104,13 +108,14 @@ ob_status function_call::run(OB_OBJECT* object, value_record& result) {
                                          static_cast<std::uint32_t>(passed.size()), passed.data(), &result);
 }
 
-outcome function_call::write_back(const DISPPARAMS& given) {
+outcome function_call::write_back(const DISPPARAMS& given, const com::member& told) {
     outcome first = outcome::ok;
     for (std::uint32_t i = 0; i < given.cArgs; ++i) {
         const VARIANT& variable = given.rgvarg[given.cArgs - 1 - i];
         if (!arguments_[i].by_reference || !(variable.vt & VT_BYREF)) continue;
         com::variant changed;
-        const outcome done = give(convert_, arguments_[i].variable, arguments_[i].type, changed);
+        const outcome done =
+            give(convert_, arguments_[i].variable, arguments_[i].type, told.parameters[i].declared, changed);
         const auto wanted = static_cast<VARTYPE>(variable.vt & ~VT_BYREF);
         // Only a variable of any type has room for null.
         const bool fits =

@@ -9,9 +9,9 @@
 
 namespace comserver {
 
-// A value that is declared so. Null stays null.
+// A value that is declared so, also in the language (com/declaredtype.h). Null stays null.
 [[nodiscard]] automation::outcome give(const automation::conversion& convert, const value_record& value,
-                                       VARTYPE type, com::variant& result);
+                                       VARTYPE type, std::u16string_view declared, com::variant& result);
 
 // Puts it whole into a variable, or refuses it.
 [[nodiscard]] automation::outcome take_value(const automation::conversion& convert, const VARIANT& given,
@@ -31,7 +31,7 @@ class function_call {
     // Runs on a level of the caller's. The result belongs to the session's last call.
     [[nodiscard]] ob_status run(OB_OBJECT* object, value_record& result);
     // The caller's variables get what the function has left in its own.
-    [[nodiscard]] automation::outcome write_back(const DISPPARAMS& given);
+    [[nodiscard]] automation::outcome write_back(const DISPPARAMS& given, const com::member& told);
 
   private:
     struct argument {

@@ -34,22 +34,30 @@ VARTYPE type_of_item(COB_THIS* session, const objmgr::declared_place& place) {
     return is_class_type(place.type) && type == VT_I2 ? VARTYPE{VT_I4} : type;
 }
 
+// Of a simple type or an enumeration. Letters are texts to others here, too.
+std::u16string declared_name(COB_THIS* session, const objmgr::declared_place& place) {
+    if (place.type == type_any) return {};
+    const std::uint16_t type = place.type == type_char ? std::uint16_t{type_string} : place.type;
+    const ob_class_hndl declared = objmgr::class_declared(session, place.group, type);
+    const char16_t* const name = !is_class_type(type) ? ot_get_class_name(session, nullptr, type)
+                                 : ob_is_class_enum(session, declared) ? ob_class_name(session, declared)
+                                                                       : nullptr;
+    return name ? name : u"";
+}
+
 struct bus_type {
-    VARTYPE type;
-    std::string signature;
-    com::moment dates;
+    VARTYPE type = VT_EMPTY;
+    std::string signature = {};
+    std::u16string declared = {};
 };
 bus_type bus_type_of(COB_THIS* session, const objmgr::declared_place& place) {
-    const VARTYPE type = type_of(session, place);
-    const com::moment dates = place.type == type_date       ? com::moment::date
-                              : place.type == type_time     ? com::moment::time
-                              : place.type == type_datetime ? com::moment::datetime
-                                                            : com::moment::undeclared;
-    if (!place.is_array || type == VT_EMPTY) return {type, {}, dates};
-    return {type,
-            std::string(std::max<std::size_t>(place.bounds.size(), 1), 'a') +
-                com::signature_of(type & VT_TYPEMASK),
-            dates};
+    bus_type told{type_of(session, place)};
+    if (told.type == VT_EMPTY) return told;
+    told.declared = declared_name(session, place);
+    if (place.is_array)
+        told.signature = std::string(std::max<std::size_t>(place.bounds.size(), 1), 'a') +
+                         com::signature_of(told.type & VT_TYPEMASK);
+    return told;
 }
 
 com::member described(COB_THIS* session, const reflection::public_variable& variable) {
@@ -61,7 +69,7 @@ com::member described(COB_THIS* session, const reflection::public_variable& vari
     const bus_type type = bus_type_of(session, variable.place);
     told.type = type.type;
     told.signature = type.signature;
-    told.dates = type.dates;
+    told.declared = type.declared;
     return told;
 }
 
@@ -76,21 +84,20 @@ com::member described(COB_THIS* session, const reflection::public_function& func
         const ob_prototype_argument& each = parameters[i];
         // A list of any length has no form there.
         const bool is_list = each.mode() == pass_variable;
-        const bus_type type = is_list
-                                  ? bus_type{VT_EMPTY, {}, {}}
-                                  : bus_type_of(session, objmgr::declared_place::of_parameter(group, each));
+        const bus_type type =
+            is_list ? bus_type() : bus_type_of(session, objmgr::declared_place::of_parameter(group, each));
         const auto flags = static_cast<std::uint16_t>(
             each.mode() == pass_reference ? PARAMFLAG_FIN | PARAMFLAG_FOUT : PARAMFLAG_FIN);
         const char16_t* const name =
             each.name == no_offset ? nullptr : group->types->name_pool->text(each.name);
-        told.parameters.push_back({name ? name : u"", type.type, flags, type.signature, type.dates});
+        told.parameters.push_back({name ? name : u"", type.type, flags, type.signature, type.declared});
     }
     if (prototype.return_type != type_void) {
         const bool is_array = prototype.flags & ob_prototype::returns_array;
         const bus_type type = bus_type_of(session, {group, prototype.return_type, is_array});
         told.type = type.type;
         told.signature = type.signature;
-        told.dates = type.dates;
+        told.declared = type.declared;
     }
     return told;
 }

@@ -9,6 +9,7 @@
 #include "com/array.h"
 #include "com/dates.h"
 #include "com/decimals.h"
+#include "com/declaredtype.h"
 #include "com/dispatch.h"
 #include "win/utf8.h"
 
@@ -229,6 +230,23 @@ TEST(Dates, GoThereAndBackToTheMicrosecond) {
     EXPECT_EQ(next->day, com::datetime_of(20'000)->day);
     EXPECT_FALSE(com::datetime_of(std::nan("")));
     EXPECT_FALSE(com::datetime_of(-700'000));
+}
+
+// A component may change the value and leave the reserved fields alone, or never have set them.
+TEST(DeclaredTypes, HoldForTheirValueAlone) {
+    variant day = variant::of_date(46'000);
+    EXPECT_EQ(com::declared_type(day), u"");
+    com::tell_declared_type(day, u"date");
+    variant copy = day;
+    EXPECT_EQ(com::declared_type(copy), u"date");
+    copy.date += 0.5;
+    EXPECT_EQ(com::declared_type(copy), u"");
+    day.wReserved1 = 60'000;
+    EXPECT_EQ(com::declared_type(day), u"");
+
+    variant list = variant::taken(SafeArrayCreateVector(VT_DATE, 0, 2));
+    com::tell_declared_type(list, u"time");
+    EXPECT_EQ(com::declared_type(variant(list)), u"time");
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
-// Each type by each way to others, alone and as an array, as argument, result, variable and field: what
-// arrives is what was sent, or the caller hears that it can't go, and nothing has run.
+// Each type by each way to others, alone and as an array, as argument, result, variable and field, as one
+// item of a list and in an any: what arrives is what was sent, or the caller hears that it can't go, and
+// nothing has run.
 #include "../folders.h"
 #include "../freeport.h"
 #include "../memoryorb.h"
@@ -46,7 +47,14 @@ const type types[] = {
      "datetime",
      {"DateTime(Date(2026, 1, 5))", "DateTime(Date(1899, 12, 30))", "DateTime(\"2026-01-05 10:00:00.25\")"}},
     {"blob", "blob", {"Blob(\"five\")", "Blob(\"\")"}},
-    {"any", "any", {"5", "\"five\"", "Date(2026, 1, 5)"}, corba, "a <> b", false, to_components},
+    {"any",
+     "any",
+     {"5", "\"five\"", "Date(2026, 1, 5)", "Time(\"10:00:00\")", "DateTime(Date(2026, 1, 5))", "12.25",
+      "mood.angry"},
+     corba,
+     "a <> b",
+     false,
+     bus},
     {"enumeration", "alignment", {"center"}},
     {"own_enumeration", "mood", {"mood.angry", "mood.calm"}},
     {"structure", "plain", {"plain_of(5)"}, to_components, "a.a <> b.a", true},
@@ -99,6 +107,10 @@ std::string for_each_type(const std::string& text) {
                                    {"NAME", std::string(each.name) + (is_array ? "_list" : "")},
                                    {"[]", is_array ? "[]" : ""},
                                    {"FIRST", is_array ? "[1]" : ""},
+                                   {"ALONE", is_array ? ""
+                                                      : std::string("far.f_") + each.name +
+                                                            "_list[2] = given\n                got = far.f_" +
+                                                            each.name + "_list[2]"},
                                    {"ITEM", each.items[0]}});
     return all;
 }
@@ -107,7 +119,11 @@ constexpr const char* told_types[] = {"byte",   "int",     "uint",    "long", "u
                                       "double", "decimal", "boolean", "char", "string", "date"};
 
 std::string worker() {
-    std::string fields = "global type worker from nonvisualobject\n    long runs\n", tellers;
+    std::string fields = "global type worker from nonvisualobject\n    long runs\n";
+    std::string tellers =
+        "\npublic function any same (any given)\n    runs += 1\n    return given\nend function\n"
+        "public subroutine set_same (ref any place, any given)\n    runs += 1\n"
+        "    place = given\nend subroutine\n";
     for (const char* const declared : told_types)
         tellers += replaced(R"(
 public function string told_TYPE (TYPE given)
@@ -160,7 +176,7 @@ public function string try_NAME ()
     TYPE all[]
     string told, failures
     long i, way
-    for way = 1 to 4
+    for way = 1 to last_way
         fill_NAME(all, way <= last_with_nulls)
         for i = 1 to UpperBound(all)
             if way = 4 and i > 1 then exit
@@ -174,7 +190,7 @@ public function string try_NAME_list ()
     TYPE all[], first[]
     string told, failures
     long way
-    for way = 1 to 4
+    for way = 1 to last_way
         fill_NAME(all, way <= last_with_nulls)
         first[1] = all[1]
         if way = 4 then all = first
@@ -192,17 +208,15 @@ private function string ask_NAME (long way, TYPE given[])
     try
         case way
             when 1
-                TAKE = far.echo_NAME(given)
-                AGAIN
+                got = far.echo_NAME(given)
             when 2
                 far.set_NAME(got, given)
             when 3
                 far.f_NAME = given
-                TAKE = far.f_NAME
-                AGAIN
+                got = far.f_NAME
             when 4
-                TAKE = far.give_NAME()
-                AGAIN
+                got = far.give_NAME()
+            MORE
         end case
     catch (runtimeerror why)
         if far.runs = 0 then return "refused: " + why.text
@@ -213,12 +227,23 @@ private function string ask_NAME (long way, TYPE given[])
 end function
 )";
 
-// What components give is of type any: they convert it themselves when they get it back.
+// What CORBA has no form for.
+constexpr char further_asks[] = R"(
+            when 5
+                answer = far.echo_NAME(given)
+                far.set_NAME(got, answer)
+            when 6
+                got = given
+                ALONE
+            when 7
+                got = far.same(given)
+            when 8
+                far.set_same(answer, given)
+                got = answer
+)";
+
 std::string caller(const std::string& head, way by) {
-    const bool calls_components = by == components || by == bus;
-    std::string text = head + for_each_type(replaced(
-                                  asks, {{"TAKE", calls_components ? "answer" : "got"},
-                                         {"AGAIN", calls_components ? "far.set_NAME(got, answer)" : ""}}));
+    std::string text = head + for_each_type(replaced(asks, {{"MORE", by == corba ? "" : further_asks}}));
     for (const type& each : types) {
         std::string items;
         int count = 0;
@@ -237,6 +262,8 @@ void write_program(const std::filesystem::path& folder, way by, const std::strin
                    const std::string& connect, const std::string& finish, const std::string& more = "") {
     // The bus has no null among numbers, and attributes of CORBA have none at all.
     const std::string last_with_nulls = by == bus ? "0" : by == corba ? "2" : "3";
+    // In an any the bus has texts for dates, and numbers for items of enumerations.
+    const std::string last_way = by == bus ? "6" : by == corba ? "4" : "8";
     std::filesystem::create_directories(folder);
     constexpr const char* bytes = "    made.b = Blob(\"more bytes than a number has\")\n";
     for (const auto& [name, field, filled] : {std::tuple("plain", "long", ""),
@@ -260,7 +287,8 @@ void write_program(const std::filesystem::path& folder, way by, const std::strin
     write_file(
         folder / "calls.sru",
         caller("global type calls from nonvisualobject\n    long last_with_nulls = " + last_with_nulls +
-                   "\n" + variables + "end type\n\npublic subroutine connect ()\n" + connect +
+                   "\n    long last_way = " + last_way + "\n" + variables +
+                   "end type\n\npublic subroutine connect ()\n" + connect +
                    "end subroutine\n\npublic subroutine finish ()\n" + finish + "end subroutine\n" + more,
                by));
 }

@@ -34,6 +34,8 @@ com::reference<IDispatch> callable_for(COB_THIS* session, OB_OBJECT* object, IUn
 OB_OBJECT* object_behind(COB_THIS* session, IUnknown& component);
 // Whose object it is, or was; null for those of others, and when the session has ended.
 COB_THIS* session_behind(IUnknown& component);
+// The next call of such an object comes from a script, so an any may bring whatever scripts know.
+void expect_script(IUnknown& component);
 
 // Of several functions with one name that which a script's direct call with these arguments would run. The
 // number that was given for all others, and for members of other components.

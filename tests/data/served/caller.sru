@@ -27,7 +27,7 @@ public subroutine test_values ()
     order.echo_char("x")                        // => string x
     order.echo_char("") = ""                    // => boolean true
     order.echo_string("Grüße €")                // => string Grüße €
-    order.echo_date(Date("2026-12-28"))         // => datetime 2026-12-28 00:00:00
+    order.echo_date(Date("2026-12-28"))         // => date 2026-12-28
     order.echo_datetime(DateTime("2026-12-28 07:36:00"))                // => datetime 2026-12-28 07:36:00
     order.echo_blob(Blob("bytes", encodingutf8)) = Blob("bytes", encodingutf8)  // => boolean true
     order.echo_any("some")                      // => string some
@@ -40,6 +40,19 @@ public subroutine test_values ()
     IsNull(order.nothing())                     // => boolean true
     IsNull(order.note)                          // => boolean true
     order.host()                                // => OVActXSvr
+end subroutine
+
+// What has no value fits its variable, too.
+public subroutine test_nulls ()
+    long count = 5
+    date day = Today(), days[]
+    count = order.nothing()
+    IsNull(count)                               // => boolean true
+    day = order.no_day()
+    IsNull(day)                                 // => boolean true
+    days = order.some_days()
+    days[1]                                     // => 2026-12-28
+    IsNull(days[2])                             // => boolean true
 end subroutine
 
 public subroutine test_references ()

@@ -236,3 +236,12 @@ public subroutine ask_in_vain (any other, boolean catches)
         if not catches then throw e
     end try
 end subroutine
+
+public function date no_day ()
+    date day = null
+    return day
+end function
+
+public function date[] some_days ()
+    return {Date(2026, 12, 28), null}
+end function
