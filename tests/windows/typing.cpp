@@ -1020,6 +1020,7 @@ TEST(Typing, GoesFromFieldToFieldWhileSomethingHasOpened) {
             const std::size_t opens = 1 + random() % 11;
             compare(keys, opens, opens + random() % (13 - opens));
         }
+        at.happens(u"begin");  // some of it was typed into a Gridlet, which may refuse it
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -1331,6 +1332,9 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
                         has_letters ? u"P" + win::from_utf8(std::to_string(count)) : u"7";
                     if (what.keys == std::string_view("Ctrl+V")) gui::put_text_on_clipboard(copied);
                     user.press(what.keys);
+                    // It may have taken back a letter that did nothing, which is a step, too.
+                    const bool is_back = what.keys == std::string_view("Backspace");
+                    if (is_back && !has_letters && state_of(field) == before) break;
                     model.note(what.what, before, state_of(field));
                 } else {
                     const std::u16string_view what = quiet[random() % std::size(quiet)];

@@ -48,7 +48,8 @@ constexpr field fields[] = {{line, u"Ann Lee"},  {lines, u"One note"},  {town, u
                             {count, u"125"},     {plants, u"Old oak"},  {towns, u"New York"}};
 
 // What a program does with all of them, or with their window. It leaves them as they were.
-constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u"away", u"lent"};
+constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden",
+                                          u"away",     u"lent",     u"others go"};
 
 class typist {
   public:
@@ -125,9 +126,10 @@ TEST(TypingInFields, GoesOnWhateverTheProgramDoesWithThem) {
             const std::u16string undisturbed = at.store(each, 0, u"");
             for (const char16_t* what : happenings)
                 for (std::size_t first = 1; first <= std::u16string_view(each.typed).size(); ++first)
-                    for (const char* const key : {"", "F7", each.id <= code ? "Escape" : "Alt+X"}) {
+                    for (const char* const key : {"", "F7", "F11", each.id <= code ? "Escape" : "Alt+X"}) {
                         const std::u16string stored = at.store(each, first, what, key);
-                        const bool is_lent = what == std::u16string_view(u"lent");
+                        const bool is_lent =
+                            what == std::u16string_view(u"lent") || key == std::string_view("F11");
                         EXPECT_EQ(is_lent ? last_of(stored) : stored,
                                   is_lent ? last_of(undisturbed) : undisturbed)
                             << said(each, first, what) << key;
