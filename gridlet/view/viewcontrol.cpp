@@ -480,14 +480,12 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    const bool is_accepted = end_text() >= 0;
-    // Nothing has changed yet where somebody still marks the text, or draws.
-    const bool is_held = IsChild(window(), GetCapture());
-    if (is_accepted && !is_held && !is_lost() && editor_ && editor_.is_untouched()) end_edit();
+    (void)end_text();  // what is refused stays there, with the reason
     // The script that has led him elsewhere may lead him back.
     is_leaving_ = !is_lost() && gui::has_gone_on(window());
     if (is_leaving_) views_look_again();
-    if (is_held) gui::after_press(window(), views_look_again);
+    // Where somebody still marks the text, or draws, nothing has ended yet.
+    if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }
