@@ -345,11 +345,19 @@ bool view_control::can_type() {
     return item && of_->current_row() && can_edit(*item);
 }
 
+// By a command of his own, such as for a filter, before he has typed there.
+bool view_control::has_dismissed_item() {
+    return editor_ && of_->is_taken_away(edited_row_) && of_->has_led_himself_away() &&
+           !of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0) && editor_.is_untouched();
+}
+
 void view_control::return_to_row(bool goes_on) {
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
     if (!editor_ && !is_in_use()) return held->bring_back_meant();
     if (!has_focus()) return;
+    if (has_dismissed_item()) end_edit();
+    if (is_lost()) return;
     const std::uint32_t awaited = held->awaited_record();
     if (awaited && !held->has_led_himself_away()) has_commanded_ = false;
     held->bring_back(editor_ ? edited_row_ : goes_on ? awaited : new_row_);

@@ -199,6 +199,7 @@ TEST(Typing, GoesOnInAnItemThatHasOnlyBeenOpened) {
                     if (by_click) user.press("Escape");
                     if (by_click) user.click(item);
                     const state opened = state_of(GetFocus());
+                    win::set_tick_count(GetTickCount() + 2000);  // he looks at it
                     if (next) at.happens(what);
                     const std::string told =
                         std::to_string(each.steps) + (by_click ? " click " : " F2 ") + win::to_utf8(what);
@@ -210,6 +211,24 @@ TEST(Typing, GoesOnInAnItemThatHasOnlyBeenOpened) {
                     EXPECT_EQ(at.stored(), undisturbed) << told;
                 }
             }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// Unless he has typed there, he means that row as well.
+TEST(Typing, LeavesAnOpenedItemWhoseRowHisOwnCommandHides) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const bool asks : {false, true}) {
+            at.begin(columns[7]);
+            user.press("F2");
+            if (asks) user.then([&] { user.press("Enter"); });
+            user.press(asks ? "Ctrl+Shift+H" : "Ctrl+H");
+            EXPECT_EQ(GetFocus(), at.at(rows)) << asks;
+            EXPECT_EQ(at.stored(), u"gone") << asks;
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
