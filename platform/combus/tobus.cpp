@@ -1,7 +1,6 @@
 #include "combus/value.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 
 #include "com/array.h"

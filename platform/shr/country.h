@@ -16,9 +16,11 @@ struct country {
 
     bool is_plain = false;
     char16_t point = u'.', group = u',';
+    char16_t point_of_prices = u'.';    // which some write in other numbers, too
     bool has_points_in_groups = false;  // people write 1.250 there
     bool has_pairs_in_groups = false;   // and 12,34,567 there
     std::u16string_view currency, currency_code;
+    std::u16string_view currency_in_letters;  // which some countries have beside the sign: TL
     order dates = year_first;
     bool has_day_before_month = false;  // where the year stands at the end, or not at all
     char16_t date_sign = u'.';

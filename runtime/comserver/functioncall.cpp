@@ -12,14 +12,13 @@ using automation::is_failure, automation::outcome;
 
 outcome give(const automation::conversion& convert, const value_record& value, VARTYPE type,
              std::u16string_view declared, com::variant& result) {
-    if (!value.is_null() || type == VT_DISPATCH) {
-        const outcome done = convert.to_variant(value, type, automation::misfit::refused_but_null, result);
-        com::tell_declared_type(result, declared);
-        return done;
-    }
-    result = com::variant::null();
+    outcome done = outcome::ok;
+    if (!value.is_null() || type == VT_DISPATCH)
+        done = convert.to_variant(value, type, automation::misfit::refused_but_null, result);
+    else
+        result = com::variant::null();
     com::tell_declared_type(result, declared);
-    return outcome::ok;
+    return done;
 }
 
 namespace {

@@ -122,6 +122,11 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
             user.wait();
             EXPECT_EQ(text_of(picker), expected ? expected : u"31.01.2026") << testing::PrintToString(text);
             EXPECT_EQ(ask_window(picker).text, expected ? expected : text);
+            const shr_datetime limits[]{moment(1990, 1, 1), moment(2040, 1, 1)};
+            ask(picker, DTM_SETRANGE, GDTR_MIN | GDTR_MAX, limits);
+            EXPECT_EQ(ask_window(picker).text, expected ? expected : text) << "limits leave it";
+            ask(picker, DTM_SETSYSTEMTIME, 0, &value);
+            EXPECT_EQ(ask_window(picker).text, u"31.01.2026") << "a program has set a date";
         }
     ask(picker, DTM_SETFORMATW, 0, u"dddd");
     SetFocus(picker);
@@ -182,6 +187,11 @@ TEST(DatePickers, CalendarAndText) {
     user.type(u"31 February");
     user.press("Enter");
     EXPECT_EQ(text_of(picker), u"2026-12-24");
+    EXPECT_EQ(ask_window(picker).text, u"31 February") << "he sees that it is none";
+    user.press("F2");
+    user.type(u"31");
+    user.press("Escape");
+    EXPECT_EQ(ask_window(picker).text, u"2026-12-24");
 }
 
 TEST(DatePickers, DestroyedInTheMiddle) {

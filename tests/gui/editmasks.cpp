@@ -164,6 +164,12 @@ TEST(EditMasks, HaveButtons) {
     EXPECT_EQ(text_of(count), u"7");
     user.press("Down Down");
     EXPECT_EQ(text_of(count), u"3");
+    const HWND begin = add_mask(form, {10, 70, 200, 92}, mask_kind::time, u"hh:mm");
+    edit_mask::set_steps(begin, 1);
+    SetFocus(begin);
+    user.type(u"9");
+    user.press("Up");
+    EXPECT_EQ(text_of(begin), u"09:01") << "from the hour that was typed";
     user.click({due, {180, 10}});
     user.press("Right Enter");
     EXPECT_EQ(text_of(due), u"06.03.2026");

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <random>
+#include <span>
 
 #include "form.h"
 #include "gui/clipboard.h"
@@ -52,19 +53,23 @@ class restless_user {
         user_.type({&letter, 1});
         saw({static_cast<char>(letter)});
     }
-    void type_or_paste(char16_t letter) {
-        if (next(8)) return type(letter);
+    // Answers whether he has typed it.
+    bool type_or_paste(char16_t letter) {
+        if (next(8)) return type(letter), true;
         put_text_on_clipboard({&letter, 1});
         press("Ctrl+V");
+        return false;
     }
-    // What he has seen comes back, and goes again.
-    void undo() {
+    // What he has seen comes back, and goes again. Answers whether he stands where he stood.
+    bool undo() {
+        const auto before = chosen();
         const std::u16string now = text_of(edit);
         user_.press("Ctrl+Z");
         EXPECT_TRUE(std::ranges::count(seen_, text_of(edit)))
             << way() << testing::PrintToString(text_of(edit));
         user_.press("Ctrl+Y");
         EXPECT_EQ(text_of(edit), now) << way();
+        return chosen() == before;
     }
 
     std::pair<std::size_t, std::size_t> chosen() const {
@@ -193,14 +198,15 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
         const auto seen = [&] { return plain_number(text_of(he.edit), he.chosen(), its); };
         for (int turn = 0; turn < 500; ++turn) {
             he.begin(u"");
+            std::vector<plain_number> before_letters;  // that he has typed in a row
             for (int step = 0; step < 20; ++step) {
                 const std::size_t what = he.next(20);
-                if (what < 8) he.move();
-                if (what == 8) he.undo();
+                if (what < 8) he.move(), before_letters.clear();
+                if (what == 8 && !he.undo()) he.press("Home"), before_letters.clear();
                 if (what < 9) continue;
                 const bool erases = what < 14, forth = he.next(2);
                 const char16_t letter = he.any_of(its.most ? u"0123456789.-" : u"0123456789-");
-                if (!erases && letter == u'-') he.press("Home");
+                if (!erases && letter == u'-') he.press("Home"), before_letters.clear();
                 plain_number expected = seen();
                 // A 0 in front says nothing, and a second point makes it none.
                 const bool is_in_front =
@@ -208,14 +214,25 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                 if (!erases &&
                     ((letter == u'0' && is_in_front) || (letter == u'.' && expected.from > expected.point())))
                     continue;
-                if (erases) {
-                    const auto [from, to] = he.chosen();
+                const auto [from, to] = he.chosen();
+                if (erases && forth && from == text_of(he.edit).size()) continue;  // nothing is there
+                if (erases && !forth && from == to && !before_letters.empty()) {
+                    expected = before_letters.back();
+                    before_letters.pop_back();
+                    he.press("Backspace");
+                } else if (erases) {
                     from < to ? expected.replace(u"") : expected.erase(forth);
                     he.press(forth ? "Delete" : "Backspace");
+                    before_letters.clear();
                 } else {
+                    plain_number before = expected;
+                    if (from < to) before.replace(u""), before.lay(false), before_letters.clear();
+                    before_letters.push_back(before);
                     expected.type(letter);
-                    shr::is_digit(letter) ? he.type_or_paste(letter)
-                                          : he.type(letter == u'.' ? its.point : letter);
+                    if (!shr::is_digit(letter))
+                        he.type(letter == u'.' ? its.point : letter);
+                    else if (!he.type_or_paste(letter))
+                        before_letters.clear();
                 }
                 expected.lay(!erases && letter != u'-');
                 const plain_number now = seen();
@@ -225,6 +242,7 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                 he.type(u'x');
                 if (text_of(he.edit).find(u'x') == std::u16string::npos) {
                     he.press("Home");
+                    before_letters.clear();
                     continue;
                 }
                 ASSERT_EQ(edit_mask::value(he.edit), u"") << he.way();
@@ -238,7 +256,7 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
 // Each letter goes into the next place, and each key that erases empties one.
 struct places {
     std::u16string text;
-    const std::u16string empty = text;
+    std::u16string empty = text;
     std::size_t anchor = 0, caret = 0;
 
     void put(std::size_t at) { anchor = caret = at; }
@@ -295,18 +313,30 @@ TEST(MaskKeys, EditTextsPlaceByPlace) {
         for (int turn = 0; turn < 300; ++turn) {
             he.begin(u"");
             places expected{empty};
+            std::vector<places> before_letters;  // that he has typed in a row
             for (int step = 0; step < 30; ++step) {
                 const std::size_t what = he.next(20);
                 if (what < 6) {
                     he.move();
+                    before_letters.clear();
                 } else if (what == 6) {
-                    he.undo();
+                    if (!he.undo()) he.press("Home"), before_letters.clear();
                 } else if (what < 11) {
-                    expected.erase(what % 2);
-                    he.press(what % 2 ? "Delete" : "Backspace");
+                    const bool forth = what % 2;
+                    if (forth && expected.caret == expected.text.size() && expected.anchor == expected.caret)
+                        continue;
+                    if (forth || expected.anchor != expected.caret) before_letters.clear();
+                    if (before_letters.empty())
+                        expected.erase(forth);
+                    else
+                        expected.text = before_letters.back().text, before_letters.pop_back();
+                    he.press(forth ? "Delete" : "Backspace");
                 } else {
+                    if (expected.anchor != expected.caret) before_letters.clear();
+                    before_letters.push_back(expected);
+                    before_letters.back().erase_chosen();
                     char16_t letter = he.any_of(letters);
-                    he.type_or_paste(letter);
+                    if (!he.type_or_paste(letter)) before_letters.clear();
                     if (mask[0] == u'!') shr::make_upper({&letter, 1});
                     expected.type(letter);
                 }
@@ -362,48 +392,119 @@ TEST(MaskKeys, StoreTheDateThatPeopleRead) {
     }
 }
 
-// Letters that he sees and takes back at once are as if he had never typed them.
-TEST(MaskKeys, TakeBackSlipsInDates) {
+struct known_mask {
+    mask_kind kind;
+    const char16_t* mask;
+    const char* country = "C";
+};
+constexpr known_mask masks_of_dates[]{{date, u"dd/mm/yyyy"},
+                                      {date, u"yyyy-mm-dd"},
+                                      {date, u"dd.mm.yy"},
+                                      {time, u"hh:mm"},
+                                      {time, u"hh:mm:ss"},
+                                      {time, u"h:mm am/pm"},
+                                      {datetime, u"dd.mm.yyyy hh:mm"}},
+    masks_of_numbers[]{{number, u"#,##0.00"},
+                       {number, u"0.0%"},
+                       {number, u"0.##"},
+                       {number, u"0.00 kg"},
+                       {number, u"$#,##0.00;($#,##0.00)"},
+                       {number, u"#,##0.00 €", "de_DE"}},
+    masks_of_phones[]{{text, u"(###) ###-####"}}, masks_of_goods[]{{text, u"!!-@@@"}},
+    masks_of_anything[]{{text, u""}};
+
+// Letters that he takes back at once are as if he had never typed them, whatever they did.
+TEST(MaskKeys, TakeBackSlips) {
     form form;
     restless_user he(form);
-    const auto seen = [&] { return std::pair(text_of(he.edit), he.chosen()); };
-    const auto type_with_slips = [&](std::u16string_view written) {
+    const auto type_with_slips = [&](std::u16string_view written, std::u16string_view slips) {
         for (const char16_t letter : written) {
-            const std::size_t slips = he.next(3) ? 0 : 1 + he.next(3);
-            for (std::size_t slip = 0; slip < slips; ++slip) {
-                const auto before = seen();
-                he.type(he.any_of(u"0123456789/:-x"));
-                if (seen() == before) return false;
-            }
-            for (std::size_t slip = 0; slip < slips; ++slip) he.press("Backspace");
+            const std::size_t count = he.next(3) ? 0 : 1 + he.next(3);
+            for (std::size_t slip = 0; slip < count; ++slip) he.type(he.any_of(slips));
+            for (std::size_t slip = 0; slip < count; ++slip) he.press("Backspace");
             he.type(letter);
         }
-        return true;
     };
-    for (const auto& [kind, mask] :
-         {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(date, u"dd.mm.yy"),
-          std::pair(time, u"hh:mm"), std::pair(time, u"hh:mm:ss"), std::pair(time, u"h:mm am/pm"),
-          std::pair(datetime, u"dd.mm.yyyy hh:mm")}) {
-        he.set_mask(kind, mask);
-        for (const char16_t* const written :
-             {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"20260305", u"9:05",
-              u"0905", u"14:30:20", u"1:20 PM", u"5.3.2026 9:05", u"05.03.2026 14:30"})
-            for (int turn = 0; turn < 60; ++turn) {
-                const char16_t* const before = turn % 2       ? u""
-                                               : kind == time ? u"12:34:56"
-                                                              : u"2026-11-27 12:34";
-                const auto begin = [&] {
-                    he.begin(before);
-                    he.press("Ctrl+A");
-                };
-                begin();
-                for (const char16_t letter : std::u16string_view(written)) he.type(letter);
-                const std::u16string meant = edit_mask::value(he.edit);
-                begin();
-                const bool saw_all = type_with_slips(written);
-                ASSERT_TRUE(!saw_all || edit_mask::value(he.edit) == meant)
-                    << he.way() << " is no " << testing::PrintToString(meant);
-            }
+    struct {
+        std::span<const known_mask> masks;
+        std::u16string_view slips;
+        std::vector<std::u16string_view> before, written;
+    } const all[]{
+        {masks_of_dates,
+         u"0123456789/:-x",
+         {u"2026-11-27 12:34", u""},
+         {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"20260305", u"9:05", u"0905",
+          u"14:30:20", u"1:20 PM", u"5.3.2026 9:05", u"05.03.2026 14:30"}},
+        {masks_of_numbers,
+         u"0123456789.,-%$€x ",
+         {u"987.65", u""},
+         {u"12", u"12.5", u"0.75", u".5", u"1234.50", u"1,234.50", u"1.234,50", u"-7", u"12%", u"12,50 €"}},
+        {masks_of_phones,
+         u"0123456789()- x",
+         {u"9876543210", u""},
+         {u"5551234567", u"(555) 123-4567", u"555 123"}},
+        {masks_of_goods, u"abc12-x ", {u"zzyyy", u""}, {u"abc12", u"ab-c12"}},
+        {masks_of_anything, u"abc12-é ", {u"zz", u""}, {u"abc12"}},
+    };
+    for (const auto& [masks, slips, values, texts] : all)
+        for (const known_mask& its : masks) {
+            he.set_mask(its.kind, its.mask, its.country);
+            for (const std::u16string_view written : texts)
+                for (int turn = 0; turn < 60; ++turn) {
+                    const auto begin = [&, value = values[turn % values.size()]] {
+                        he.begin(its.kind == time && !value.empty() ? u"12:34:56" : value.data());
+                        if (turn % 3) he.press("Ctrl+A");
+                    };
+                    begin();
+                    for (const char16_t letter : written) he.type(letter);
+                    const std::u16string meant = text_of(he.edit), value = edit_mask::value(he.edit);
+                    begin();
+                    type_with_slips(written, slips);
+                    ASSERT_EQ(text_of(he.edit), meant) << he.way();
+                    ASSERT_EQ(edit_mask::value(he.edit), value) << he.way();
+                }
+        }
+}
+
+// A part that is marked and pasted over itself, or cut and put back.
+TEST(MaskKeys, PutPartsBack) {
+    form form;
+    restless_user he(form);
+    struct {
+        std::span<const known_mask> masks;
+        const char16_t* value;
+    } const all[]{{masks_of_dates, u"2026-12-05 14:30:27"},
+                  {masks_of_numbers, u"12345.67"},
+                  {masks_of_numbers, u"-0.5"},
+                  {masks_of_phones, u"5551234567"},
+                  {masks_of_goods, u"ABc12"},
+                  {masks_of_anything, u"ab c"}};
+    for (const auto& [masks, value] : all)
+        for (const known_mask& its : masks) {
+            he.set_mask(its.kind, its.mask, its.country);
+            he.begin(its.kind == time ? u"14:30:27" : value);
+            const std::u16string whole = text_of(he.edit);
+            for (std::size_t from = 0; from < whole.size(); ++from)
+                for (std::size_t to = from + 1; to <= whole.size(); ++to)
+                    for (const char* const taken : {"Ctrl+C", "Ctrl+X"}) {
+                        he.begin(its.kind == time ? u"14:30:27" : value);
+                        SendMessageW(he.edit, EM_SETSEL, from, static_cast<LPARAM>(to));
+                        he.press(taken);
+                        he.press("Ctrl+V");
+                        EXPECT_EQ(text_of(he.edit), whole) << from << " to " << to << he.way();
+                    }
+        }
+    // Another one may stand there, too.
+    for (const bool is_typed : {false, true}) {
+        he.set_mask(date, u"dd.mm.yyyy");
+        he.begin(u"2026-12-05");
+        SendMessageW(he.edit, EM_SETSEL, 3, 8);
+        put_text_on_clipboard(u"11.20");
+        if (is_typed)
+            for (const char16_t letter : std::u16string_view(u"11.20")) he.type(letter);
+        else
+            he.press("Ctrl+V");
+        EXPECT_EQ(text_of(he.edit), u"05.11.2026") << is_typed;
     }
 }
 

@@ -438,6 +438,43 @@ TEST(TypedDates, HaveOtherSigns) {
     }
 }
 
+// Letters that he takes back at once are as if he had never typed them, as in masks.
+TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
+    form form;
+    user user;
+    std::mt19937 random{1};
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
+    const auto any_of = [&](std::u16string_view letters) { return letters[random() % letters.size()]; };
+    for (const char16_t* const mask : {u"dd/mm/yyyy", u"yyyy-mm-dd", u"d mmm yyyy", u"dd.mm.yy", u"hh:mm"})
+        for (const std::u16string_view written :
+             {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"9:05", u"0905"})
+            for (int turn = 0; turn < 60; ++turn) {
+                std::u16string way;
+                const auto store = [&](bool with_slips) {
+                    ask(picker, DTM_SETFORMATW, 0, mask);
+                    const shr_datetime before = moment(2024, 11, 27, 12, 34);
+                    ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+                    SetFocus(picker);
+                    user.press(turn % 2 ? "Home" : "Home Ctrl+A");
+                    for (const char16_t letter : written) {
+                        const std::size_t slips = !with_slips || random() % 3 ? 0 : 1 + random() % 3;
+                        for (std::size_t slip = 0; slip < slips; ++slip) {
+                            way += any_of(u"0123456789/:-x");
+                            user.type(way.substr(way.size() - 1));
+                        }
+                        for (std::size_t slip = 0; slip < slips; ++slip) way += u'<', user.press("Backspace");
+                        way += letter;
+                        user.type({&letter, 1});
+                    }
+                    SetFocus(form.window);
+                    return text_of(picker);
+                };
+                const std::u16string meant = store(false);
+                way.clear();
+                EXPECT_EQ(store(true), meant) << testing::PrintToString(way) << testing::PrintToString(mask);
+            }
+}
+
 // None that is refused leaves a part of it behind.
 TEST(TypedDates, AreRefusedWhole) {
     form form;

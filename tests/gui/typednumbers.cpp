@@ -258,6 +258,39 @@ TEST(TypedNumbers, AreNoOthersWithSlips) {
     }
 }
 
+// With signs that are not those of the mask.
+TEST(TypedNumbers, HaveTheSignsOfTheirCountry) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32});
+    const struct {
+        const char* country;
+        const char16_t *value, *mask;
+        std::vector<const char16_t*> written;
+    } cases[]{
+        {"tr_TR", u"0.125", u"0.0%", {u"%12,5", u"12,5%", u"12,5 %", u"12,5"}},
+        {"tr_TR", u"12.5", u"#,##0.00", {u"12,50 TL", u"12,50 ₺", u"₺12,50", u"12,50 TRY"}},
+        {"fr_CH", u"1234.5", u"#,##0.00", {u"1'234.50", u"1'234,50", u"1 234.50", u"CHF 1'234.50"}},
+        {"fa_IR", u"0.125", u"0.0%", {u"۱۲٫۵٪", u"۱۲٫۵", u"12.5%"}},
+    };
+    for (const auto& its : cases) {
+        edit_mask::set_mask(edit, mask_kind::number, its.mask, *shr::find_country(its.country));
+        for (const char16_t* const written : its.written)
+            for (const bool is_pasted : {false, true}) {
+                SetWindowTextW(edit, u"7.5");
+                SetFocus(edit);
+                user.press("Ctrl+A");
+                if (is_pasted)
+                    put_text_on_clipboard(written), user.press("Ctrl+V");
+                else
+                    user.type(written);
+                SetFocus(form.window);
+                EXPECT_EQ(edit_mask::value(edit), its.value)
+                    << its.country << testing::PrintToString(written) << (is_pasted ? " pasted" : "");
+            }
+    }
+}
+
 TEST(TypedNumbers, AreNoOthersWhenNobodyCanTell) {
     const struct {
         const char* country;

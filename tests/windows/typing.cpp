@@ -1384,6 +1384,9 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
                         has_letters ? u"P" + win::from_utf8(std::to_string(count)) : u"7";
                     if (what.keys == std::string_view("Ctrl+V")) gui::put_text_on_clipboard(copied);
                     user.press(what.keys);
+                    // It may have taken back a letter that did nothing, which is a step, too.
+                    const bool is_back = what.keys == std::string_view("Backspace");
+                    if (is_back && !has_letters && state_of(field) == before) break;
                     model.note(what.what, before, state_of(field));
                 } else {
                     const std::u16string_view what = quiet[random() % std::size(quiet)];

@@ -86,6 +86,8 @@ std::u16string with_usual_digits(std::u16string_view text, const country& there)
         if (each < first_of_others) continue;
         if (each == 0x3000)
             each = u' ';
+        else if (each == 0x066A)
+            each = u'%';
         else if (each == 0x066B || each == 0x066C)
             each = each == 0x066B ? there.point : there.group;
         else if (each > 0xFF00 && each < 0xFF5F)  // as wide as a Chinese character
@@ -103,7 +105,9 @@ std::u16string_view without_empty_cents(std::u16string_view text) {
     return has_them ? text.substr(0, dashes - 1) : text;
 }
 
-std::u16string number_as_plain(std::u16string_view text, const country& there, written by) {
+namespace {
+
+std::u16string read_number(std::u16string_view text, const country& there, written by) {
     const std::u16string price =
         by == written::by_people ? with_point(trimmed(text), there) : std::u16string();
     std::u16string_view rest = by == written::by_people ? price : trimmed(text);
@@ -141,6 +145,18 @@ std::u16string number_as_plain(std::u16string_view text, const country& there, w
     if (!count || (is_point_alone && !can_be_group)) return as_it_is;
     if (!rest.empty() && rest[0] != u'e' && rest[0] != u'E') return as_it_is;
     return made.append(rest);
+}
+
+}  // namespace
+
+std::u16string number_as_plain(std::u16string_view text, const country& there, written by) {
+    std::u16string made = read_number(text, there, by);
+    if (by == written::by_programs || there.point_of_prices == there.point || shr_is_number(made.c_str()))
+        return made;
+    country in_prices = there;
+    in_prices.point = there.point_of_prices;
+    const std::u16string price = read_number(text, in_prices, by);
+    return shr_is_number(price.c_str()) ? price : made;
 }
 
 namespace {
@@ -193,7 +209,7 @@ void take_currency(std::u16string_view& text, const country& there, std::u16stri
     const std::u16string sign = without_marks(there.currency);
     const bool has_point = sign.ends_with(u'.');  // which many leave out
     if (take(text, sign) || (has_point && take(text, std::u16string_view(sign).substr(0, sign.size() - 1))) ||
-        take(text, there.currency_code) || text.empty())
+        take(text, there.currency_code) || take(text, there.currency_in_letters) || text.empty())
         return;
     if (there.currency_code == u"INR" && (take(text, u"Rs.") || take(text, u"Rs"))) return;
     for (const std::u16string_view end : {text.substr(0, 1), text.substr(text.size() - 1)})

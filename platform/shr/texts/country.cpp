@@ -1,6 +1,7 @@
 #include "shr/country.h"
 
 #include <unicode/ucal.h>
+#include <unicode/ucurr.h>
 #include <unicode/udat.h>
 #include <unicode/uenum.h>
 #include <unicode/unum.h>
@@ -62,6 +63,16 @@ bool knows_language(const std::string& locale) {
     return has_language;
 }
 
+// Such as TL. ICU keeps the text, and older ones know none.
+std::u16string_view currency_in_letters(const std::string& locale, std::u16string_view code) {
+    UErrorCode status = U_ZERO_ERROR;
+    std::int32_t length = 0;
+    const char16_t* const name = ICU(ucurr_getName)(std::u16string(code).c_str(), locale.c_str(),
+                                                    UCURR_VARIANT_SYMBOL_NAME, nullptr, &length, &status);
+    return U_SUCCESS(status) && name ? std::u16string_view(name, static_cast<std::size_t>(length))
+                                     : std::u16string_view();
+}
+
 bool ask_for_signs(const std::string& locale, known_country& known) {
     country& to = known.its;
     UErrorCode status = U_ZERO_ERROR;
@@ -74,12 +85,15 @@ bool ask_for_signs(const std::string& locale, known_country& known) {
     if (const std::u16string point = sign(UNUM_DECIMAL_SEPARATOR_SYMBOL); !point.empty()) to.point = point[0];
     if (const std::u16string group = sign(UNUM_GROUPING_SEPARATOR_SYMBOL); !group.empty())
         to.group = group[0] == u'.' || is_any_blank(group[0]) ? hard_space : group[0];
+    if (const std::u16string point = sign(UNUM_MONETARY_SEPARATOR_SYMBOL); !point.empty())
+        to.point_of_prices = point[0];
     // Some have it in amounts alone.
     to.has_points_in_groups = to.point != u'.' && (sign(UNUM_GROUPING_SEPARATOR_SYMBOL) == u"." ||
                                                    sign(UNUM_MONETARY_GROUPING_SEPARATOR_SYMBOL) == u".");
     to.has_pairs_in_groups = ICU_FUNCTION(unum_getAttribute)(numbers, UNUM_SECONDARY_GROUPING_SIZE) == 2;
     to.currency = known.keep(sign(UNUM_CURRENCY_SYMBOL));
     to.currency_code = known.keep(sign(UNUM_INTL_CURRENCY_SYMBOL));
+    to.currency_in_letters = currency_in_letters(locale, to.currency_code);
     ICU_FUNCTION(unum_close)(numbers);
     return true;
 }
@@ -250,11 +264,13 @@ const country& user_country() {
         auto* const both = new country(*dates);
         both->is_plain = false;
         both->point = numbers->point;
+        both->point_of_prices = numbers->point_of_prices;
         both->group = numbers->group;
         both->has_points_in_groups = numbers->has_points_in_groups;
         both->has_pairs_in_groups = numbers->has_pairs_in_groups;
         both->currency = numbers->currency;
         both->currency_code = numbers->currency_code;
+        both->currency_in_letters = numbers->currency_in_letters;
         return both;
     }();
     return its;

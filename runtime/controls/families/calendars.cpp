@@ -132,7 +132,9 @@ void set_dates(const kept_control& picker, attribute changed) {
     const HWND window = picker->window;
     SendMessageW(window, DTM_SETRANGE, (limits.least ? gui::GDTR_MIN : 0) | (limits.most ? gui::GDTR_MAX : 0),
                  reinterpret_cast<LPARAM>(both));
-    SendMessageW(window, DTM_SETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&*value));
+    // Limits leave a refused text there, and the picker keeps its date within them.
+    if (changed == attribute::value)
+        SendMessageW(window, DTM_SETSYSTEMTIME, 0, reinterpret_cast<LPARAM>(&*value));
 }
 
 void set_format(const kept_control& picker) {

@@ -211,13 +211,17 @@ void picker_control::edit_text() {
     const HWND made = edit_label(window(), seen()(text_place()), text(), its_look().font,
                                  [this](const std::optional<std::u16string>& typed) {
                                      edit_ = nullptr;
-                                     if (typed) return take_text(*typed);
-                                     if (!shr_datetime_compare(&value_, &edited_.made)) enter(edited_.before);
+                                     if (typed) {
+                                         if (!take_text(*typed) && !gone()) refused_ = *typed;
+                                     } else if (!shr_datetime_compare(&value_, &edited_.made)) {
+                                         enter(edited_.before);
+                                     }
                                  });
     if (!gone()) edit_ = made;
 }
 
-void picker_control::take_text(const std::u16string& typed) {
+// False when it is no date.
+bool picker_control::take_text(const std::u16string& typed) {
     NMDATETIMESTRING what{{nullptr, 0, DTN_USERSTRINGW}, typed.c_str(), value_, 0};
     std::u16string plain = moment_behind(typed, kind_of(fields_), mask_, by_, this_year());
     if (plain.empty()) plain = shr::date_as_plain(shr::date_in_numbers(typed, by_, this_year()), by_);
@@ -236,6 +240,7 @@ void picker_control::take_text(const std::u16string& typed) {
     }
     notify_parent(what.hdr);
     if (!gone() && !what.flags) enter(what.value);
+    return !what.flags;
 }
 
 bool picker_control::press_key(std::uintptr_t key) {
@@ -323,7 +328,10 @@ std::optional<std::intptr_t> picker_control::answer_values(std::uint32_t number,
         case DTM_GETSYSTEMTIME:
             if (dates) *dates = value_;
             return dates ? 0 : -1;
-        case DTM_SETSYSTEMTIME: return dates && set(*dates);
+        case DTM_SETSYSTEMTIME:
+            if (!dates || !set(*dates)) return 0;
+            refused_.clear();  // even by the date that it had
+            return 1;
         case DTM_SETRANGE:
             if (!dates) return 0;
             least_ = first & GDTR_MIN ? std::optional(dates[0]) : std::nullopt;

@@ -68,7 +68,7 @@ class picker_control final : public control,
     bool take_row();
     void end_typed();  // it counts, and the next letter begins anew
     void drop_row() {
-        row_ = {};
+        row_ = whole_ = {};
         read_mask();  // another one may have come meanwhile
     }
     void paste();
@@ -88,7 +88,7 @@ class picker_control final : public control,
     void open();
     void closed(std::optional<shr_datetime> day);
     void edit_text();
-    void take_text(const std::u16string& typed);
+    bool take_text(const std::u16string& typed);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) const;
     std::optional<std::intptr_t> answer_values(std::uint32_t number, std::uintptr_t first,
                                                std::intptr_t second);
@@ -103,13 +103,15 @@ class picker_control final : public control,
     bool halves_ = false;  // hours count to 12
     int current_ = none;
     std::unique_ptr<date_mask> typing_;
-    struct {
+    struct letters_in_a_row {
         std::u16string letters;
         int first = 0;  // the field that they began in
         shr_datetime before{};
         bool is_over_all = false;   // all of it was marked
         date_mask::typed_row read;  // where nothing was typed, its places are empty
-    } row_;                         // what has been typed without anything else in between
+    };
+    letters_in_a_row row_;    // what has been typed without anything else in between
+    letters_in_a_row whole_;  // eight digits, behind which another date has begun
     bool is_all_marked_ = false;
     std::u16string refused_;  // it is no date, and stands there until the user goes on
     int pressed_ = 0;         // 1 or -1: a button that steps

@@ -203,9 +203,8 @@ void edit_control::change(const std::u16string& text, std::size_t caret, text_st
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    // Who has erased a point that a mask always shows has gone by.
-    const bool has_gone_by = kind == text_step::erased && was_marked != marked();
-    if (before == text && !has_gone_by) return history_.lead_on(was_marked, marked());
+    // Who has erased a sign that a mask always shows can take that back, too.
+    if (before == text && kind != text_step::erased) return history_.lead_on(was_marked, marked());
     history_.add({{0, before, text}, was_marked, marked(), kind});
     went_back_ = false;
     if (before == text) return;

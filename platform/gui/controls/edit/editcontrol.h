@@ -42,6 +42,7 @@ class edit_control : public text_control<std::size_t> {
     std::size_t limit() const { return limit_; }
     // Tells when the text has changed.
     void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone);
+    virtual bool change_back(bool forth);  // by a step; false when there is none
 
     // For edits with ink.
     virtual void tell_change();
@@ -75,7 +76,6 @@ class edit_control : public text_control<std::size_t> {
     }
     marked_text marked() const { return {anchor_, caret_}; }
     void replace(std::u16string_view text, by how, bool can_undo, const marked_text& before);
-    bool change_back(bool forth);
     bool go_back(bool forth) override {
         went_back_ = false;
         return change_back(forth);

@@ -213,7 +213,7 @@ std::u16string date_mask::finished(const std::u16string& text, int this_year) co
 // Around the ends of the field at the caret. What is not whole yet begins with the present.
 masked_text date_mask::stepped(const std::u16string& text, std::size_t caret, int by, double) const {
     shr_datetime value{};
-    if (const auto known = whole(text, day_of_month::nearest))
+    if (const auto known = whole(with_ends(text, 0), day_of_month::nearest))
         value = *known;
     else
         return shr_datetime_now(&value), masked_text{text_with(value), caret};

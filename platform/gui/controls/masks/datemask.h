@@ -34,7 +34,6 @@ class date_mask final : public place_mask {
                        std::u16string_view with) const override {
         return replaced(text, from, to, with);
     }
-    std::optional<typed_letters> taken_back(const typed_letters& row) const override;
     std::u16string shown(std::u16string_view value) const override;
     std::u16string value(const std::u16string& text) const override { return plain(whole(text)); }
     std::u16string begun_value(const std::u16string& text, int this_year) const override {

@@ -3,7 +3,6 @@
 // write it. Digits alone go on from field to field.
 #include <algorithm>
 
-#include "draw/text.h"
 #include "gui/controls/masks/datemask.h"
 #include "shr/text.h"
 
@@ -448,13 +447,17 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     return row;
 }
 
-// Between digits of a number that stay.
+// Before digits of a number that stay: each letter has a place there, and each sign stands there already.
 bool date_mask::fills_a_gap(const std::u16string& text, std::size_t from, std::u16string_view letters) const {
-    std::size_t end = from, room = 0;
-    for (; end < places_.size() && (is_fixed(end) || text[end] == empty_place); ++end) room += !is_fixed(end);
-    const bool goes_on = room && end < places_.size() && places_[end].field == places_[end - 1].field;
-    return goes_on && letters.size() <= room &&
-           std::ranges::all_of(letters, [](char16_t each) { return shr::is_digit(each); });
+    std::size_t end = from;
+    while (end < places_.size() && (is_fixed(end) || text[end] == empty_place)) ++end;
+    if (end == from || end == places_.size() || places_[end].field != places_[end - 1].field) return false;
+    for (std::size_t at = from; const char16_t letter : letters) {
+        if (!is_fixed(at) || !is_sign(letter, places_[at].letter)) at = skip_fixed(at);
+        if (at == end || (!is_fixed(at) && !places_[at].take(letter))) return false;
+        ++at;
+    }
+    return true;
 }
 
 masked_text date_mask::replaced(const std::u16string& before, std::size_t from, std::size_t to,
@@ -472,26 +475,6 @@ masked_text date_mask::replaced(const std::u16string& before, std::size_t from, 
     const bool is_begun =
         made.text == kept && std::ranges::none_of(with, [](char16_t each) { return shr::is_digit(each); });
     return is_begun && before.size() == places_.size() ? masked_text{before, made.caret} : made;
-}
-
-std::optional<typed_letters> date_mask::taken_back(const typed_letters& row) const {
-    if (row.before.size() != places_.size()) return std::nullopt;
-    typed_letters made = row;
-    made.before = place_mask::replaced(row.before, row.from, row.to, {}).text;
-    made.from = made.to = begin_in(made.before, row.from);
-    // What they took the place of has gone. A text of another length stands beside it.
-    const std::u16string alone = read(empty(), made.from, row.letters).made.text;
-    if (alone.size() == places_.size() && !fills_a_gap(made.before, made.from, row.letters))
-        for (std::size_t at = 0; at < places_.size(); ++at)
-            if (!is_fixed(at) && alone[at] != empty_place) made.before[at] = empty_place;
-    // Signs that stood there anyway go with the letter before them.
-    while (made.made.text == row.made.text && made.made.caret == row.made.caret) {
-        if (made.letters.empty()) return std::nullopt;
-        made.letters.resize(draw::previous_letter(made.letters, made.letters.size()));
-        made.made = made.letters.empty() ? masked_text{made.before, made.from}
-                                         : typed(made.before, made.from, made.from, made.letters);
-    }
-    return made;
 }
 
 }  // namespace gui

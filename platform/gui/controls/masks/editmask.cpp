@@ -64,16 +64,19 @@ class masked_edit final : public edit_control, public field_with_button {
     }
     std::size_t place_to_type() const;
     void erase_from_caret(std::size_t to, by how) override;
+    bool change_back(bool forth) override {
+        const bool has_changed = edit_control::change_back(forth);
+        if (!gone() && shows(before_erasing_)) std::swap(in_a_row_, before_erasing_);
+        return has_changed;
+    }
     masked_text typed(std::u16string_view letters);
+    std::optional<masked_text> put_back(std::u16string_view text) const;
     bool is_for_numbers() const { return kind_ == mask_kind::number || kind_ == mask_kind::number_too; }
     bool shows(const typed_letters& row) const {
         return !row.letters.empty() && begin() == end() && own_text() == row.made.text &&
                begin() == row.made.caret;
     }
     bool is_in_a_row() const { return shows(in_a_row_); }
-    void find_row() {
-        if (!is_in_a_row() && shows(before_erasing_)) in_a_row_ = before_erasing_;
-    }
     void finish();
     void step(int by);
     bool press_key(std::uintptr_t key);
@@ -92,6 +95,12 @@ class masked_edit final : public edit_control, public field_with_button {
     const shr::country* by_ = &shr::plain_country;
     typed_letters in_a_row_;        // without a step elsewhere
     typed_letters before_erasing_;  // which undo brings back
+    struct marked_part {
+        std::u16string text;
+        std::size_t from = 0, to = 0;
+        masked_text left;  // without it
+    };
+    marked_part cut_;  // the last one that was erased
     std::unique_ptr<text_mask> mask_ = make_text_mask(mask_kind::text, {}, shr::plain_country);
     std::optional<double> increment_;
     std::optional<edit_mask::calendar_colours> colours_;  // none: no calendar
@@ -125,17 +134,16 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 }
 
 void masked_edit::erase_from_caret(std::size_t to, by how) {
-    find_row();
     const bool is_back = how == by::typing && to <= begin() && is_in_a_row();
-    const std::optional<typed_letters> rest = is_back ? mask_->taken_back(in_a_row_) : std::nullopt;
-    masked_text made = rest ? rest->made : mask_->erased(own_text(), begin(), to);
+    typed_letters rest = is_back ? mask_->taken_back(in_a_row_) : typed_letters{};
+    masked_text made = is_back ? rest.made : mask_->erased(own_text(), begin(), to);
     // A single letter may be a point that stays; a word is more.
     while (how != by::typing && made.text == own_text() && to && to < own_text().size())
         made = mask_->erased(own_text(), begin(), to < begin() ? --to : ++to);
-    const bool is_seen = made.text != own_text() || made.caret != begin();
-    if (is_seen && is_in_a_row() && before_erasing_.letters.empty()) before_erasing_ = in_a_row_;
-    in_a_row_ = rest.value_or(typed_letters{});
-    change(made.text, made.caret, step_of({}, how, false));
+    const bool is_step = is_back || made.text != own_text() || made.caret != begin();
+    if (is_step && is_in_a_row() && before_erasing_.letters.empty()) before_erasing_ = in_a_row_;
+    in_a_row_ = std::move(rest);
+    change(made.text, made.caret, is_step ? step_of({}, how, false) : text_step::alone);
 }
 
 // Behind the last place, where the End key leads, nothing could be typed.
@@ -146,31 +154,45 @@ std::size_t masked_edit::place_to_type() const {
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
     const std::size_t from = place_to_type();
-    find_row();
     before_erasing_ = {};
     if (!is_in_a_row()) in_a_row_ = {{}, text, from, has_selection() ? end() : from, {}};
     in_a_row_.letters += letters;
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
 }
 
+// The same text over a marked part changes nothing, nor does one that is put back where it was cut: alone it
+// may mean something else.
+std::optional<masked_text> masked_edit::put_back(std::u16string_view text) const {
+    const marked_part now{own_text(), begin(), end(), {}};
+    const bool is_cut = !has_selection() && now.text == cut_.left.text && begin() == cut_.left.caret;
+    const marked_part& part = is_cut ? cut_ : now;
+    if (part.from == part.to || part.text.substr(part.from, part.to - part.from) != text) return std::nullopt;
+    return masked_text{part.text, part.to};
+}
+
 void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
+    if (how != by::typing) in_a_row_ = {};
+    if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
+        return change(whole->text, whole->caret, step_of(given, how, has_selection()));
     // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
     const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
     const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
     const std::u16string text =
         kind_ == mask_kind::text ? std::u16string(its) : shr::with_usual_digits(its, *by_);
     // What can't stand here doesn't take the place of what was chosen.
-    if (!given.empty() && std::ranges::none_of(text, [this](char16_t each) { return mask_->takes(each); }))
-        return;
+    const bool can_stand =
+        given.empty() || std::ranges::any_of(text, [this](char16_t each) { return mask_->takes(each); });
+    if (!can_stand && (how != by::typing || has_selection())) return;
     const masked_text made = text.empty()        ? mask_->replaced(own_text(), begin(), end(), {})
                              : how == by::typing ? typed(text)
                                                  : mask_->pasted(own_text(), place_to_type(), end(), text);
+    if (text.empty()) cut_ = {own_text(), begin(), end(), made};
     if (made.text.size() > std::max(limit(), own_text().size())) {
         tell_parent(EN_MAXTEXT);
         return;
     }
     change(made.text, made.caret, step_of(text, how, has_selection()));
-    if (!gone() && how == by::typing && !text.empty() && mask_->is_full(own_text(), made.caret))
+    if (!gone() && how == by::typing && can_stand && !text.empty() && mask_->is_full(own_text(), made.caret))
         tell_parent(EN_MASKFULL);
 }
 
@@ -282,6 +304,7 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         };
         if (is_in_a_row() && (would_show(begun_value()) || would_show(mask_->seen(own_text())))) return 1;
         in_a_row_ = {};
+        cut_ = {};
         return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
     }
     if (number != WM_GETTEXT && number != WM_GETTEXTLENGTH) return std::nullopt;

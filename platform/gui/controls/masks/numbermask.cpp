@@ -376,7 +376,10 @@ std::optional<masked_text> number_mask::joined(const std::u16string& begun, std:
 masked_text number_mask::pasted(const std::u16string& text, std::size_t from, std::size_t to,
                                 std::u16string_view with) const {
     with = shr::trimmed(with);
-    if (above_.in_hundredths && with.ends_with(u'%')) with.remove_suffix(1);
+    if (above_.in_hundredths && with.ends_with(u'%'))
+        with.remove_suffix(1);
+    else if (above_.in_hundredths && with.starts_with(u'%'))
+        with.remove_prefix(1);  // as in Turkey
     std::u16string line;
     for (const char16_t each : with)
         line += each < u' ' ? u"  " : std::u16string(1, each);  // cells are no groups

@@ -1,6 +1,7 @@
 // Masks by kind, and those of texts.
 #include "gui/controls/masks/textmask.h"
 
+#include "draw/text.h"
 #include "gui/controls/masks/datemask.h"
 #include "shr/text.h"
 #include "shr/typedwords.h"
@@ -77,6 +78,14 @@ masked_text text_mask::erased(const std::u16string& text, std::size_t caret, std
     // zeros of a price are room for what is typed next.
     if (made.text == text && !(forth && shr::is_digit(text[last - 1]))) made.caret = forth ? last : first;
     return made;
+}
+
+typed_letters text_mask::taken_back(typed_letters row) const {
+    row.letters.resize(draw::previous_letter(row.letters, row.letters.size()));
+    row.made = !row.letters.empty() ? typed(row.before, row.from, row.to, row.letters)
+               : row.from < row.to  ? replaced(row.before, row.from, row.to, {})
+                                    : masked_text{row.before, row.from};
+    return row;
 }
 
 std::unique_ptr<text_mask> make_text_mask(mask_kind kind, std::u16string_view mask, const shr::country& by) {

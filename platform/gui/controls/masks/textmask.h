@@ -12,7 +12,6 @@
 
 #include <cstdint>
 #include <memory>
-#include <optional>
 #include <string>
 #include <string_view>
 
@@ -58,9 +57,9 @@ class text_mask {
     // By a key that goes from the caret to there: at least one sign that people type, since those of the mask
     // stay.
     masked_text erased(const std::u16string& text, std::size_t caret, std::size_t to) const;
-    // Without the last letter, as if it had never been typed: later ones may have told what the first ones
-    // meant. Nothing where a sign of what people see is erased instead.
-    virtual std::optional<typed_letters> taken_back(const typed_letters&) const { return std::nullopt; }
+    // Without the last letter, as if it had never been typed, whatever it did: it may have told what the
+    // first ones meant, or nothing that people see.
+    typed_letters taken_back(typed_letters row) const;
     // From a value, or from a text that stands as the mask wants it.
     virtual std::u16string shown(std::u16string_view value) const = 0;
     // The value alone: letters, a number or a date as its usual text. Empty when there is none, or only a
