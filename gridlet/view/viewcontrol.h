@@ -131,7 +131,7 @@ class view_control : public gui::control,
     bool has_lost(std::uint32_t row);          // by its id
     bool is_new(std::int32_t row);             // and nobody has worked on it
     bool can_type();                           // into the current item
-    bool has_dismissed_item();
+    bool has_dismissed_item();                 // whose row is hidden now
     void return_to_row(bool goes_on = false);  // by a key
     std::u16string notice();                   // about the text that was refused, or that went nowhere
     void place_editor();
