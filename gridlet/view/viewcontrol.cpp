@@ -340,6 +340,11 @@ bool view_control::is_at_work() const {
     return !steps_ && is_in_use() && (has_typed || GetTickCount() - pressed_at_ < gui::longest_letter());
 }
 
+// Here, or in another window while he has only opened an item here.
+bool view_control::has_commanded() const {
+    return has_commanded_ || (editor_ && !has_focus() && editor_.is_untouched());
+}
+
 bool view_control::can_type() {
     const auto item = item_of(of_->get_column());
     return item && of_->current_row() && can_edit(*item);

@@ -221,13 +221,20 @@ TEST(Typing, LeavesAnOpenedItemWhoseRowHisOwnCommandHides) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        for (const bool asks : {false, true}) {
+        enum { at_once, after_a_question, from_another_window };
+        for (const int way : {at_once, after_a_question, from_another_window}) {
             at.begin(columns[7]);
             user.press("F2");
-            if (asks) user.then([&] { user.press("Enter"); });
-            user.press(asks ? "Ctrl+Shift+H" : "Ctrl+H");
-            EXPECT_EQ(GetFocus(), at.at(rows)) << asks;
-            EXPECT_EQ(at.stored(), u"gone") << asks;
+            if (way == from_another_window) {
+                SetWindowTextW(at.at(order), u"window");
+                user.click(u"Hide");
+                user.close(u"Aside");
+            } else {
+                if (way == after_a_question) user.then([&] { user.press("Enter"); });
+                user.press(way == at_once ? "Ctrl+H" : "Ctrl+Shift+H");
+            }
+            EXPECT_EQ(GetFocus(), at.at(rows)) << way;
+            EXPECT_EQ(at.stored(), u"gone") << way;
         }
         user.close(at.window());
     });

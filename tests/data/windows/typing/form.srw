@@ -292,6 +292,7 @@ event change
         when "window"
             aside it
             Open(it)
+            it.beside = parent
         when "focus"
             parent.SetFocus()
         when "where"
