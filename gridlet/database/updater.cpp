@@ -29,13 +29,14 @@ updater::updater(database_access& over, const definition& of, rows& written)
                             each->is(property::key), each->is(property::generated)});
     for (std::size_t i = 0; i < columns_.size(); ++i)
         if (columns_[i].is_in_table) table_columns_.push_back(i);
+    into_ = over.in_use_->database_name() + u" " + of.table + u" " + list_of(table_columns_);
 }
 
 bool updater::write(opened_documents& documents) {
     shr::db::whole_work work(*over_.in_use_);
     if (const outcome begun = work.begin(); !begun) return over_.fail(begun) > 0;
     for (opened_document& each : documents) each.bring_back_lost();
-    rows_.begin_update();
+    rows_.begin_update(into_);
     over_.written_ = &work;
     over_.written_rows_ = &rows_;
     const bool is_written = write_all(documents);
@@ -57,10 +58,12 @@ bool updater::write_all(opened_documents& documents) {
     for (const buffer in : {buffer::main, buffer::filtered})
         if (!write_documents(documents, in, false)) return false;
     for (std::size_t i = 0; i < rows_.count(buffer::deleted); ++i) {
-        rows_.pass(rows_.at(buffer::deleted, i));
-        if (rows_.status_of(rows_.at(buffer::deleted, i)) >= status::new_) continue;  // it was never written
+        const rows::row row = rows_.at(buffer::deleted, i);
+        if (rows_.is_done(row, into_)) continue;
+        rows_.pass(row);
+        if (status_of(row) >= status::new_) continue;  // it was never written
         over_.status_ = {static_cast<std::int32_t>(i + 1), buffer::deleted};
-        if (!erase(rows_.at(buffer::deleted, i))) return false;
+        if (!erase(row)) return false;
     }
     for (const bool is_new : {false, true})
         for (const buffer in : {buffer::main, buffer::filtered})
@@ -73,7 +76,7 @@ bool updater::write_all(opened_documents& documents) {
 bool updater::write_documents(opened_documents& documents, buffer in, bool are_new) {
     for (std::size_t i = 0; !documents.empty() && i < rows_.count(in); ++i) {
         const rows::row row = rows_.at(in, i);
-        const status now = rows_.status_of(row);
+        const status now = status_of(row);
         if (are_new ? now != status::new_changed : now >= status::new_) continue;
         const std::size_t before = documents_.size();
         for (opened_document& each : documents) {
@@ -90,7 +93,7 @@ bool updater::write_documents(opened_documents& documents, buffer in, bool are_n
 }
 
 bool updater::write_document(rows::row row, const element& column, const opened_document& written) {
-    const bool is_new = rows_.status_of(row) >= status::new_;
+    const bool is_new = status_of(row) >= status::new_;
     std::string found;
     if (!is_new && !read_document(row, column, true, found)) return false;
     if (!is_new && found != written.stored)
@@ -125,7 +128,7 @@ bool updater::read_document(rows::row row, const element& column, bool locks, st
 bool updater::write_buffer(buffer in, bool is_new) {
     for (std::size_t i = 0; i < rows_.count(in); ++i) {
         const rows::row row = rows_.at(in, i);
-        if (rows_.status_of(row) != (is_new ? status::new_changed : status::changed)) continue;
+        if (status_of(row) != (is_new ? status::new_changed : status::changed)) continue;
         over_.status_ = {static_cast<std::int32_t>(i + 1), in};
         rows_.pass(row);
         if (!(is_new ? insert(row) : change(row))) return false;
@@ -136,7 +139,7 @@ bool updater::write_buffer(buffer in, bool is_new) {
 // Whether a new row brings its own item. Others are left to the database: those that hold nothing and were
 // not set, and of what it can make by itself all that nobody has set.
 bool updater::brings(rows::row row, std::size_t column, const value& item) const {
-    const auto was_set = [&] { return rows_.status_of(row, column) == status::changed; };
+    const auto was_set = [&] { return status_of(row, column) == status::changed; };
     if (columns_[column].is_generated) return !item.is_null && was_set();
     return !item.is_null || (!columns_[column].is_key && was_set());
 }
@@ -290,7 +293,7 @@ void updater::read_written(rows::row row, std::span<const std::size_t> columns, 
 }
 
 void updater::keep_made(rows::row row, std::span<const std::size_t> columns, std::span<const value> items) {
-    const bool is_new = rows_.status_of(row) >= status::new_;
+    const bool is_new = status_of(row) >= status::new_;
     for (std::size_t i = 0; i < columns.size(); ++i)
         if (!is_equal(items[i], rows_.columns()[columns[i]].get_whole(rows_.as_passed(row))))
             made_.push_back({row, columns[i], items[i], std::u16string(items[i].text),
@@ -308,7 +311,7 @@ bool updater::change(rows::row row) {
     sql made{u"update " + of_.table + u" set "};
     std::vector<std::size_t> seen;
     for (std::size_t i = 0; i < columns_.size(); ++i) {
-        if (rows_.status_of(row, i) != status::changed || !columns_[i].is_in_table) continue;
+        if (status_of(row, i) != status::changed || !columns_[i].is_in_table) continue;
         made.text += (seen.empty() ? u"" : u", ") + columns_[i].sql_name + u" = ?";
         made.parameters.push_back(rows_.get(row, i));
         made.parameters.back().is_null = is_nothing(i, made.parameters.back());
@@ -405,7 +408,7 @@ bool updater::add_key(sql& to, rows::row row) {
     std::u16string_view word = u" where ";
     for (std::size_t i = 0; i < columns_.size(); ++i) {
         if (!columns_[i].is_key) continue;
-        add_condition(to, i, rows_.in_table(row, i), word);
+        add_condition(to, i, in_table(row, i), word);
         word = u" and ";
     }
     return word == u" and " || fail(u"The Gridlet has no key, so no row can be found again");
@@ -416,7 +419,7 @@ updater::result updater::run_on_row(statement_kind kind, const sql& start, rows:
     sql made = start;
     if (!add_key(made, row)) return result::failed;
     for (const std::size_t each : seen)
-        if (!columns_[each].is_key) add_condition(made, each, rows_.in_table(row, each), u" and ");
+        if (!columns_[each].is_key) add_condition(made, each, in_table(row, each), u" and ");
     if (const result shown = show(kind, made, row); shown != result::written) return shown;
     std::int64_t met = 0;
     if (!run(made, has_new_key && !made.is_of_script, met)) return result::failed;
@@ -458,7 +461,7 @@ updater::lookup updater::compare_with_table(rows::row row, std::span<const std::
     std::vector<value> found;
     if (const lookup done = select_row(row, true, query, found); done != lookup::found) return done;
     for (const std::size_t each : seen) {
-        if (is_equal(found[each], rows_.in_table(row, each))) continue;
+        if (is_equal(found[each], in_table(row, each))) continue;
         (void)over_.fail(u"Somebody else has changed the row: " + columns_[each].name + u" is " +
                              (found[each].is_null ? u"null" : text_of(found[each])) + u" now",
                          changed_by_others);

@@ -96,6 +96,10 @@ class updater {
     bool add_key(sql& to, rows::row row);
     bool add_new_key(sql& to, rows::row row);
     void add_condition(sql& to, std::size_t column, const value& held, std::u16string_view word) const;
+    // What this update has to do for it.
+    status status_of(rows::row row) const { return rows_.status_for(row, into_); }
+    status status_of(rows::row row, std::size_t column) const { return rows_.status_for(row, column, into_); }
+    value in_table(rows::row row, std::size_t column) const { return rows_.in_table(row, column, into_); }
     bool fail(std::u16string why) { return over_.fail(std::move(why)) > 0; }
 
     database_access& over_;
@@ -104,6 +108,7 @@ class updater {
     const rows::reading texts_stay_{rows_};  // whatever the scripts of its events assign
     std::vector<table_column> columns_;
     std::vector<std::size_t> table_columns_;     // of these
+    std::u16string into_;                        // the database, the table and these columns
     std::vector<std::size_t> inserted_columns_;  // of the last new row, and its statement
     std::u16string insertion_;
     std::optional<bool> has_all_columns_;  // whether the table has them; not known before the first new row

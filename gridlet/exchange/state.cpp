@@ -315,7 +315,7 @@ bool is_same(const row_record& a, const row_record& b) {
 }
 
 // Whether the rows are just those that the state tells.
-bool are_same(const rows& given, state_reader state) {
+bool are_same(const rows& given, state_reader& state) {
     std::array<std::size_t, 3> places{};
     row_record row;
     buffer in;
@@ -332,8 +332,12 @@ bool are_same(const rows& given, state_reader state) {
 std::int32_t take_rows(rows& to, std::span<const std::byte> state, summed_graphs* graphs,
                        std::span<const std::size_t> keys) {
     if (const std::int32_t checked = check(to, state, true); checked < 0) return checked;
+    // They stay the records that they are then, with what updates have written and with their documents.
+    if (state_reader same(state); are_same(to, same) && same.graphs().empty()) {
+        if (graphs) graphs->clear();
+        return answer::done;
+    }
     state_reader read(state);
-    if (to.has_open_work() && are_same(to, read)) return answer::done;  // with all that is known of them
     row_record row;
     buffer in;
     const bool is_reset = !to.awaits_reset();

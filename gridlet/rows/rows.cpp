@@ -32,11 +32,13 @@ rows::row rows::take_place() {
 
 void rows::release(row each) {
     forget_change(each);
-    forget_later_change(each);
+    for (written_update& by : updates_) {
+        forget_later_change(by, each);
+        by.forget(each);
+    }
     for (column& items : columns_) items.set_null(each);
     for (std::vector<bool>& made : made_)
         if (each < made.size()) made[each] = false;
-    if (each < passed_.size()) passed_[each] = false;
     ids_[each] = 0;
     free_.push_back(each);
 }
@@ -81,8 +83,9 @@ void rows::move(buffer from, std::size_t place, std::size_t count, buffer to, st
     if (from == to && before > place) before -= std::min(count, before - place);
     for (const row each : moved) order_of(to).insert(before++, each);
     // The table still has what is deleted behind an update.
-    for (const row each : moved)
-        if (from != to && to == buffer::deleted && is_written(each)) (void)later_change_of(each);
+    for (written_update& by : updates_)
+        for (const row each : moved)
+            if (from != to && to == buffer::deleted && by.has(each)) (void)later_change_of(by, each);
 }
 
 bool rows::copy(const rows& from, row copied, buffer to, std::size_t before) {
@@ -105,10 +108,8 @@ void rows::clear() {
     buffers_ = {};
     changes_.clear();
     written_.clear();
-    unreset_.clear();
+    updates_.clear();
     saved_ = nullptr;
-    passed_.clear();
-    later_.clear();
     made_.clear();
 }
 
@@ -200,7 +201,8 @@ rows::change& rows::change_of(row each) {
 }
 
 void rows::mark(row each, std::size_t column) {
-    if (is_written(each)) later_change_of(each).marked[column] = true;
+    for (written_update& by : updates_)
+        if (by.has(each)) later_change_of(by, each).marked[column] = true;
     if (statuses_[each] == status::new_changed && !changes_.contains(each)) return;
     change_of(each).marked[column] = true;
     status& now = statuses_[each];
@@ -234,10 +236,10 @@ void rows::set_status(row each, status wanted) {
             statuses_[each] = status::unchanged;
         }
         change_of(each).marked.assign(columns_.size(), true);
-        if (is_written(each)) later_change_of(each).marked.assign(columns_.size(), true);
+        for (written_update& by : updates_)
+            if (by.has(each)) later_change_of(by, each).marked.assign(columns_.size(), true);
     } else {
-        leave_update(each, wanted);
-        forget_later_change(each);
+        leave_updates(each, wanted);
         forget_change(each);
     }
     statuses_[each] = wanted;
@@ -249,17 +251,22 @@ bool rows::set_status(row each, std::size_t column, status wanted) {
         mark(each, column);
         return true;
     }
-    if (const auto later = later_.find(each); later != later_.end()) {
-        later->second.marked[column] = false;
-        columns_[column].copy(each, later->second.retrieved);
-    }
+    for (written_update& by : updates_)
+        if (const auto later = by.later.find(each); later != by.later.end()) {
+            later->second.marked[column] = false;
+            columns_[column].copy(each, later->second.retrieved);
+        }
+    unmark(each, column);
+    return true;
+}
+
+void rows::unmark(row each, std::size_t column) {
     if (statuses_[each] == status::new_changed && !changes_.contains(each))
         change_of(each).marked.assign(columns_.size(), true);
     const auto found = changes_.find(each);
-    if (found == changes_.end()) return true;
+    if (found == changes_.end()) return;
     found->second.marked[column] = false;
     if (found->second.retrieved != none) columns_[column].copy(each, found->second.retrieved);
-    return true;
 }
 
 }  // namespace gridlet

@@ -111,23 +111,31 @@ class rows {
     void set_status(row each, status wanted);
     // False for what no item can be.
     [[nodiscard]] bool set_status(row each, std::size_t column, status wanted);
-    // What the last update has written counts as retrieved, and the rows that it has deleted go; everything,
+    // What updates have written counts as retrieved, and the rows that they have deleted go; everything,
     // where there was none. What has been changed between an update that resets itself and its commit stays a
     // change. New rows that hold nothing yet stay new.
     void reset_update();
 
     // An update goes through the rows, while scripts and people may go on with them. It writes a row as it is
     // when it passes it: what is set there behind that is a change of what was written.
-    void begin_update();
+    //
+    // Until they are reset, the next update into the same table goes on from what the ones before it have
+    // written there. One that is refused leaves all that as it was.
+    void begin_update(std::u16string into = {});
     void pass(row each);
-    bool is_passed(row each) const { return is_updating_ && is_written(each); }
+    bool is_passed(row each) const { return is_updating_ && updates_.back().has(each); }
     // Also when the update is over, until its rows are reset.
-    bool is_written(row each) const { return each < passed_.size() && passed_[each]; }
-    bool awaits_reset() const { return !passed_.empty(); }
-    // Whether a transaction may still lose what was written.
-    bool has_open_work() const { return awaits_reset() || !written_.empty(); }
+    bool is_written(row each) const { return latest_with(each, updates_); }
+    bool awaits_reset() const { return !updates_.empty(); }
     // Where the items are that the row had then.
     row as_passed(row each) const;
+
+    // What is still to be written into a table. It has a row as it is, or has it no more when it is deleted:
+    bool is_done(row each, std::u16string_view into) const;
+    status status_for(row each, std::u16string_view into) const;
+    status status_for(row each, std::size_t column, std::u16string_view into) const;
+    value in_table(row each, std::size_t column, std::u16string_view into) const;
+
     // The table has something else than it was told. An item that was left to it counts as set by nobody:
     // should the row be written again, the database makes another one.
     void take_made(row each, std::size_t column, const value& given, bool was_left);
@@ -160,16 +168,45 @@ class rows {
         std::vector<std::pair<std::uint32_t, row>> deleted;  // ids and places, which stay taken
     };
 
-    void keep_changes(std::shared_ptr<const fate> work);
+    // What an update has written, until it is reset.
+    struct written_update {
+        std::u16string into;
+        std::vector<bool> passed;
+        std::shared_ptr<const fate> work = {};       // null: it is there for good
+        std::unordered_map<row, change> later = {};  // than it has passed them; as it has written them
+
+        bool has(row each) const { return each < passed.size() && passed[each]; }
+        row as_written(row each) const {
+            const auto found = later.find(each);
+            return found == later.end() ? each : found->second.retrieved;
+        }
+        bool is_settled() const { return !work || *work == fate::committed; }
+        void forget(row each) {
+            if (has(each)) passed[each] = false;
+        }
+    };
+
+    // Without the one that is under way.
+    std::span<const written_update> done_updates() const {
+        return std::span(updates_).first(updates_.size() - is_updating_);
+    }
+    static const written_update* latest_with(row each, std::span<const written_update> of,
+                                             const std::u16string_view* into = nullptr);
+    void keep_changes(written_update& by);
     written_row take_change(row each);
-    void leave_update(row each, status wanted);
-    void forget_later_change(row each);
-    change& later_change_of(row each);
+    void leave_updates(row each, status wanted);
+    void forget_later_change(written_update& by, row each);
+    change& later_change_of(written_update& by, row each);
+    void forget_update(std::size_t place);
+    void forget_lost_updates();
+    void join_settled_updates();
     void forget_settled_changes();
     void note_saved();
     bool has_changes() const;
-    void reset(const std::shared_ptr<const fate>& work);
-    std::vector<row> take_deleted();
+    void reset();
+    void reset(written_update& by);
+    void reset(written_update& by, row each);
+    std::vector<row> take_deleted(const written_update& by);
     void bring_back(written_row& lost);
     bool is_made(row each, std::size_t column) const {
         return column < made_.size() && each < made_[column].size() && made_[column][each];
@@ -189,6 +226,7 @@ class rows {
     void release(row each);
     void forget_change(row each);
     void mark(row each, std::size_t column);
+    void unmark(row each, std::size_t column);
     change& change_of(row each);
     void drop_unused_texts(column& of) {
         if (!readers_) of.drop_unused_texts();
@@ -203,11 +241,9 @@ class rows {
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;
     std::vector<written_changes> written_;  // in transactions that were open then
-    std::vector<std::shared_ptr<const fate>> unreset_;
-    std::shared_ptr<const fate> saved_;      // by an update that has reset itself, while it is open
-    std::vector<bool> passed_;               // by the last update
-    std::unordered_map<row, change> later_;  // than the last update has passed them; as it has written them
-    std::vector<std::vector<bool>> made_;    // by the database, by columns and rows; not for all of them
+    std::vector<written_update> updates_;   // that are still to be reset; the last may be under way
+    std::shared_ptr<const fate> saved_;     // by an update that has reset itself, while it is open
+    std::vector<std::vector<bool>> made_;   // by the database, by columns and rows; not for all of them
     std::uint32_t last_id_ = 0;
     std::uint64_t version_ = 0;
     bool is_updating_ = false;

@@ -14,44 +14,94 @@ std::u16string key_in_table(const rows& of, rows::row each, std::span<const std:
 
 }  // namespace
 
-void rows::begin_update() {
+void rows::begin_update(std::u16string into) {
     bring_back_lost_changes();  // of a transaction that `updatestart` has ended
     give_up_update();
-    passed_.resize(ids_.size() + 1);  // without rows there was an update, too
+    join_settled_updates();
+    updates_.push_back({std::move(into), std::vector<bool>(ids_.size() + 1)});
     is_updating_ = true;
 }
 
 void rows::pass(row each) {
-    forget_later_change(each);
-    passed_[each] = true;
+    forget_later_change(updates_.back(), each);
+    updates_.back().passed[each] = true;
+}
+
+const rows::written_update* rows::latest_with(row each, std::span<const written_update> of,
+                                              const std::u16string_view* into) {
+    for (std::size_t i = of.size(); i-- > 0;)
+        if (of[i].has(each) && (!into || of[i].into == *into)) return &of[i];
+    return nullptr;
 }
 
 rows::row rows::as_passed(row each) const {
-    const auto found = later_.find(each);
-    return found == later_.end() ? each : found->second.retrieved;
+    const written_update* const by = latest_with(each, updates_);
+    return by ? by->as_written(each) : each;
 }
 
-rows::change& rows::later_change_of(row each) {
-    if (const auto found = later_.find(each); found != later_.end()) return found->second;
+bool rows::is_done(row each, std::u16string_view into) const {
+    const written_update* const by = latest_with(each, done_updates(), &into);
+    return by && !by->later.contains(each);
+}
+
+status rows::status_for(row each, std::u16string_view into) const {
+    const written_update* const by = latest_with(each, done_updates(), &into);
+    return !by ? statuses_[each] : by->later.contains(each) ? status::changed : status::unchanged;
+}
+
+status rows::status_for(row each, std::size_t column, std::u16string_view into) const {
+    const written_update* const by = latest_with(each, done_updates(), &into);
+    if (!by) return status_of(each, column);
+    const auto later = by->later.find(each);
+    return later != by->later.end() && later->second.marked[column] ? status::changed : status::unchanged;
+}
+
+value rows::in_table(row each, std::size_t column, std::u16string_view into) const {
+    const written_update* const by = latest_with(each, done_updates(), &into);
+    return by ? columns_[column].get_whole(by->as_written(each)) : in_table(each, column);
+}
+
+rows::change& rows::later_change_of(written_update& by, row each) {
+    if (const auto found = by.later.find(each); found != by.later.end()) return found->second;
     change made{copy_place(each), std::vector<bool>(columns_.size())};
-    return later_.emplace(each, std::move(made)).first->second;
+    return by.later.emplace(each, std::move(made)).first->second;
 }
 
-void rows::forget_later_change(row each) {
-    if (const auto later = later_.extract(each)) release(later.mapped().retrieved);
+void rows::forget_later_change(written_update& by, row each) {
+    if (const auto later = by.later.extract(each)) release(later.mapped().retrieved);
+}
+
+void rows::forget_update(std::size_t place) {
+    const written_update gone = std::move(updates_[place]);
+    updates_.erase(updates_.begin() + static_cast<std::ptrdiff_t>(place));
+    for (const auto& [each, its] : gone.later) release(its.retrieved);
 }
 
 void rows::give_up_update() {
+    if (is_updating_) forget_update(updates_.size() - 1);
     is_updating_ = false;
-    passed_.clear();
-    while (!later_.empty()) forget_later_change(later_.begin()->first);
+}
+
+// They can't be lost one by one any more.
+void rows::join_settled_updates() {
+    for (std::size_t i = updates_.size(); i-- > 1;) {
+        written_update &first = updates_[i - 1], &second = updates_[i];
+        if (first.into != second.into || !first.is_settled() || !second.is_settled()) continue;
+        for (row each = 0; each < first.passed.size(); ++each) {
+            if (!first.passed[each] || second.has(each)) continue;
+            if (second.passed.size() <= each) second.passed.resize(first.passed.size());
+            second.passed[each] = true;
+            second.later.insert(first.later.extract(each));
+        }
+        forget_update(i - 1);
+    }
 }
 
 void rows::keep_update(std::shared_ptr<const fate> work, bool resets) {
     is_updating_ = false;
-    saved_ = resets ? work : nullptr;
-    if (resets) return reset(work);
-    if (work) unreset_.push_back(std::move(work));
+    updates_.back().work = work;
+    saved_ = resets ? std::move(work) : nullptr;
+    if (resets) reset();
 }
 
 void rows::keep_document(std::uint32_t id, std::shared_ptr<const fate> work) {
@@ -59,34 +109,42 @@ void rows::keep_document(std::uint32_t id, std::shared_ptr<const fate> work) {
 }
 
 void rows::reset_update() {
-    const bool is_open = !passed_.empty() && !unreset_.empty() && *unreset_.back() == fate::open;
-    if (passed_.empty() && !saved_) passed_.assign(ids_.size(), true);
+    if (updates_.empty() && !saved_) updates_.push_back({{}, std::vector<bool>(ids_.size(), true)});
     saved_ = nullptr;
-    reset(is_open ? unreset_.back() : nullptr);
+    reset();
 }
 
-void rows::reset(const std::shared_ptr<const fate>& work) {
+// Where the same changes went into several tables, what the last of them has counts.
+void rows::reset() {
     ++version_;
-    if (work) keep_changes(work);
-    for (const row each : take_deleted()) release(each);
-    const std::vector<bool> written = std::exchange(passed_, {});
-    for (row each = 0; each < written.size(); ++each) {
-        if (!written[each] || statuses_[each] == status::new_) continue;
-        forget_change(each);
-        statuses_[each] = status::unchanged;
-    }
-    for (auto& [each, its] : std::exchange(later_, {})) {
-        statuses_[each] = status::changed;
-        changes_.emplace(each, std::move(its));
-    }
+    for (written_update& by : updates_)
+        if (by.into == updates_.back().into) reset(by);
+    while (!updates_.empty()) forget_update(updates_.size() - 1);
     for (column& each : columns_) drop_unused_texts(each);
 }
 
+void rows::reset(written_update& by) {
+    if (!by.is_settled()) keep_changes(by);
+    for (const row each : take_deleted(by)) release(each);
+    for (row each = 0; each < by.passed.size(); ++each)
+        if (by.passed[each] && statuses_[each] != status::new_) reset(by, each);
+}
+
+void rows::reset(written_update& by, row each) {
+    by.passed[each] = false;
+    forget_change(each);
+    statuses_[each] = status::unchanged;
+    if (auto later = by.later.extract(each)) {
+        statuses_[each] = status::changed;
+        changes_.insert(std::move(later));
+    }
+}
+
 // Those that the table has no more.
-std::vector<rows::row> rows::take_deleted() {
+std::vector<rows::row> rows::take_deleted(const written_update& by) {
     std::vector<row> gone, others;
     for (const row each : list(buffer::deleted))
-        (is_written(each) && !later_.contains(each) ? gone : others).push_back(each);
+        (by.has(each) && !by.later.contains(each) ? gone : others).push_back(each);
     order_of(buffer::deleted).assign(others);
     return gone;
 }
@@ -98,23 +156,28 @@ rows::written_row rows::take_change(row each) {
     return taken;
 }
 
-// What a script says of a row counts, and not what the update has made of it. Only a transaction that is lost
+// What a script says of a row counts, and not what updates have made of it. Only a transaction that is lost
 // knows better what is saved.
-void rows::leave_update(row each, status wanted) {
-    if (is_updating_ || !is_written(each)) return;
-    passed_[each] = false;
-    if (wanted == status::unchanged && !unreset_.empty() && *unreset_.back() == fate::open)
-        written_.push_back({unreset_.back(), {take_change(each)}, {}});
+void rows::leave_updates(row each, status wanted) {
+    for (written_update& by : updates_) {
+        if (!by.has(each)) continue;
+        if (wanted == status::unchanged && by.into == updates_.back().into) {
+            if (!by.is_settled()) written_.push_back({by.work, {take_change(each)}, {}});
+            reset(by, each);
+        }
+        forget_later_change(by, each);
+        by.forget(each);
+    }
 }
 
-void rows::keep_changes(std::shared_ptr<const fate> work) {
-    written_changes made{std::move(work), {}, {}};
+void rows::keep_changes(written_update& by) {
+    written_changes made{by.work, {}, {}};
     for (row each = 0; each < ids_.size(); ++each) {
-        if (!is_written(each) || !ids_[each]) continue;
+        if (!by.has(each) || !ids_[each]) continue;
         if (statuses_[each] == status::unchanged || statuses_[each] == status::new_) continue;
         made.rows.push_back(take_change(each));
     }
-    for (const row each : take_deleted()) made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
+    for (const row each : take_deleted(by)) made.deleted.emplace_back(std::exchange(ids_[each], 0), each);
     if (!made.rows.empty() || !made.deleted.empty()) written_.push_back(std::move(made));
 }
 
@@ -126,6 +189,13 @@ void rows::forget_settled_changes() {
         for (const auto& [id, place] : each.deleted) release(place);
         return true;
     });
+}
+
+void rows::forget_lost_updates() {
+    const std::size_t before = updates_.size();
+    for (std::size_t i = before; i-- > 0;)
+        if (updates_[i].work && *updates_[i].work == fate::lost) forget_update(i);
+    if (updates_.size() < before) forget_made();
 }
 
 bool rows::has_changes() const {
@@ -140,17 +210,13 @@ bool rows::has_changes() const {
 void rows::note_saved() {
     if (!saved_ || *saved_ == fate::open) return;
     const bool is_kept = *std::exchange(saved_, nullptr) == fate::committed;
-    if (is_kept && passed_.empty() && has_changes()) passed_.resize(1);
+    if (is_kept && updates_.empty() && has_changes()) updates_.emplace_back();
 }
 
 // The latest first: what is older was there before it.
 void rows::bring_back_lost_changes() {
     note_saved();
-    bool has_lost_new = false;
-    for (; !unreset_.empty() && *unreset_.back() != fate::open; unreset_.pop_back())
-        has_lost_new |= *unreset_.back() == fate::lost;
-    if (has_lost_new) forget_made();
-    if (has_lost_new && !is_updating_) give_up_update();
+    forget_lost_updates();
     if (written_.empty() || (*written_.front().work == fate::open && *written_.back().work == fate::open))
         return;
     forget_settled_changes();
@@ -203,12 +269,16 @@ void rows::bring_back(written_row& lost) {
 }
 
 void rows::take_made(row each, std::size_t column, const value& given, bool was_left) {
-    const auto later = later_.find(each);
-    const bool is_set = later != later_.end() && later->second.marked[column];
-    // It was read as the column's type, and any item can be unchanged.
-    if (later != later_.end()) (void)fill(later->second.retrieved, column, given);
+    written_update& by = updates_.back();
+    const auto later = by.later.find(each);
+    const bool is_set = later != by.later.end() && later->second.marked[column];
+    // Another table may have made something else.
+    for (written_update& other : updates_)
+        if (&other != &by && other.has(each)) (void)later_change_of(other, each);
+    // It was read as the column's type.
+    if (later != by.later.end()) (void)fill(later->second.retrieved, column, given);
     if (!is_set) (void)fill(each, column, given);
-    if (!is_set && was_left) (void)set_status(each, column, status::unchanged);
+    if (!is_set && was_left) unmark(each, column);
     if (was_left) mark_made(each, column);
 }
 
@@ -221,7 +291,7 @@ void rows::mark_made(row each, std::size_t column) {
 void rows::forget_made() {
     for (const buffer in : {buffer::main, buffer::filtered})
         for (const row each : list(in))
-            if (is_new(statuses_[each])) forget_made(each);
+            if (is_new(statuses_[each]) && !latest_with(each, done_updates())) forget_made(each);
 }
 
 void rows::forget_made(row each) {
@@ -269,9 +339,9 @@ rows::row rows::copy_place(const rows& from, row copied) {
 
 // Rows that were not retrieved again are out of sight. But those that were deleted may have to go once more.
 void rows::take_written(rows earlier, std::span<const std::size_t> keys) {
-    if (!earlier.passed_.empty()) {
+    if (earlier.awaits_reset()) {
         earlier.reset_update();
-        passed_.resize(1);  // the update has written none of these, whenever it is reset
+        updates_.emplace_back();  // the update has written none of these, whenever it is reset
     }
     saved_ = std::move(earlier.saved_);
     earlier.forget_settled_changes();

@@ -231,13 +231,17 @@ placed_item view_control::placed(const element_place& item, std::int32_t row) {
 std::int32_t view_control::end_text() {
     const std::shared_ptr<object> held = of_;
     const std::int32_t answer = held->edited().accept(edited_text::taking::when_done);
-    has_done_ = answer >= 0 && !is_lost() && held->is_led();
-    if (has_done_) views_look_again();
+    done_by_.reset();
+    if (answer >= 0 && !is_lost() && held->is_led()) {
+        done_by_ = win::cause();
+        views_look_again();
+    }
     return answer;
 }
 
 void view_control::follow_lead() {
-    if (steps_ || !std::exchange(has_done_, false)) return;
+    if (steps_ || !done_by_) return;
+    const win::brought_about his_step(*std::exchange(done_by_, {}));  // and not whoever looks again
     const std::shared_ptr<object> held = of_;
     steps_ = true;
     held->follow_lead();
@@ -544,7 +548,8 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         // The script that is asked about a text may close the window.
         case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
         case WM_SETFOCUS:
-            is_here_ = true;
+            // What once led him on has nothing to do with why he comes now.
+            if (!std::exchange(is_here_, true) && !is_lost()) of_->forget_lead();
             if (editor_) SetFocus(editor_.window());
             choose_item();
             if (gone()) return 0;

@@ -200,7 +200,8 @@ class view_control : public gui::control,
     bool had_focus_ = false;
     std::u16string notice_;  // that was shown last
     bool updates_ = false, steps_ = false;
-    bool has_done_ = false;  // with an item, whose script may have led him on before that
+    // What has brought somebody to leave an item whose script had led him on before that.
+    std::optional<std::uint32_t> done_by_;
 
     letter_window letter_;
     item_editor editor_;

@@ -128,6 +128,8 @@ class connection {
     const capabilities& can() const;
     // As the database calls itself: "SQLite", "PostgreSQL".
     const std::u16string& product() const;
+    // The same for all connections to one database, and for no other.
+    std::u16string database_name() const;
     // Handle of ODBC: kind 0 the connection, 1 the environment; else null.
     void* native_handle(std::uint32_t kind) const;
 

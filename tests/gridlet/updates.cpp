@@ -164,7 +164,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             const auto row = static_cast<std::int32_t>(found - records.begin()) + 1;
             meant_[{it->get_row_id(row, 0), place.second}] = text;
         }
-        papers_.clear();
+        if (!is_whole) papers_.clear();
     }
     void retrieve() {
         told_ += " retrieve";
@@ -238,7 +238,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
             return 0;
         }
         if (happened != event::sql) return 0;
-        const std::size_t answer = any(25);
+        const std::size_t answer = refuses_ ? 1 : any(25);
         return answer == 1 ? 1 : answer == 2 && write_itself(given) ? 2 : 0;
     }
 
@@ -286,6 +286,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         is_updating_ = false;
         are_written_ = true;
         if (!is_disturbed_ && any(3) == 0) say_saved(by);
+        if (any(2) && !write_again()) return done;
         // Scripts and people go on before that is known to be saved.
         if (any(2) && !db_.commit()) {
             are_written_ = false;
@@ -298,6 +299,34 @@ class GridletUpdates : public testing::TestWithParam<bool> {
         any_gridlet()->reset_update();
         are_written_ = false;
         return done;
+    }
+    // Before anything is reset, also behind updates that are refused. Whether what was written first stays
+    // so.
+    bool write_again() {
+        run(u"savepoint first");
+        while (any(3)) {
+            while (any(3)) change();
+            const auto it = any_gridlet();
+            const bool resets = any(5) == 0;
+            told_ += resets ? " whole(" : " again(";
+            has_written_itself_ = has_ended_ = false;
+            refuses_ = any(3) == 0;
+            is_updating_ = true;
+            const std::int32_t done = it->update(true, resets);
+            is_updating_ = refuses_ = false;
+            told_ += ")" + win::to_utf8(it->db_error_message());
+            if (has_ended_) {
+                (void)db_.commit();
+                EXPECT_EQ(it->update(true, true), 1) << told_ << win::to_utf8(it->db_error_message());
+            }
+            if (has_ended_ || (resets && done == 1)) return are_written_ = false;
+            if (any(4) == 0) {
+                told_ += " back";
+                run(u"rollback to first");
+            }
+            check();
+        }
+        return true;
     }
     // Nobody needs to, but what was changed before the commit is not saved by that.
     void reset_again() {
@@ -378,7 +407,7 @@ class GridletUpdates : public testing::TestWithParam<bool> {
     std::map<std::pair<std::int32_t, std::int32_t>, std::string> meant_;  // by record and column
     std::map<std::int32_t, std::string> papers_;                          // by record
     int last_ = 0;
-    bool is_updating_ = false, resets_ = true, has_made_others_ = false;
+    bool is_updating_ = false, resets_ = true, refuses_ = false, has_made_others_ = false;
     bool has_written_itself_ = false, is_disturbed_ = false, has_ended_ = false, are_written_ = false;
     std::string told_;
 };
@@ -423,6 +452,47 @@ TEST_P(GridletUpdates, LoseNothing) {
     }
     EXPECT_GT(written, 100);
     EXPECT_GT(refused, 20);
+}
+
+// Gridlets that share rows write them into a table each. What one has written is nothing to the other, also
+// when both begin again since one was refused.
+TEST_P(GridletUpdates, WriteIntoSeveralTables) {
+    run(GetParam() ? u"create table copies (id serial primary key, name text unique, city text)"
+                   : u"create table copies (id integer primary key, name text unique, city text)");
+    run(u"insert into copies (name) values ('Ada')");
+    const auto first = find(numbers_[0]), second = find(numbers_[1]);
+    ASSERT_TRUE(db_.commit());
+    std::u16string mistakes;
+    ASSERT_TRUE(
+        second->define(u"update copies\nretrieve\nselect id, name, city from copies;\nend retrieve\n"
+                       u"long id key generated\nstring name\nstring city\nblob paper source ''",
+                       mistakes, {}))
+        << win::to_utf8(mistakes);
+    first->share_data({numbers_[1]});
+    const auto write = [&](gridlet::semantic_functions& by) { return by.update(true, false); };
+    const auto set = [&](gridlet::column_place column, std::u16string_view to) {
+        ASSERT_EQ(first->set_item(1, column, tests::text(to)), 1);
+    };
+    ASSERT_EQ(first->insert_row(0), 1);
+    set(name, u"Ada");
+    ASSERT_EQ(write(*first), 1);
+    ASSERT_EQ(write(*second), -1);  // they have an Ada
+    set(name, u"Eve");
+    for (const char16_t* const town : {u"Oslo", u"Rome"}) {
+        set(city, town);
+        ASSERT_EQ(write(*first), 1) << win::to_utf8(first->db_error_message());
+        ASSERT_EQ(write(*second), 1) << win::to_utf8(second->db_error_message());
+    }
+    ASSERT_TRUE(db_.commit());
+    second->reset_update();
+    EXPECT_EQ(first->get_item_status(1, {0}, buffer::main), unchanged);
+    shr::db::statement query(db_);
+    value found[] = {{type::text}, {type::text}};
+    ASSERT_TRUE(query.execute(u"select (select count(*) from people where name = 'Eve' and city = 'Rome'), "
+                              u"(select count(*) from copies where name = 'Eve' and city = 'Rome')") &&
+                query.fetch(found));
+    EXPECT_EQ(narrow(found[0].text) + narrow(found[1].text), "11");
+    EXPECT_EQ(count_rows(), 1);
 }
 
 }  // namespace

@@ -214,7 +214,7 @@ TEST(ListViews, RemoveNoOtherRowThanWasMeant) {
             return 0;
         };
         SetFocus(view);
-        ASSERT_TRUE(send(view, LVM_EDITLABELW, 1));
+        ASSERT_TRUE(send(view, LVM_EDITLABELW, 2));
         send(view, LVM_DELETEITEM, 2);
         EXPECT_EQ(send(view, LVM_GETITEMCOUNT), count - (gone == 2 ? 1 : 2));
         EXPECT_EQ(list_view::text(view, gone == 2 ? 2 : 1, 0), next);

@@ -106,7 +106,7 @@ TEST(TreeViews, RemoveNoOtherItemThanWasMeant) {
         return 0;
     };
     SetFocus(tree);
-    ASSERT_TRUE(send(tree, TVM_EDITLABELW, 0, 2));
+    ASSERT_TRUE(send(tree, TVM_EDITLABELW, 0, 5));
     send(tree, TVM_DELETEITEM, 0, 5);
     EXPECT_EQ(labels(tree), u"Fruit(Apple Pear(Conference)) New ");
 }

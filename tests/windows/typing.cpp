@@ -1099,6 +1099,7 @@ TEST(Typing, GoesFromFieldToFieldWhileSomethingHasOpened) {
             const std::size_t opens = 1 + random() % 11;
             compare(keys, opens, opens + random() % (13 - opens));
         }
+        at.happens(u"begin");  // some of it was typed into a Gridlet, which may refuse it
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);

@@ -108,7 +108,7 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
     tests::user user;
     std::optional<typist> at;
     std::u16string undisturbed;
-    std::mt19937 random(1);
+    std::mt19937 random(17);
     constexpr const char16_t* happenings[] = {u"work", u"work", u"accept", u"sort", u"others"};
     user.then([&] { at.emplace(user); });
     const auto press = [&](std::u16string keys, std::u16string_view while_ = {}) {
@@ -146,6 +146,23 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
         user.then([&, taken, turn] { EXPECT_EQ(at->stored(), undisturbed) << turn << ": " << taken; });
     }
     user.then([&] {
+        gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/ahead"), 0);
+}
+
+TEST(TypingAhead, GoesOnAtOnceWhenSomebodyHasAnsweredAWindow) {
+    tests::user user;
+    std::optional<typist> at;
+    user.then([&] {
+        at.emplace(user);
+        at->begin();
+    });
+    for (const char16_t* const keys : {u"\xF003", u"c\r", u"7\t", u"8\t"})
+        user.then([&, keys] { at->press(keys); });
+    user.then([&] {
+        EXPECT_EQ(at->stored(), u"c||7|8|| ||||| ||||| ||||| ||||| ||||| ");
         gui::memory_screen::get()->pause = 0;
         user.close(at->window());
     });

@@ -48,7 +48,8 @@ constexpr field fields[] = {{line, u"Ann Lee"},  {lines, u"One note"},  {town, u
                             {count, u"125"},     {plants, u"Old oak"},  {towns, u"New York"}};
 
 // What a program does with all of them, or with their window. It leaves them as they were.
-constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden", u"away", u"lent"};
+constexpr const char16_t* happenings[] = {u"assigned", u"disabled", u"hidden",
+                                          u"away",     u"lent",     u"others go"};
 
 class typist {
   public:
@@ -121,7 +122,7 @@ TEST(TypingInFields, GoesOnWhateverTheProgramDoesWithThem) {
             const std::u16string undisturbed = at.store(each, 0, u"");
             for (const char16_t* what : happenings)
                 for (std::size_t first = 1; first <= std::u16string_view(each.typed).size(); ++first)
-                    for (const char* const key : {"", "F7", each.id <= code ? "Escape" : "Alt+X"})
+                    for (const char* const key : {"", "F7", "F11", each.id <= code ? "Escape" : "Alt+X"})
                         EXPECT_EQ(at.store(each, first, what, key), undisturbed)
                             << said(each, first, what) << key;
         }

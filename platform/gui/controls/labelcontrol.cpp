@@ -33,4 +33,9 @@ bool label_control::has_waited(std::uintptr_t timer) {
     return true;
 }
 
+void label_control::move_edit(const draw::rectangle& to) const {
+    if (!gone())
+        SetWindowPos(edit_, nullptr, to.left, to.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+}
+
 }  // namespace gui

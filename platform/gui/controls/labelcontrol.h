@@ -33,7 +33,8 @@ class label_control : public control {
     // `edits_next_`, the release starts the timer, and the next press stops it.
     void forget_click();
     void edit_after_click();
-    bool has_waited(std::uintptr_t timer);  // to edit the label
+    bool has_waited(std::uintptr_t timer);            // to edit the label
+    void move_edit(const draw::rectangle& to) const;  // its label is there now
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`

@@ -16,11 +16,27 @@ namespace {
 struct running {
     WNDPROC usual = nullptr;
     std::function<void(std::optional<std::u16string>)> done;
+    int keys = 0;  // that its program is hearing of
 };
 // Those of this thread, by the edit.
 std::map<HWND, running>& running_edits() {
     static thread_local std::map<HWND, running> all;
     return all;
+}
+
+// A program that leads him away may lead him back before it has done with his key.
+void end_if_left(HWND edit) {
+    const auto found = running_edits().find(edit);
+    if (found != running_edits().end() && !found->second.keys && has_gone_on(edit))
+        end_label_edit(edit, true);
+}
+
+LRESULT tell_parent(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
+    ++running_edits()[edit].keys;
+    const LRESULT is_taken = SendMessageW(GetParent(edit), message, first, second);
+    if (const auto found = running_edits().find(edit); found != running_edits().end()) --found->second.keys;
+    end_if_left(edit);
+    return is_taken;
 }
 
 LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
@@ -32,13 +48,12 @@ LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second)
         return 0;
     }
     if (message == WM_KEYDOWN || message == WM_SYSCHAR) {
-        const LRESULT is_taken = SendMessageW(GetParent(edit), message, first, second);
+        const LRESULT is_taken = tell_parent(edit, message, first, second);
         if (is_taken || message == WM_SYSCHAR || !IsWindow(edit)) return is_taken;
     }
     if (message == WM_NCDESTROY) running_edits().erase(found);
     const LRESULT result = CallWindowProcW(usual, edit, message, first, second);
-    // A program that leads him away may lead him back.
-    if (message == WM_KILLFOCUS && win::is_by_hand() && has_gone_on(edit)) end_label_edit(edit, true);
+    if (message == WM_KILLFOCUS && win::is_by_hand()) end_if_left(edit);
     return result;
 }
 
@@ -69,10 +84,7 @@ bool return_to_label(HWND parent) {
 
 void end_left_labels() {
     for (const auto& [edit, own] : running_edits())
-        if (own.done && has_gone_on(edit))
-            post_call(edit, [left = edit] {
-                if (has_gone_on(left)) end_label_edit(left, true);
-            });
+        if (own.done && has_gone_on(edit)) post_call(edit, [left = edit] { end_if_left(left); });
 }
 
 void end_labels_in(HWND closing) {

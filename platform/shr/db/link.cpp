@@ -131,6 +131,7 @@ outcome link::open(const settings& wanted) {
         return refused;
     }
     handle = opened;
+    transaction_->port = wanted.port;
     learn(options_in(wanted.parameters));
     if (outcome readable = read_sqlite_file(); !readable) {
         odbc().SQLDisconnect(handle);
@@ -164,6 +165,14 @@ outcome link::attach(SQLHDBC given, std::u16string_view parameters) {
 std::shared_ptr<open_transaction> link::shared_transaction(std::u16string_view parameters) const {
     return keeps_transactions() && !options_in(parameters).is_standard ? transaction_
                                                                        : std::make_shared<open_transaction>();
+}
+
+std::u16string link::database_name() const {
+    const std::u16string name = information(handle, SQL_DATABASE_NAME);
+    const bool has_place = !name.empty() && name.find(u":memory:") == name.npos;
+    return information(handle, SQL_DATA_SOURCE_NAME) + u" " + information(handle, SQL_SERVER_NAME) + u" " +
+           transaction_->port + u" " + name +
+           (has_place ? u"" : win::from_utf8(std::to_string(reinterpret_cast<std::uintptr_t>(handle))));
 }
 
 void link::note_writer() {
@@ -429,6 +438,7 @@ void connection::set_parameters(std::u16string_view parameters) {
 
 const capabilities& connection::can() const { return link_->can; }
 const std::u16string& connection::product() const { return link_->product; }
+std::u16string connection::database_name() const { return link_->database_name(); }
 void* connection::native_handle(std::uint32_t kind) const {
     return kind == 0 ? link_->handle : kind == 1 ? odbc().environment : nullptr;
 }

@@ -24,6 +24,7 @@ struct open_transaction {
     event_parts parts;
     std::vector<const link*> writers;
     std::uint64_t names = 0;
+    std::u16string port;         // of the server, which drivers don't tell
     bool has_begun = false;      // by a statement, the layer's or the caller's
     std::u16string savepoint;    // before the latest statement
     bool has_lost_work = false;  // the database has rolled back what the caller believes open
@@ -73,6 +74,7 @@ class link {
     bool has_begun() const { return keeps_transactions() ? has_begun_ || has_lost_work_ : !autocommit; }
     void drop_results();
     // See connection.
+    std::u16string database_name() const;
     bool has_others() const;
     bool is_of_others() const { return is_attached_ && has_others() && !has_written(); }
     bool has_library() const { return library && spoken == dialect::sqlite; }

@@ -95,7 +95,7 @@ int list_view_control::insert(const LVITEMW& wish) {
 
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
-    if (edit_) {
+    if (edit_ && edited_ == at) {
         const followed meant(*this, static_cast<int>(at));
         end_label_edit(edit_, false);
         if (gone()) return false;
@@ -114,6 +114,7 @@ bool list_view_control::remove(std::int64_t at) {
     for_each_followed([at](int& each) { each = each == at ? none : each - (each > at); });
     rows_changed(at, true);
     scroll_to(across_, down_);
+    if (edit_ && has_row(edited_)) move_edit(parts_of(edited_).label);
     return true;
 }
 

@@ -108,6 +108,7 @@ class tree_view_control final : public label_control {
     int indent_ = 19;
     int across_ = 0, first_row_ = 0;
     int chosen_ = 0, drop_ = 0, hot_ = 0;
+    int edited_ = 0;        // whose label was edited last
     bool updates_ = false;  // the bars, soon
 
     int pressed_ = 0;

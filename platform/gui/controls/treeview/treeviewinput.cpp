@@ -193,6 +193,7 @@ HWND tree_view_control::edit(int item) {
     if (!show_item(item)) return nullptr;
     draw::rectangle place = parts_of(item).label;
     place.right = std::clamp(place.right + 30, place.left + 30, std::max(area().right, place.left + 30));
+    edited_ = item;
     const HWND made = edit_label(
         window(), place, label, its_look().font, [this, item](std::optional<std::u16string> typed) {
             edit_ = nullptr;

@@ -13,6 +13,7 @@ event keydown
     work()
     if key = keyf8 then told.text += "F8 "
     if key = keyf3 then ask()
+    if key = keyf11 then lend()
     if key = keyf9 then
         ask()
         lines.SetFocus()
@@ -115,6 +116,9 @@ event change
             parent.visible = true
         when "lent"
             lend()
+        when "others go"                           // from the tree and the list
+            plants.DeleteItem(plants.InsertItemFirst(0, "Ash", 0))
+            towns.DeleteItem(towns.AddItem("Turin", 0))
         when "in capitals"
             line.text = Upper(line.text)
             lines.text = Upper(lines.text)
