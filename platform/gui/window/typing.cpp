@@ -380,13 +380,14 @@ void follow_focus(HWND before) {
     return_typed();
 }
 
+// Or the window around it is.
 void end_field(HWND window) {
     const HWND around = GetAncestor(window, GA_PARENT);
     const bool is_editor = around && control_of<typed_field>(around);
     for (const auto& each : mine().kept)
-        if (each->field == window) each->field = is_editor ? around : nullptr;
+        if (lies_in(window, each->field)) each->field = is_editor ? around : nullptr;
     place now = latest_place();
-    if (now.field != window) return;
+    if (!lies_in(window, now.field)) return;
     if (is_editor)
         now.field = around;
     else if (win::is_by_hand())
