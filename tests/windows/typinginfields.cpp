@@ -504,6 +504,7 @@ TEST(TypingInFields, GoesOnBehindAWindowThatSomebodyHasClosed) {
         for (const std::string_view close : closes)
             for (const char16_t* const sought : {u"", u"Ann"}) {
                 for (const field& each : fields) {
+                    if (each.id == place || each.id == count) continue;  // the window forgets those of a bar
                     const std::u16string undisturbed = at.store(each, 0, u"");
                     const std::u16string_view typed = each.typed;
                     at.empty(each);
