@@ -367,14 +367,16 @@ void edit_control::start() {
 }
 
 void edit_control::take_focus(bool is_here) {
-    if (is_here && !is_in_use_) came_by_ = win::latest_act();
+    const bool was_in_use = is_in_use_;
+    if (is_here && !was_in_use) came_by_ = win::latest_act();
     is_in_use_ = is_here || !has_gone_on(window());
+    // Who goes elsewhere himself has ended a step. A script that leads him away and back has not.
+    if (is_in_use_ != was_in_use && win::is_by_hand()) history_.pause();
     if (is_here) {
         update_caret();
     } else {
         hide_caret(window());
         composing_.clear();
-        if (!is_in_use_) history_.pause();
         forget_half_letter();
     }
     tell_parent(is_here ? EN_SETFOCUS : EN_KILLFOCUS);
