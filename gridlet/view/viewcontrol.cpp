@@ -344,9 +344,20 @@ bool view_control::is_at_work() const {
     return !steps_ && is_in_use() && (has_typed || GetTickCount() - pressed_at_ < gui::longest_letter());
 }
 
+// Here, or in another window while he has only opened an item here.
+bool view_control::has_commanded() const {
+    return has_commanded_ || (editor_ && !has_focus() && editor_.is_untouched());
+}
+
 bool view_control::can_type() {
     const auto item = item_of(of_->get_column());
     return item && of_->current_row() && can_edit(*item);
+}
+
+// By a command of his own, such as for a filter, before he has typed there.
+bool view_control::has_dismissed_item() {
+    return editor_ && of_->is_taken_away(edited_row_) && of_->has_led_himself_away() &&
+           !of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0) && editor_.is_untouched();
 }
 
 void view_control::return_to_row(bool goes_on) {
@@ -354,6 +365,8 @@ void view_control::return_to_row(bool goes_on) {
     const std::shared_ptr<object> held = of_;
     if (!editor_ && !is_in_use()) return held->bring_back_meant();
     if (!has_focus()) return;
+    if (has_dismissed_item()) end_edit();
+    if (is_lost()) return;
     const std::uint32_t awaited = held->awaited_record();
     if (awaited && !held->has_led_himself_away()) has_commanded_ = false;
     held->bring_back(editor_ ? edited_row_ : goes_on ? awaited : new_row_);
@@ -484,14 +497,12 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
-    const bool is_accepted = end_text() >= 0;
-    // Nothing has changed yet where somebody still marks the text, or draws.
-    const bool is_held = IsChild(window(), GetCapture());
-    if (is_accepted && !is_held && !is_lost() && editor_ && editor_.is_untouched()) end_edit();
+    (void)end_text();  // what is refused stays there, with the reason
     // The script that has led him elsewhere may lead him back.
     is_leaving_ = !is_lost() && gui::has_gone_on(window());
     if (is_leaving_) views_look_again();
-    if (is_held) gui::after_press(window(), views_look_again);
+    // Where somebody still marks the text, or draws, nothing has ended yet.
+    if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
     if (!gone()) invalidate();
 }

@@ -49,7 +49,7 @@ class view_control : public gui::control,
     std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
     bool is_in_use() const;           // somebody is here, and types here next
     bool is_at_work() const;          // and has just pressed a key
-    bool has_commanded() const { return has_commanded_; }
+    bool has_commanded() const;
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
 
     struct spot {
@@ -131,6 +131,7 @@ class view_control : public gui::control,
     bool has_lost(std::uint32_t row);          // by its id
     bool is_new(std::int32_t row);             // and nobody has worked on it
     bool can_type();                           // into the current item
+    bool has_dismissed_item();                 // whose row is hidden now
     void return_to_row(bool goes_on = false);  // by a key
     std::u16string notice();                   // about the text that was refused, or that went nowhere
     void place_editor();

@@ -9,6 +9,8 @@
 // stays.
 #pragma once
 
+#include <functional>
+
 #include "win/message.h"
 
 namespace gui {
@@ -47,6 +49,11 @@ void take_typed();
 // a question, comes back to his text, and so does he whose control is disabled or hidden for a moment.
 // Whoever marks something there with the pointer goes on with that.
 bool has_gone_on(HWND from);
+
+// What follows when somebody has done with a text that has just lost the focus: now, or when he works
+// elsewhere. A window or a question that opens by itself, or a control that is disabled for a moment, only
+// keeps him from it. If he comes back, the next loss counts.
+void when_left(HWND text, std::function<void()> then);
 
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();

@@ -3,6 +3,7 @@
 #include "controls/controls.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 
 std::u16string controls::text_of(HWND window) {
     std::u16string text(static_cast<std::size_t>(GetWindowTextLengthW(window)) + 1, 0);
@@ -14,6 +15,13 @@ void tell_typed(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
     if (!SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
     SendMessageW(edit, EM_SETMODIFY, 0, 0);
     app::fire(control.session, control.object, 0, 0, event);
+}
+
+void tell_left(FN_CTLDATA& control, HWND edit, std::uint16_t event) {
+    if (!SendMessageW(edit, EM_GETMODIFY, 0, 0)) return;
+    gui::when_left(edit, [kept = kept_control(&control), edit, event] {
+        if (kept) tell_typed(*kept, edit, event);
+    });
 }
 
 bool enter_presses_button(FN_CTLDATA& control) {

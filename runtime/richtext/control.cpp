@@ -140,7 +140,7 @@ const struct : control_family {
     bool takes_text(const FN_CTLDATA&) const override { return true; }
 
     std::uint16_t tells(FN_CTLDATA& control, std::int32_t, std::uint16_t event, LPARAM) const override {
-        if (event == ovm_renkillfocus) tell_typed(control, control.window, ovm_renmodified);
+        if (event == ovm_renkillfocus) tell_left(control, control.window, ovm_renmodified);
         return event;
     }
     void tell_arguments(FN_CTLDATA& control, std::uint16_t event, LPARAM,

@@ -247,7 +247,7 @@ TEST(Gridlets, LeaveTheUserWhereEachStepLeads) {
         const HWND aside = user.find(u"Aside");
         EXPECT_EQ(tests::text_of(GetWindow(aside, GW_CHILD)), u"note");
         user.close(aside);
-        user.press("Ctrl+C");
+        user.press("Escape Ctrl+C");  // the item is still open
         EXPECT_EQ(gui::text_on_clipboard(), u"2\tPlant\tdone\t123456789012.50\r\n");
         told();
 

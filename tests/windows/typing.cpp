@@ -109,6 +109,21 @@ class typist {
 // Who answers a message has looked at it.
 void look() { win::set_tick_count(GetTickCount() + gui::memory_screen::get()->pause); }
 
+struct state {
+    std::u16string text;
+    std::size_t begin, end;
+
+    friend bool operator==(const state&, const state&) = default;
+};
+std::ostream& operator<<(std::ostream& to, const state& shown) {
+    return to << win::to_utf8(shown.text) << " at " << shown.begin << " to " << shown.end;
+}
+
+state state_of(HWND field) {
+    const gui::edit::selection now = gui::edit::selected(field);
+    return {tests::text_of(field), now.begin, now.end};
+}
+
 std::string told(std::u16string_view typed, std::size_t first, std::u16string_view what) {
     return win::to_utf8(std::u16string(typed.substr(0, first)) + u" [" + std::u16string(what) + u"] " +
                         std::u16string(typed.substr(first)));
@@ -159,6 +174,70 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
             }
             user.press("Enter");
             EXPECT_EQ(at.stored(), undisturbed[which]) << win::to_utf8(steps);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// By F2 or by a click; then the first key moves the caret, and the next one types there.
+TEST(Typing, GoesOnInAnItemThatHasOnlyBeenOpened) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto open = [&](const column& into) {
+            at.begin(into);
+            user.press("F2");
+            RECT field{};
+            GetWindowRect(GetFocus(), &field);
+            return draw::point{field.left + 5, field.top + 5};
+        };
+        const int row = open(columns[0]).y;  // some fields are higher than it
+        for (const column& each : columns)
+            for (const bool by_click : {false, true}) {
+                std::u16string undisturbed;
+                for (std::size_t next = 0; next <= std::size(happenings); ++next) {
+                    const std::u16string_view what = next ? happenings[next - 1] : u"";
+                    const draw::point item{open(each).x, row};
+                    if (by_click) user.press("Escape");
+                    if (by_click) user.click(item);
+                    const state opened = state_of(GetFocus());
+                    win::set_tick_count(GetTickCount() + 2000);  // he looks at it
+                    if (next) at.happens(what);
+                    const std::string told =
+                        std::to_string(each.steps) + (by_click ? " click " : " F2 ") + win::to_utf8(what);
+                    EXPECT_EQ(state_of(GetFocus()), opened) << told;
+                    user.press("Left");
+                    user.type(std::u16string_view(each.typed).substr(0, 1));
+                    user.press("Tab");
+                    if (!next) undisturbed = at.stored();
+                    EXPECT_EQ(at.stored(), undisturbed) << told;
+                }
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// Unless he has typed there, he means that row as well.
+TEST(Typing, LeavesAnOpenedItemWhoseRowHisOwnCommandHides) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        enum { at_once, after_a_question, from_another_window };
+        for (const int way : {at_once, after_a_question, from_another_window}) {
+            at.begin(columns[7]);
+            user.press("F2");
+            if (way == from_another_window) {
+                SetWindowTextW(at.at(order), u"window");
+                user.click(u"Hide");
+                user.close(u"Aside");
+            } else {
+                if (way == after_a_question) user.then([&] { user.press("Enter"); });
+                user.press(way == at_once ? "Ctrl+H" : "Ctrl+Shift+H");
+            }
+            EXPECT_EQ(GetFocus(), at.at(rows)) << way;
+            EXPECT_EQ(at.stored(), u"gone") << way;
         }
         user.close(at.window());
     });
@@ -1291,21 +1370,6 @@ TEST(Typing, IsTakenBackWholeWhenAScriptHasLedAwayAndBack) {
 
 namespace {
 
-struct state {
-    std::u16string text;
-    std::size_t begin, end;
-
-    friend bool operator==(const state&, const state&) = default;
-};
-std::ostream& operator<<(std::ostream& to, const state& shown) {
-    return to << win::to_utf8(shown.text) << " at " << shown.begin << " to " << shown.end;
-}
-
-state state_of(HWND field) {
-    const gui::edit::selection now = gui::edit::selected(field);
-    return {tests::text_of(field), now.begin, now.end};
-}
-
 // What Ctrl+Z and Ctrl+Y have to do.
 class steps {
   public:
@@ -1383,10 +1447,6 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
             const HWND field = GetFocus();
             const bool has_letters = id != number && id != on && id != began;
             steps model;
-            // An item that nobody has changed yet needs no field while he is elsewhere.
-            const state begun = state_of(field);
-            user.type(has_letters ? u"-" : u"0");
-            model.note(steps::kind::typed, begun, state_of(field));
             char16_t letter = has_letters ? u'a' : u'1';
             for (int count = 0; count < 24; ++count) {
                 const state before = state_of(field);

@@ -95,16 +95,20 @@ class typist {
         return finish(into);
     }
     std::u16string finish(const field& of) {
-        go_to(at(order));
-        user_.wait();
-        const std::u16string all = events();
-        return tests::text_of(at(of.id)) + u" told " + all.substr(std::min(all.rfind(u'='), all.size()));
+        user_.click(at(order));
+        return tests::text_of(at(of.id)) + u" told " + events();
     }
 
   private:
     tests::user& user_;
     HWND window_;
 };
+
+// He or a script may have ended it before, by Enter or by going elsewhere.
+std::u16string last_of(std::u16string stored) {
+    const std::size_t told = stored.find(u" told ") + 6, last = stored.rfind(u'=');
+    return last == std::u16string::npos ? stored : stored.erase(told, last - told);
+}
 
 std::string said(const field& into, std::size_t first, std::u16string_view what) {
     const std::u16string_view typed = into.typed;
@@ -122,9 +126,14 @@ TEST(TypingInFields, GoesOnWhateverTheProgramDoesWithThem) {
             const std::u16string undisturbed = at.store(each, 0, u"");
             for (const char16_t* what : happenings)
                 for (std::size_t first = 1; first <= std::u16string_view(each.typed).size(); ++first)
-                    for (const char* const key : {"", "F7", "F11", each.id <= code ? "Escape" : "Alt+X"})
-                        EXPECT_EQ(at.store(each, first, what, key), undisturbed)
+                    for (const char* const key : {"", "F7", "F11", each.id <= code ? "Escape" : "Alt+X"}) {
+                        const std::u16string stored = at.store(each, first, what, key);
+                        const bool is_lent =
+                            what == std::u16string_view(u"lent") || key == std::string_view("F11");
+                        EXPECT_EQ(is_lent ? last_of(stored) : stored,
+                                  is_lent ? last_of(undisturbed) : undisturbed)
                             << said(each, first, what) << key;
+                    }
         }
         user.close(at.window());
     });
@@ -181,7 +190,10 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
             }
             for (std::size_t one = 0; one < std::size(disturbances); ++one)
                 if (goes_on[one]) happens(disturbances[one].ends);
-            EXPECT_EQ(at.finish(into), undisturbed) << win::to_utf8(steps);
+            const std::u16string stored = at.finish(into);
+            const bool has_ended = steps.find(u"Enter") != std::u16string::npos;
+            EXPECT_EQ(has_ended ? last_of(stored) : stored, has_ended ? last_of(undisturbed) : undisturbed)
+                << win::to_utf8(steps);
         }
         user.close(at.window());
     });

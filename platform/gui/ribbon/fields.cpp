@@ -186,8 +186,11 @@ void fields::end(std::vector<field>&& rest) {
                                 now->allow_edit == each.shown.allow_edit &&
                                 is_hidden(bar_->items, now->handle);
         (comes_back ? hidden : ended).push_back(each.window);
-        field& which = comes_back ? fields_.emplace_back(std::move(each)) : each;
-        const told its = std::exchange(which.is_typed, false) ? take_typed(which) : told();
+        if (comes_back) {
+            fields_.push_back(std::move(each));
+            continue;
+        }
+        const told its = std::exchange(each.is_typed, false) ? take_typed(each) : told();
         if (!its.event.empty())
             post_call(bar_->window(), [bar = bar_, its] { bar->call(its.event, its.numbers); });
     }
@@ -326,6 +329,12 @@ void fields::finish(int handle, bool takes_it) {
     bar_->call(its.event, its.numbers);
 }
 
+void fields::end_left(int handle) {
+    const field* const which = find(handle);
+    if (which && has_gone_on(which->window)) return finish(handle, true);
+    take(handle);
+}
+
 // A row that is taken from the open list ends the work with the field; keys that go through the rows of a
 // closed one don't.
 void fields::answer(HWND window, std::uint16_t code) {
@@ -334,7 +343,9 @@ void fields::answer(HWND window, std::uint16_t code) {
     const int handle = which->shown.handle;
     const bool is_spin = which->shown.kind == kind::spin;
     if (is_spin ? code == EN_KILLFOCUS : code == CBN_KILLFOCUS)
-        return has_gone_on(window) ? finish(handle, true) : take(handle);
+        return when_left(window, [page = page_, handle] {
+            if (auto* const alive = control_of<page_window>(page)) alive->leave_field(handle);
+        });
     if (!is_spin && code == CBN_SELCHANGE) return take_row(*which);
     if (!is_spin && (code == CBN_SELENDOK || code == CBN_SELENDCANCEL)) takes_row_ = code == CBN_SELENDOK;
     if (!is_spin && code == CBN_CLOSEUP && takes_row_)

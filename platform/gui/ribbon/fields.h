@@ -25,6 +25,7 @@ class fields {
     void answer(HWND field, std::uint16_t code);
     void take(int handle);  // he may go on, or give it up
     void finish(int handle, bool takes_it);
+    void end_left(int handle);  // takes it, and finishes if he has gone on in the same window
 
   private:
     struct field {

@@ -18,6 +18,7 @@ class page_window final : public item_window, public typed_field {
     int wanted_width();
     int wanted_height() const { return measure().page(); }
     void finish_field(int handle, bool takes_it);
+    void leave_field(int handle) { fields_->end_left(handle); }
     void take_typed() override;
     const item* item_of_field(HWND field) const {
         return fields_ ? bar_->items.find(fields_->item_of(field)) : nullptr;

@@ -34,6 +34,7 @@ void set_focus(HWND window) {
     hide_caret(old);
     follow_focus(old);
     if (old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
+    follow_left_texts();
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
 }
 

@@ -73,6 +73,8 @@ void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus
 void stop_typing();                          // he does something else
 void end_field(HWND window);                 // it is being destroyed
+void follow_left_texts();                    // the focus is elsewhere now
+void end_left_texts(HWND closing);           // nobody comes back to those in there
 std::uint32_t typed_to();                    // the thread that has taken the latest key
 
 // displayevents.cpp

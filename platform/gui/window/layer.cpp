@@ -65,6 +65,7 @@ class shown_windows final : public win::window_layer {
     void ending(HWND window) override {
         set_modal(window, false);
         end_labels_in(window);
+        end_left_texts(window);
         end_field(window);
         const facts found = facts_of(window);
         // Where the editor of a control ends with the focus, the control has it again afterwards.

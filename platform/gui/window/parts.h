@@ -182,6 +182,7 @@ struct thread_state final : win::thread_part {
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
     std::vector<std::pair<HWND, std::function<void()>>> after_press;  // pointers.h
+    std::vector<std::pair<HWND, std::function<void()>>> when_left;    // typing.h
     held_frame held;
     int hot_frame = 0;  // the part of the frame under the pointer
     bool told_reader = true;

@@ -190,6 +190,49 @@ void work_on(HWND window) {
     });
 }
 
+// Not by a letter, whose script may have done it.
+bool has_chosen() { return win::is_by_hand() && !latest_place().is_writing; }
+
+bool is_ending(HWND window) {
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().find(window); each; each = each->parent)
+        if (each->ending) return true;
+    return false;
+}
+
+// What lies around a text passes the focus on to it, and keys that wait for it lead him back.
+bool works_elsewhere(HWND text) {
+    const auto is_for_it = [text](const auto& key) { return lies_in(text, key->field); };
+    return !lies_in(mine().focus, text) && std::ranges::none_of(mine().kept, is_for_it) && has_gone_on(text);
+}
+
+// In another window, which is no question that leads him back.
+bool works_beside(HWND text) {
+    const HWND focus = mine().focus;
+    return focus && window_around(focus) != window_around(text) && IsWindowEnabled(top_of(text));
+}
+
+template <class Wanted>
+void tell_left_texts(Wanted is_wanted) {
+    auto& all = mine().when_left;
+    const auto first = std::stable_partition(all.begin(), all.end(),
+                                             [&](const auto& each) { return !is_wanted(each.first); });
+    const std::vector wanted(first, all.end());
+    all.erase(first, all.end());
+    for (const auto& [text, then] : wanted) then();
+}
+
+// Who has come back to one may go on.
+void look_for_left_texts() {
+    auto& all = mine().when_left;
+    std::erase_if(all, [](const auto& each) { return lies_in(each.first, mine().focus); });
+    for (const auto& [text, then] : all)
+        post_call(text, [left = text] {
+            tell_left_texts(
+                [left](HWND each) { return each == left && (works_elsewhere(left) || works_beside(left)); });
+        });
+}
+
 }  // namespace
 
 void note_key(const waiting_input& key) {
@@ -198,6 +241,7 @@ void note_key(const waiting_input& key) {
     if (std::ranges::count(works, what.kind)) {
         end_left_search();
         end_left_labels();
+        look_for_left_texts();
     }
     if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
     const HWND focus = mine().focus;
@@ -360,7 +404,7 @@ static void lead_away() {
     note(now);
 }
 
-void follow_menu() { win::is_by_hand() && !latest_place().is_writing ? stop_typing() : lead_away(); }
+void follow_menu() { has_chosen() ? stop_typing() : lead_away(); }
 
 void follow_focus(HWND before) {
     const HWND focus = mine().focus;
@@ -425,6 +469,22 @@ bool has_gone_on(HWND from) {
         return false;
     // A window that gets the focus itself gives it back.
     return now && now != around && !lies_in(from, now) && window_around(now) == around;
+}
+
+// In another program nobody knows whether he comes back.
+void when_left(HWND text, std::function<void()> then) {
+    const bool is_in_other_program = !mine().active && can_have_focus(text);
+    if (is_in_other_program || has_chosen() || has_gone_on(text) || is_ending(text)) return then();
+    mine().when_left.emplace_back(text, std::move(then));
+}
+
+void follow_left_texts() {
+    const bool is_by_hand = win::is_by_hand();
+    tell_left_texts([=](HWND each) { return works_elsewhere(each) || (is_by_hand && works_beside(each)); });
+}
+
+void end_left_texts(HWND closing) {
+    tell_left_texts([closing](HWND each) { return lies_in(closing, each); });
 }
 
 }  // namespace gui

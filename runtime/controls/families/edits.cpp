@@ -92,7 +92,7 @@ std::optional<LRESULT> edit_family::take(FN_CTLDATA& edit, std::uint32_t message
 
 std::uint16_t edit_family::tells(FN_CTLDATA& edit, std::int32_t code, std::uint16_t event, LPARAM) const {
     if (code == EN_UPDATE) keep_change(edit);
-    if (code == EN_KILLFOCUS) tell_typed(edit, edit.window, ovm_enmodified);
+    if (code == EN_KILLFOCUS) tell_left(edit, edit.window, ovm_enmodified);
     return event;
 }
 

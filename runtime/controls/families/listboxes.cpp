@@ -76,14 +76,14 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& list, std::uint32_t message, WPARAM wparam,
                                 LPARAM) const override {
         const kept_control kept(&list);
-        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed_text(list);
+        if (message == WM_KEYDOWN && wparam == VK_RETURN) tell_typed_text<tell_typed>(list);
         if (!kept) return 0;
         return {};
     }
     // The attribute tells what people see before a script asks for it.
     std::uint16_t tells(FN_CTLDATA& list, std::int32_t code, std::uint16_t event, LPARAM) const override {
         if (code == CBN_SELCHANGE || code == CBN_EDITCHANGE || code == CBN_KILLFOCUS) note_text(list);
-        if (code == CBN_KILLFOCUS) tell_typed_text(list);
+        if (code == CBN_KILLFOCUS) tell_typed_text<tell_left>(list);
         if (code == CBN_SETFOCUS) windows::note_focus(list.window);  // a click leads into its edit
         return event;
     }
@@ -103,8 +103,9 @@ const struct : control_family {
     static void note_text(FN_CTLDATA& list) {
         visible_fields(list).set(attribute::text, controls::text_of(list.window));
     }
+    template <auto tell>
     static void tell_typed_text(FN_CTLDATA& list) {
-        if (const HWND edit = gui::combo_box::edit_of(list.window)) tell_typed(list, edit, ovm_cbnmodified);
+        if (const HWND edit = gui::combo_box::edit_of(list.window)) tell(list, edit, ovm_cbnmodified);
     }
     static WPARAM limit_of(const FN_CTLDATA& list) {
         return static_cast<std::uint16_t>(visible_fields(list).number(attribute::limit));

@@ -277,6 +277,10 @@ event key
     parent.work()
 end event
 
+event modified
+    told.text += "letter=typed "
+end event
+
 type large from singlelineedit within form
     x = 1700, y = 200, width = 1200, height = 90
 end type

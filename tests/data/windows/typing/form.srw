@@ -80,6 +80,11 @@ public function string stored ()
     return rows.ExportRowAsJSON(row)
 end function
 
+public subroutine hide_row ()
+    rows.SetFilter("id <> 2")
+    rows.Filter()
+end subroutine
+
 public function string prices ()
     string result
     long row
@@ -287,6 +292,7 @@ event change
         when "window"
             aside it
             Open(it)
+            it.beside = parent
         when "focus"
             parent.SetFocus()
         when "where"
@@ -304,6 +310,12 @@ event change
             there = GetFocus()
             line.SetFocus()
             there.SetFocus()
+        when "away, message"
+            dragobject field
+            field = GetFocus()
+            line.SetFocus()
+            MessageBox("Well", "Well?")
+            field.SetFocus()
         when "to the others"                       // and back
             others.SetFocus()
             rows.SetFocus()
