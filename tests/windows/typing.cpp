@@ -523,6 +523,10 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
             for (const std::uint16_t key : keys) screen.release_key(key);
         });
     };
+    const auto answer = [&] {
+        user.then(look);
+        press({VK_ESCAPE});
+    };
     for (int turn = 0; turn < 400; ++turn) {
         refusing_script model;
         std::string steps;
@@ -551,7 +555,7 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
             } else if (drawn == 5 && model.asks()) {
                 steps += " answer ";
                 model.answer();
-                press({VK_ESCAPE});
+                answer();
             } else {
                 steps += " Tab ";
                 model.press(u'\t');
@@ -564,7 +568,7 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
             model.press(u'\t');
             press({VK_CONTROL, 'S'});
         }
-        for (; model.asks(); model.answer()) press({VK_ESCAPE});
+        for (; model.asks(); model.answer()) answer();
         user.then([&, steps, wanted = model.told()] {
             screen.pause = 0;
             EXPECT_EQ(at->refused().substr(told_before), wanted) << steps;
@@ -936,6 +940,7 @@ TEST(Typing, GoesDownRowsWhileAScriptAsks) {
         at.happens(u"itemchange asks");
         screen.pause = 60'000;
         user.then([&] {  // and the script goes on at once
+            look();
             screen.press_key(VK_ESCAPE);
             screen.release_key(VK_ESCAPE);
         });
