@@ -29,6 +29,7 @@ enum control_id {
     large,
     bar,
     save,
+    search,
     scan,
     panel,
     choice,
@@ -492,6 +493,53 @@ TEST(TypingInFields, BeginsAtOnceInWhatSomebodyOpensHimself) {
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
     screen.pause = 0;
+}
+
+// Whatever he has done in the window that he opened, and however he has left it.
+TEST(TypingInFields, GoesOnBehindAWindowThatSomebodyHasClosed) {
+    constexpr std::string_view closes[] = {"Escape", "Enter", "Alt+F4", "Tab Tab Enter", "click", "frame"};
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    const auto seek = [&](std::string_view opens, std::u16string_view sought, std::string_view close) {
+        user.then([&user, sought, close] {
+            user.type(sought);
+            const HWND asking = user.find(u"Asking");
+            EXPECT_EQ(tests::text_of(GetWindow(asking, GW_CHILD)), sought);
+            if (close == "click") return user.click(u"Cancel");
+            if (close == "frame") return user.close(asking);
+            user.press(close);
+        });
+        opens == "click" ? user.click(u"Find") : user.press(opens);
+    };
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        for (const std::string_view close : closes)
+            for (const char16_t* const sought : {u"", u"Ann"}) {
+                for (const field& each : fields) {
+                    if (each.id == place || each.id == count) continue;  // the window forgets those of a bar
+                    const std::u16string undisturbed = at.store(each, 0, u"");
+                    const std::u16string_view typed = each.typed;
+                    at.empty(each);
+                    user.type(typed.substr(0, 2));
+                    seek("F3", sought, close);
+                    user.type(typed.substr(2));
+                    EXPECT_EQ(at.finish(each), undisturbed) << said(each, 2, u"asking") << ' ' << close;
+                }
+                // The script goes on in another field.
+                for (const std::string_view opens : {"Alt+F", "click"}) {
+                    at.empty(fields[1]);
+                    at.empty(fields[0]);
+                    user.type(u"Ann");
+                    seek(opens, sought, close);
+                    user.type(u"One note");
+                    EXPECT_EQ(tests::text_of(at.at(lines)), u"One note") << opens << ' ' << close;
+                }
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
 }
 
 TEST(TypingInFields, BeginsWhereAClickOrAKeyHasLed) {

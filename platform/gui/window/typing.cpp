@@ -430,6 +430,7 @@ void follow_focus(HWND before) {
     return_typed();
 }
 
+// Or the window around it is.
 void end_field(HWND window) {
     const HWND around = GetAncestor(window, GA_PARENT);
     const bool is_editor = around && control_of<typed_field>(around);

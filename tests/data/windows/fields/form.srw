@@ -344,6 +344,15 @@ event clicked
     told.text += "save "
 end event
 
+type search from commandbutton within form
+    x = 2300, y = 400, width = 500, height = 100, text = "&Find"
+end type
+
+event clicked
+    parent.ask()
+    lines.SetFocus()
+end event
+
 // A full code opens its window.
 type scan from singlelineedit within form
     x = 1700, y = 600, width = 800, height = 90
