@@ -195,7 +195,9 @@ void rows::forget_lost_updates() {
     const std::size_t before = updates_.size();
     for (std::size_t i = before; i-- > 0;)
         if (updates_[i].work && *updates_[i].work == fate::lost) forget_update(i);
-    if (updates_.size() < before) forget_made();
+    if (updates_.size() == before) return;
+    forget_made();
+    if (updates_.empty()) updates_.emplace_back();  // their reset is still to come, and saves nothing
 }
 
 bool rows::has_changes() const {
@@ -206,11 +208,11 @@ bool rows::has_changes() const {
            std::ranges::any_of(list(buffer::filtered), is_changed);
 }
 
-// What is changed already was so before the commit, and has not been written.
+// What is changed already was so before the end of the transaction, and has not been written, or was lost.
 void rows::note_saved() {
     if (!saved_ || *saved_ == fate::open) return;
-    const bool is_kept = *std::exchange(saved_, nullptr) == fate::committed;
-    if (is_kept && updates_.empty() && has_changes()) updates_.emplace_back();
+    const bool is_lost = *std::exchange(saved_, nullptr) == fate::lost;
+    if (updates_.empty() && (is_lost || has_changes())) updates_.emplace_back();
 }
 
 // The latest first: what is older was there before it.

@@ -44,6 +44,8 @@ class key_on_its_way {
 // The text in the control that has the focus. Whoever acts on what people see calls this first, such as a
 // menu. It may run scripts.
 void take_typed();
+// The same in a window that shall close, also while he is in another one.
+void take_typed_in(HWND closing);
 
 // Whether the user is in another control of the same window now. Who only looks at another window, or answers
 // a question, comes back to his text, and so does he whose control is disabled or hidden for a moment.

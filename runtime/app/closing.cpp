@@ -79,7 +79,7 @@ LRESULT close_window(const kept_control& window) {
 
 static bool somebody_refuses(const kept_control& window) {
     // The script shall see it; a refusal is heard later.
-    if (IsChild(window->window, GetFocus())) gui::take_typed();
+    gui::take_typed_in(window->window);
     if (window) windows::tell_saved_documents(*window);
     return window && (script_refuses(window) || (window && gridlet_refuses(window)) ||
                       (window && inner_window_refuses(window)));

@@ -495,4 +495,21 @@ TEST_P(GridletUpdates, WriteIntoSeveralTables) {
     EXPECT_EQ(count_rows(), 1);
 }
 
+// Who does not look whether the commit has succeeded saves once more, and finds his rows.
+TEST_P(GridletUpdates, AreNotResetWhenTheyWereLost) {
+    auto it = find(numbers_[0]);
+    ASSERT_EQ(it->insert_row(0), 1);
+    ASSERT_EQ(it->set_item(1, name, tests::text(u"Ada")), 1);
+    for (const bool resets : {false, true}) {
+        ASSERT_EQ(it->update(true, resets), 1) << win::to_utf8(it->db_error_message());
+        ASSERT_TRUE(db_.rollback());
+        it = find(numbers_[0]);  // as each call of a script does
+        it->reset_update();
+        EXPECT_EQ(it->get_item_status(1, {0}, buffer::main), static_cast<std::int32_t>(status::new_changed));
+    }
+    ASSERT_EQ(it->update(true, true), 1);
+    ASSERT_TRUE(db_.commit());
+    EXPECT_EQ(count_rows(), 1);
+}
+
 }  // namespace

@@ -328,6 +328,39 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     EXPECT_EQ(text_of(box), u"Pear");
 }
 
+TEST(ComboBoxes, OpenAgainAfterTheirProgramHasTakenThemAwayForAMoment) {
+    form form;
+    user user;
+    const HWND edit = form.add(u"edit", 0, u"", {200, 10, 250, 40});
+    for (const std::uint32_t kind : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
+        const HWND box = form.add(u"combobox", kind, u"", {10, 10, 150, 200}), list = combo_box::list_of(box);
+        fill(box, CB_ADDSTRING);
+        const auto use = [&](bool hides, bool can) {
+            hides ? ShowWindow(box, can ? SW_SHOW : SW_HIDE) : EnableWindow(box, can);
+        };
+        for (const bool hides : {false, true}) {
+            SetFocus(box);
+            send(box, CB_SETCURSEL, 0);
+            user.press("F4 Down");
+            use(hides, false);
+            EXPECT_FALSE(IsWindowVisible(list));
+            use(hides, true);
+            EXPECT_TRUE(IsWindowVisible(list)) << "Enter is for the list " << kind << hides;
+            user.press("Down Enter");
+            EXPECT_EQ(text_of(box), u"Plum") << kind << hides;
+            EXPECT_FALSE(IsWindowVisible(list));
+            // He has gone on.
+            user.press("F4");
+            use(hides, false);
+            user.click(edit);
+            use(hides, true);
+            SetFocus(box);
+            EXPECT_FALSE(IsWindowVisible(list)) << kind << hides;
+        }
+        DestroyWindow(box);
+    }
+}
+
 TEST(ComboBoxes, WithAnEdit) {
     form form;
     user user;
@@ -343,6 +376,10 @@ TEST(ComboBoxes, WithAnEdit) {
     EXPECT_EQ(text_of(box), u"Plum");
     EXPECT_EQ(send(box, CB_GETCURSEL), 2);
     user.press("Up");
+    EXPECT_EQ(text_of(box), u"Pear");
+    send(box, CB_RESETCONTENT);
+    EXPECT_EQ(text_of(box), u"Pear") << "its program reads the rows anew";
+    fill(box, CB_ADDSTRING);
     EXPECT_EQ(text_of(box), u"Pear");
     send(box, CB_SETCURSEL, -1);
     EXPECT_EQ(text_of(box), u"");

@@ -35,7 +35,8 @@ enum control_id {
     choice,
     plants,  // whose labels people edit
     towns,
-    place,  // in the bar
+    remark,  // its script trims it
+    place,   // in the bar
     count
 };
 
@@ -289,6 +290,58 @@ TEST(TypingInFields, GoesOnAmongTheLettersThatAScriptHasChanged) {
                     << said(each, first, u"in capitals");
             }
         EXPECT_TRUE(at.store({large, u"Ann Lee"}, 0, u"").starts_with(u"ANN LEE"));
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+// A text that he comes back to, whatever its events have assigned when he left.
+TEST(TypingInFields, GoesOnWhereHeHasLeftALongerText) {
+    constexpr struct {
+        const char16_t *typed, *stands;
+    } texts[] = {{u"Dear Ada", u"Dear Ada Lee"}, {u"Dear Ada  ", u"Dear Ada Lee"}};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const auto& [typed, stands] : texts) {
+            at.empty({remark, typed});
+            user.type(typed);
+            at.go_to(at.at(order));
+            at.go_to(at.at(remark));
+            user.type(u" Lee");
+            EXPECT_EQ(tests::text_of(at.at(remark)), stands) << win::to_utf8(typed);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+TEST(TypingInFields, CountsBeforeTheWindowAsksWhetherToClose) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : {fields[8], fields[9], fields[10], fields[11]})
+            for (const bool is_elsewhere : {false, true}) {
+                const std::u16string_view typed = each.typed;
+                at.empty(each);
+                user.type(typed.substr(0, 2));
+                if (is_elsewhere) at.happens(u"beside");
+                at.happens(u"closing refused");
+                EXPECT_TRUE(at.events().ends_with(u"=" + std::u16string(typed.substr(0, 2)) + u" asked "))
+                    << win::to_utf8(at.events());
+                if (is_elsewhere) at.happens(u"beside closes");
+                user.type(typed.substr(2));
+                EXPECT_TRUE(at.finish(each).ends_with(u"=" + std::u16string(typed) + u" "))
+                    << win::to_utf8(at.events());
+            }
+        // What counted is told anew when he gives it up, and once when he has done.
+        for (const char* const key : {"Escape", "Enter"}) {
+            at.empty(fields[10]);
+            user.type(u"Elm");
+            at.happens(u"closing refused");
+            user.press(key);
+            EXPECT_EQ(at.events(), key[1] == 's' ? u"plant=Elm asked plant=Old oak " : u"plant=Elm asked ");
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

@@ -20,6 +20,16 @@ class dropped_window {
     ~dropped_window() = default;
 };
 
+// A field that opens one. When its program disables or hides it for a moment, that closes; afterwards people
+// go on where they were.
+class dropping_field {
+  public:
+    virtual void drop_again() = 0;
+
+  protected:
+    ~dropping_field() = default;
+};
+
 // A field of which only a part opens something.
 class field_with_button {
   public:

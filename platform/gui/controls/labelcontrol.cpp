@@ -1,5 +1,6 @@
 #include "gui/controls/labelcontrol.h"
 
+#include "gui/controls/labeledit.h"
 #include "gui/keys.h"
 
 namespace gui {
@@ -33,9 +34,11 @@ bool label_control::has_waited(std::uintptr_t timer) {
     return true;
 }
 
+HWND label_control::open_edit() const { return label_edit_in(window()); }
+
 void label_control::move_edit(const draw::rectangle& to) const {
     if (!gone())
-        SetWindowPos(edit_, nullptr, to.left, to.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+        SetWindowPos(open_edit(), nullptr, to.left, to.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 }  // namespace gui

@@ -34,11 +34,11 @@ class label_control : public control {
     void forget_click();
     void edit_after_click();
     bool has_waited(std::uintptr_t timer);            // to edit the label
+    HWND open_edit() const;                           // of a label; null: none
     void move_edit(const draw::rectangle& to) const;  // its label is there now
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`
-    HWND edit_ = nullptr;
     bool edits_next_ = false;
 
   private:

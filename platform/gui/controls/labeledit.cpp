@@ -15,8 +15,10 @@ namespace {
 
 struct running {
     WNDPROC usual = nullptr;
-    std::function<void(std::optional<std::u16string>)> done;
-    int keys = 0;  // that its program is hearing of
+    std::function<void(std::optional<std::u16string>)> tell;  // null: it has ended
+    std::u16string before;
+    std::optional<std::u16string> taken;  // the latest
+    int keys = 0;                         // that its program is hearing of
 };
 // Those of this thread, by the edit.
 std::map<HWND, running>& running_edits() {
@@ -39,12 +41,26 @@ LRESULT tell_parent(HWND edit, std::uint32_t message, WPARAM first, LPARAM secon
     return is_taken;
 }
 
+// What has been taken meanwhile is told anew, as if he had typed what stood there before.
+void give_up(HWND edit, const running& own) {
+    const bool is_taken = own.taken.has_value();
+    if (is_taken) SetWindowTextW(edit, own.before.c_str());
+    end_label_edit(edit, is_taken);
+}
+
+std::vector<HWND> edits_in(HWND window) {
+    std::vector<HWND> all;
+    for (const auto& [edit, own] : running_edits())
+        if (own.tell && IsChild(window, edit)) all.push_back(edit);
+    return all;
+}
+
 LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second) {
     const auto found = running_edits().find(edit);
     if (found == running_edits().end()) return DefWindowProcW(edit, message, first, second);
     const WNDPROC usual = found->second.usual;
     if (message == WM_KEYDOWN && (first == VK_RETURN || first == VK_ESCAPE)) {
-        end_label_edit(edit, first == VK_RETURN);
+        first == VK_RETURN ? end_label_edit(edit, true) : give_up(edit, found->second);
         return 0;
     }
     if (message == WM_KEYDOWN || message == WM_SYSCHAR) {
@@ -61,14 +77,15 @@ LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second)
 
 HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view text,
                 const std::shared_ptr<const draw::font>& font,
-                std::function<void(std::optional<std::u16string>)> done) {
+                std::function<void(std::optional<std::u16string>)> tell) {
     const HWND edit = CreateWindowExW(
         0, u"edit", std::u16string(text).c_str(), WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL,
         place.left, place.top, place.width(), place.height(), parent, nullptr, nullptr, nullptr);
     if (!edit) return nullptr;
     set_look(edit, {.font = font, .text = theme::colours().text, .background = theme::colours().window});
     running& own = running_edits()[edit];
-    own.done = std::move(done);
+    own.tell = std::move(tell);
+    own.before = text;
     own.usual = reinterpret_cast<WNDPROC>(GetWindowLongPtrW(edit, GWLP_WNDPROC));
     SetWindowLongPtrW(edit, GWLP_WNDPROC, reinterpret_cast<std::intptr_t>(procedure));
     SendMessageW(edit, EM_SETSEL, 0, -1);
@@ -76,22 +93,29 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
     return IsWindow(edit) ? edit : nullptr;
 }
 
-bool return_to_label(HWND parent) {
+HWND label_edit_in(HWND parent) {
     for (const auto& [edit, own] : running_edits())
-        if (own.done && GetParent(edit) == parent) return SetFocus(edit), true;
-    return false;
+        if (own.tell && GetParent(edit) == parent) return edit;
+    return nullptr;
+}
+
+bool return_to_label(HWND parent) {
+    const HWND edit = label_edit_in(parent);
+    if (edit) SetFocus(edit);
+    return edit != nullptr;
 }
 
 void end_left_labels() {
     for (const auto& [edit, own] : running_edits())
-        if (own.done && has_gone_on(edit)) post_call(edit, [left = edit] { end_if_left(left); });
+        if (own.tell && has_gone_on(edit)) post_call(edit, [left = edit] { end_if_left(left); });
 }
 
 void end_labels_in(HWND closing) {
-    std::vector<HWND> all;
-    for (const auto& [edit, own] : running_edits())
-        if (own.done && IsChild(closing, edit)) all.push_back(edit);
-    for (HWND each : all) end_label_edit(each, true);
+    for (HWND each : edits_in(closing)) end_label_edit(each, true);
+}
+
+void take_labels_in(HWND closing) {
+    for (HWND each : edits_in(closing)) take_label(each);
 }
 
 std::u16string label_text(HWND edit) {
@@ -100,17 +124,28 @@ std::u16string label_text(HWND edit) {
     return text;
 }
 
+void take_label(HWND edit) {
+    const auto found = running_edits().find(edit);
+    if (found == running_edits().end() || !found->second.tell) return;
+    running& own = found->second;
+    const std::u16string text = label_text(edit);
+    if (text == own.taken.value_or(own.before)) return;
+    own.taken = text;
+    keep_control(GetParent(edit), [tell = own.tell, &text] { tell(text); });
+}
+
 void end_label_edit(HWND edit, bool take) {
     const auto found = running_edits().find(edit);
-    if (found == running_edits().end() || !found->second.done) return;
-    const auto done = std::exchange(found->second.done, nullptr);
-    std::optional<std::u16string> text;
-    if (take) text = label_text(edit);
+    if (found == running_edits().end() || !found->second.tell) return;
+    const auto tell = std::exchange(found->second.tell, nullptr);
+    const std::u16string text = label_text(edit);
+    const bool is_told = text == found->second.taken;
     const HWND parent = GetParent(edit);
     const bool had_focus = GetFocus() == edit;
     DestroyWindow(edit);
     if (had_focus && IsWindow(parent)) SetFocus(parent);
-    if (IsWindow(parent)) keep_control(parent, [&] { done(std::move(text)); });
+    if (!is_told && IsWindow(parent))
+        keep_control(parent, [&] { tell(take ? std::optional(text) : std::nullopt); });
 }
 
 }  // namespace gui

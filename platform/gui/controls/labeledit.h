@@ -1,7 +1,8 @@
 // A small edit over a label, in which the user types another text. Return takes it, and so does going on to
 // another control or closing the window; Escape does not. What a program opens, disables or hides meanwhile
-// leaves it open. Of all other keys its parent hears first, as if they were pressed there, so that its
-// program can act on them, or lead on; the parent itself does nothing with them.
+// leaves it open. A menu takes the text that stands there, and he types on. Of all other keys its parent
+// hears first, as if they were pressed there, so that its program can act on them, or lead on; the parent
+// itself does nothing with them.
 #pragma once
 
 #include <functional>
@@ -14,13 +15,17 @@
 
 namespace gui {
 
-// `done` is called once, after the edit has gone, with the text or with nothing. Null when there can't be an
-// edit.
+// `tell` is called with each text that is taken, and after the edit has gone with the last one, or with
+// nothing. It hears no text twice in a row. Null when there can't be an edit.
 HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view text,
                 const std::shared_ptr<const draw::font>& font,
-                std::function<void(std::optional<std::u16string>)> done);
+                std::function<void(std::optional<std::u16string>)> tell);
 void end_label_edit(HWND edit, bool take);
+HWND label_edit_in(HWND parent);  // null: nobody edits one there
 std::u16string label_text(HWND edit);
+
+void take_label(HWND edit);  // see gui/typing.h; any other window has none
+void take_labels_in(HWND closing);
 
 // For a control that gets the focus: whoever is typing a label there goes on.
 bool return_to_label(HWND parent);

@@ -302,6 +302,11 @@ void fields::write_anew(field& which, const item& next) {
     fill(which, next);
 }
 
+int fields::typed_one() const {
+    const auto found = std::ranges::find_if(fields_, &field::is_typed);
+    return found == fields_.end() ? 0 : found->shown.handle;
+}
+
 void fields::take(int handle) {
     field* const which = find(handle);
     if (!which || !std::exchange(which->is_typed, false)) return;

@@ -23,6 +23,7 @@ class fields {
     HWND window_of(int handle) const;
     int item_of(HWND window) const;  // also of what lies in its field; 0: none
     void answer(HWND field, std::uint16_t code);
+    int typed_one() const;  // whose text hasn't been taken, also while he is in another window; 0: none
     void take(int handle);  // he may go on, or give it up
     void finish(int handle, bool takes_it);
     void end_left(int handle);  // takes it, and finishes if he has gone on in the same window

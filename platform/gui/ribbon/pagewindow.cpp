@@ -117,7 +117,7 @@ void page_window::finish_field(int handle, bool takes_it) {
 
 void page_window::take_typed() {
     const auto alive = bar_;
-    if (fields_) fields_->take(field_with_focus());
+    if (fields_) fields_->take(fields_->typed_one());
 }
 
 void page_window::paint_cell(draw::painter& on, const measures& by, const cell& which,

@@ -6,6 +6,8 @@
 #include <algorithm>
 #include <atomic>
 
+#include "gui/control.h"
+#include "gui/controls/dropped.h"
 #include "gui/frames/sheetholder.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -126,7 +128,10 @@ void displace_focus(HWND window) {
     const HWND focus = mine().active == around ? mine().focus : top->last_focus;
     if (!lies_in(window, focus)) return;
     top->last_focus = focus;
-    if (!top->displaced) top->displaced = focus;
+    if (top->displaced) return;
+    top->displaced = focus;
+    const auto* const dropped = window == around ? nullptr : control_of<dropped_window>(mine().capture);
+    top->had_dropped = dropped ? dropped->opener() : nullptr;
 }
 
 bool can_have_focus(HWND window) {
@@ -141,7 +146,11 @@ void return_focus(HWND usable_again) {
     if (!its_top) return;
     if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
         its_top->last_focus = std::exchange(its_top->displaced, nullptr);
+        const HWND had_dropped = std::exchange(its_top->had_dropped, nullptr);
         if (mine().active == top) SetFocus(its_top->last_focus);
+        if (auto* const field = control_of<dropping_field>(had_dropped);
+            field && lies_in(had_dropped, GetFocus()))
+            keep_control(had_dropped, [field] { field->drop_again(); });
     } else if (mine().active == top && !mine().focus) {
         take_default_focus(top);  // to the one that stood in for it
     }

@@ -445,10 +445,22 @@ void end_field(HWND window) {
     note(now);
 }
 
-void take_typed() {
-    for (HWND each = GetFocus(); each; each = GetParent(each))
+static void take_typed_from(HWND focus) {
+    for (HWND each = focus; each; each = GetParent(each))
         if (auto* const field = control_of<typed_field>(each))
             return keep_control(each, [field] { field->take_typed(); });
+}
+
+void take_typed() {
+    take_label(GetFocus());
+    take_typed_from(GetFocus());
+}
+
+void take_typed_in(HWND closing) {
+    take_labels_in(closing);
+    const top_part* const top = top_part_of(top_of(closing));
+    for (HWND each : {GetFocus(), top ? top->last_focus : nullptr})
+        if (IsChild(closing, each)) return take_typed_from(each);
 }
 
 void choose_focus(HWND window) {

@@ -45,8 +45,9 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
         if (now != old || is_choice) {
-            // A row that only moved keeps its text.
-            if (now == none || is_choice) show_chosen();
+            // A row that only moved keeps its text, and so does an edit whose rows are read anew.
+            const bool keeps_text = now != none || (edit_ && number == CB_RESETCONTENT);
+            if (is_choice || !keeps_text) show_chosen();
             if (!gone()) invalidate();
         }
         return result;

@@ -42,11 +42,12 @@ class combo_list final : public list_box_control, public dropped_window {
     pointer_hold hold_;
 };
 
-class combo_control final : public control, public letter_taker {
+class combo_control final : public control, public letter_taker, public dropping_field {
   public:
     using control::control;
 
     bool takes_delete() override { return false; }
+    void drop_again() override { open(); }
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 

@@ -63,7 +63,10 @@ void edit_control::set_case(std::u16string& text) const {
 // For whoever types in it the caret stays among the same letters, and what he has typed is still told. What
 // comes into an empty line before he has done anything there is to be written anew, as after the Tab key.
 void edit_control::set_text(std::u16string text) {
-    if (is_in_use_ && text == text_) return;
+    if (text == text_) {
+        modified_ = is_in_use_ && modified_;
+        return;
+    }
     const bool is_new = text_.empty() && !modified_ && !several_lines() && came_by_ == win::latest_act();
     anchor_ = is_in_use_ && !is_new ? place_in_new_text(text_, text, anchor_) : 0;
     caret_ = is_in_use_ ? place_in_new_text(text_, text, caret_) : 0;
@@ -367,19 +370,24 @@ void edit_control::start() {
 }
 
 void edit_control::take_focus(bool is_here) {
-    const bool was_in_use = is_in_use_;
-    if (is_here && !was_in_use) came_by_ = win::latest_act();
-    is_in_use_ = is_here || !has_gone_on(window());
     // Who goes elsewhere himself has ended a step. A script that leads him away and back has not.
-    if (is_in_use_ != was_in_use && win::is_by_hand()) history_.pause();
+    const bool is_by_hand = win::is_by_hand();
     if (is_here) {
+        if (!is_in_use_) came_by_ = win::latest_act();
+        if (!is_in_use_ && is_by_hand) history_.pause();
+        is_in_use_ = true;
         update_caret();
-    } else {
-        hide_caret(window());
-        composing_.clear();
-        forget_half_letter();
+        tell_parent(EN_SETFOCUS);
+        return;
     }
-    tell_parent(is_here ? EN_SETFOCUS : EN_KILLFOCUS);
+    hide_caret(window());
+    composing_.clear();
+    const bool has_left = has_gone_on(window());
+    if (has_left && is_by_hand) history_.pause();
+    forget_half_letter();
+    // What is told of his text now may still change it around his caret, or lead him back.
+    tell_parent(EN_KILLFOCUS);
+    if (!gone() && !focused()) is_in_use_ = !has_left;
 }
 
 std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {

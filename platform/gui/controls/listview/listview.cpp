@@ -95,9 +95,9 @@ int list_view_control::insert(const LVITEMW& wish) {
 
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
-    if (edit_ && edited_ == at) {
+    if (open_edit() && edited_ == at) {
         const followed meant(*this, static_cast<int>(at));
-        end_label_edit(edit_, false);
+        end_label_edit(open_edit(), false);
         if (gone()) return false;
         if (meant == none) return true;
         at = meant;
@@ -114,7 +114,7 @@ bool list_view_control::remove(std::int64_t at) {
     for_each_followed([at](int& each) { each = each == at ? none : each - (each > at); });
     rows_changed(at, true);
     scroll_to(across_, down_);
-    if (edit_ && has_row(edited_)) move_edit(parts_of(edited_).label);
+    if (open_edit() && has_row(edited_)) move_edit(parts_of(edited_).label);
     return true;
 }
 
@@ -126,7 +126,7 @@ void list_view_control::forget_rows() {
 
 bool list_view_control::remove_all() {
     if (held_) return false;
-    if (edit_) end_label_edit(edit_, false);
+    end_label_edit(open_edit(), false);
     if (!gone()) forget_rows();
     if (gone()) return true;
     rows_.clear();

@@ -45,7 +45,7 @@ class list_view_control final : public label_control {
 
   private:
     static constexpr int none = -1;
-    static constexpr std::uintptr_t bars_timer = 0xBF13, label_timer = 0xBF14;
+    static constexpr std::uintptr_t bars_timer = 0xBF13;
     enum view_kind : std::uint32_t { icons, report, small_icons, list };
 
     struct row {
@@ -169,7 +169,7 @@ class list_view_control final : public label_control {
     void activate(int at);
     void set_hot(int at);
     HWND edit(int at);
-    void take_label();
+    void take_label(std::optional<std::u16string> typed);
 
     row_list rows_;
     header_strip header_;
@@ -182,9 +182,8 @@ class list_view_control final : public label_control {
     int sorts_ = 0;              // as `held_`, and texts stay, too
     order order_ = order::none;
     std::vector<int*> followed_;
-    bool updates_ = false;                 // the bars, soon
-    int edited_ = none;                    // the row of the edit
-    std::optional<std::u16string> typed_;  // there, when it has ended
+    bool updates_ = false;  // the bars, soon
+    int edited_ = none;     // the row of the edit
 
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;

@@ -303,10 +303,8 @@ void list_view_control::type(char16_t letter) {
     if (!gone() && row >= 0) choose(static_cast<int>(row), false, false);
 }
 
-void list_view_control::take_label() {
-    const followed at(*this, std::exchange(edited_, none));
-    std::optional<std::u16string> typed = std::exchange(typed_, std::nullopt);
-    edit_ = nullptr;
+void list_view_control::take_label(std::optional<std::u16string> typed) {
+    const followed at(*this, edited_);
     if (!has_row(at)) return;
     NMLVDISPINFOW ends{};
     ends.hdr.code = LVN_ENDLABELEDITW;
@@ -319,7 +317,7 @@ void list_view_control::take_label() {
 HWND list_view_control::edit(int wanted) {
     if (!has_row(wanted) || held_) return nullptr;
     const followed at(*this, wanted);
-    if (edit_) end_label_edit(edit_, true);
+    end_label_edit(open_edit(), true);
     if (gone()) return nullptr;
     std::u16string label = text(at, 0);
     if (gone() || at == none) return nullptr;
@@ -333,14 +331,8 @@ HWND list_view_control::edit(int wanted) {
     if (gone() || at == none) return nullptr;
     place.right = std::min(area().right, std::max(place.right, place.left + font().width(label) + 30));
     edited_ = at;
-    // The edit may be what runs then: a message keeps this object alive while the parent is told.
-    const HWND made =
-        edit_label(window(), place, label, its_look().font, [this](std::optional<std::u16string> typed) {
-            typed_ = std::move(typed);
-            SendMessageW(window(), WM_TIMER, label_timer, 0);
-        });
-    if (!gone()) edit_ = made;
-    return made;
+    return edit_label(window(), place, label, its_look().font,
+                      [this](std::optional<std::u16string> typed) { take_label(std::move(typed)); });
 }
 
 std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t number, std::uintptr_t first,
@@ -372,15 +364,11 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             invalidate();
             return 0;
         case WM_TIMER:
-            if (first == label_timer && edited_ != none && !IsWindow(edit_)) {
-                take_label();
-                return 0;
-            }
             if (!has_waited(first)) return std::nullopt;
             if (focused()) edit(focus_);
             return 0;
         case WM_KEYDOWN:
-            if (edit_ || press_key(first)) return 0;
+            if (open_edit() || press_key(first)) return 0;
             return std::nullopt;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_HSCROLL:
@@ -390,7 +378,7 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
                              : view() == list ? cell().width
                                               : 4 * font().average_width();
             const int page = upright ? std::max(step, body().height() - step) : body().width();
-            if (edit_) end_label_edit(edit_, true);
+            end_label_edit(open_edit(), true);
             if (gone()) return 0;
             if (const auto to = scrolled(first, upright ? down_ : across_, step, page))
                 upright ? scroll_to(across_, *to) : scroll_to(*to, down_);

@@ -324,7 +324,7 @@ void list_view_control::paint_row(draw::painter& on, int at) {
     if (gone()) return;
     const bool full = view() == report && has_extended(LVS_EX_FULLROWSELECT);
     const bool chosen =
-        rows_.is_chosen(static_cast<std::size_t>(at)) && (focused() || is(LVS_SHOWSELALWAYS) || edit_);
+        rows_.is_chosen(static_cast<std::size_t>(at)) && (focused() || is(LVS_SHOWSELALWAYS) || open_edit());
     const state base = theme::when(!enabled(), state::disabled) | theme::when(!focused(), state::inactive);
     const state how = base | theme::when(chosen || this->at(at).state & LVIS_DROPHILITED, state::chosen) |
                       theme::when(at == hot_, state::hot) |

@@ -112,7 +112,7 @@ bool tree_view_control::remove(std::int64_t top) {
     if (held_ || (top && !items_.has(top))) return false;
     const int last = static_cast<int>(top);
     const tree_items::followed meant(items_, last);
-    if (edit_ && items_.contains(last, edited_)) end_label_edit(edit_, false);
+    if (open_edit() && items_.contains(last, edited_)) end_label_edit(open_edit(), false);
     if (gone() || meant != last) return true;
     items_[last].leaves = last != 0;
     if (chosen_ && items_.contains(last, chosen_)) {
@@ -140,7 +140,7 @@ bool tree_view_control::remove(std::int64_t top) {
         item = parent;
     }
     items_changed();
-    if (edit_ && items_.has(edited_)) move_edit(parts_of(edited_).label);
+    if (open_edit() && items_.has(edited_)) move_edit(parts_of(edited_).label);
     return true;
 }
 

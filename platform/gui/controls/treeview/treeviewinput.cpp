@@ -185,7 +185,7 @@ void tree_view_control::type(char16_t letter) {
 HWND tree_view_control::edit(int item) {
     if (!items_.has(item) || held_) return nullptr;
     const tree_items::followed meant(items_, item);
-    if (edit_) end_label_edit(edit_, true);
+    end_label_edit(open_edit(), true);
     if (gone() || !meant) return nullptr;
     std::u16string label = items_[item].label;
     NMTVLABEL begins{{nullptr, 0, TVN_BEGINLABELEDITW}, item, label.c_str()};
@@ -194,9 +194,8 @@ HWND tree_view_control::edit(int item) {
     draw::rectangle place = parts_of(item).label;
     place.right = std::clamp(place.right + 30, place.left + 30, std::max(area().right, place.left + 30));
     edited_ = item;
-    const HWND made = edit_label(
+    return edit_label(
         window(), place, label, its_look().font, [this, item](std::optional<std::u16string> typed) {
-            edit_ = nullptr;
             if (!items_.has(item)) return;
             NMTVLABEL ends{{nullptr, 0, TVN_ENDLABELEDITW}, item, typed ? typed->c_str() : nullptr};
             const bool agreed = notify_parent(ends.hdr) != 0;
@@ -208,8 +207,6 @@ HWND tree_view_control::edit(int item) {
             }
             invalidate_item(item);
         });
-    if (!gone()) edit_ = made;
-    return made;
 }
 
 std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t number, std::uintptr_t first,
@@ -236,13 +233,13 @@ std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t numbe
             if (focused()) edit(chosen_);
             return 0;
         case WM_KEYDOWN:
-            if (edit_ || press_key(first)) return 0;
+            if (open_edit() || press_key(first)) return 0;
             return std::nullopt;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_HSCROLL:
         case WM_VSCROLL: {
             const bool down = number == WM_VSCROLL;
-            if (edit_) end_label_edit(edit_, true);
+            end_label_edit(open_edit(), true);
             if (gone()) return 0;
             if (const auto to = down ? scrolled(first, first_row_, 1, rows_in_view())
                                      : scrolled(first, across_, indent_, area().width()))

@@ -210,7 +210,7 @@ void tree_view_control::paint_item(draw::painter& on, int item) {
             theme::when(!enabled(), state::disabled) | theme::when(seen.from_right(), state::mirrored),
             seen(button));
     }
-    const bool shows_choice = focused() || is(TVS_SHOWSELALWAYS) || edit_;
+    const bool shows_choice = focused() || is(TVS_SHOWSELALWAYS) || open_edit();
     const bool chosen = (item == chosen_ && shows_choice) || item == drop_;
     const state how = theme::when(!enabled(), state::disabled) | theme::when(chosen, state::chosen) |
                       theme::when(!focused() && item != drop_, state::inactive) |

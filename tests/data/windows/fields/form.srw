@@ -6,7 +6,7 @@ global type form from window
     noting beside
     appearing other
     long placehandle, counthandle
-    boolean yields
+    boolean yields, stays
 end type
 
 event keydown
@@ -18,6 +18,12 @@ event keydown
         ask()
         lines.SetFocus()
     end if
+end event
+
+event closequery
+    if not stays then return 0
+    told.text += "asked "
+    return 1
 end event
 
 public subroutine work ()
@@ -123,6 +129,10 @@ event change
             line.text = Upper(line.text)
             lines.text = Upper(lines.text)
             town.text = Upper(town.text)
+        when "closing refused"
+            parent.stays = true
+            Send(parent.handle, 16, 0, 0)
+            parent.stays = false
         when "saving"
             Open(box)
         when "saved"
@@ -394,6 +404,14 @@ end event
 
 event endlabeledit
     told.text += "town=" + newlabel + " "
+end event
+
+type remark from multilineedit within form
+    x = 1700, y = 1800, width = 1200, height = 200
+end type
+
+event modified
+    text = Trim(text)
 end event
 
 type inner from singlelineedit within panel
