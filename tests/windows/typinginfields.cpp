@@ -571,13 +571,13 @@ TEST(TypingInFields, GoesOnBehindAWindowThatSomebodyHasClosed) {
             for (const char16_t* const sought : {u"", u"Ann"}) {
                 for (const field& each : fields) {
                     if (each.id == place || each.id == count) continue;  // the window forgets those of a bar
-                    const std::u16string undisturbed = at.store(each, 0, u"");
+                    const std::u16string undisturbed = last_of(at.store(each, 0, u""));
                     const std::u16string_view typed = each.typed;
                     at.empty(each);
                     user.type(typed.substr(0, 2));
                     seek("F3", sought, close);
                     user.type(typed.substr(2));
-                    EXPECT_EQ(at.finish(each), undisturbed) << said(each, 2, u"asking") << ' ' << close;
+                    EXPECT_EQ(last_of(at.finish(each)), undisturbed) << said(each, 2, u"asking") << ' ' << close;
                 }
                 // The script goes on in another field.
                 for (const std::string_view opens : {"Alt+F", "click"}) {
