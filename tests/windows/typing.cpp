@@ -106,6 +106,9 @@ class typist {
     HWND window_;
 };
 
+// Who answers a message has looked at it.
+void look() { win::set_tick_count(GetTickCount() + gui::memory_screen::get()->pause); }
+
 struct state {
     std::u16string text;
     std::size_t begin, end;
@@ -520,6 +523,10 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
             for (const std::uint16_t key : keys) screen.release_key(key);
         });
     };
+    const auto answer = [&] {
+        user.then(look);
+        press({VK_ESCAPE});
+    };
     for (int turn = 0; turn < 400; ++turn) {
         refusing_script model;
         std::string steps;
@@ -548,7 +555,7 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
             } else if (drawn == 5 && model.asks()) {
                 steps += " answer ";
                 model.answer();
-                press({VK_ESCAPE});
+                answer();
             } else {
                 steps += " Tab ";
                 model.press(u'\t');
@@ -561,7 +568,7 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
             model.press(u'\t');
             press({VK_CONTROL, 'S'});
         }
-        for (; model.asks(); model.answer()) press({VK_ESCAPE});
+        for (; model.asks(); model.answer()) answer();
         user.then([&, steps, wanted = model.told()] {
             screen.pause = 0;
             EXPECT_EQ(at->refused().substr(told_before), wanted) << steps;
@@ -933,6 +940,7 @@ TEST(Typing, GoesDownRowsWhileAScriptAsks) {
         at.happens(u"itemchange asks");
         screen.pause = 60'000;
         user.then([&] {  // and the script goes on at once
+            look();
             screen.press_key(VK_ESCAPE);
             screen.release_key(VK_ESCAPE);
         });
@@ -1008,6 +1016,7 @@ TEST(Typing, WaitsForItsItemWithoutAPause) {
             if (what.ends_with(u"message")) {
                 user.then([&user, typed] {
                     user.type(typed);
+                    look();
                     user.press("Escape");
                 });
                 SetWindowTextW(at.at(order), std::u16string(what).c_str());
@@ -1070,6 +1079,7 @@ TEST(Typing, GoesFromFieldToFieldWhileSomethingHasOpened) {
             if (what == u"message")
                 user.then([&, meanwhile] {
                     press(meanwhile);
+                    look();
                     user.press("Escape");
                 });
             if (!what.empty()) SetWindowTextW(at.at(order), std::u16string(what).c_str());
@@ -1125,6 +1135,10 @@ TEST(Typing, GoesFromItemToItemWhileMessagesFollowEachOther) {
             }
         });
     };
+    const auto answer = [&] {
+        user.then(look);
+        press(u"\x1B");
+    };
     const auto begin = [&] {
         user.then([&] {
             screen.pause = 0;
@@ -1148,10 +1162,10 @@ TEST(Typing, GoesFromItemToItemWhileMessagesFollowEachOther) {
                 });
                 user.then([&] { at->happens(u"itemchange waits"); });
                 press(keys.substr(opens, ends - opens));
-                press(u"\x1B");
+                answer();
                 user.then([&] { user.wait_for([&] { return user.sees(u"Later?"); }); });
                 press(keys.substr(ends, ends_again - ends));
-                press(u"\x1B");
+                answer();
                 press(keys.substr(ends_again));
                 press(u"\r");
                 user.then([&, opens, ends, ends_again] {
@@ -1289,6 +1303,74 @@ TEST(Typing, IsTakenBackByEscapeWhateverHappens) {
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
+}
+
+// A message that a timer opens over his item doesn't get it, unless he has looked, or presses it again and
+// again.
+TEST(Typing, IsTakenBackByEscapeBehindAMessage) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        const auto store = [&](const std::function<void()>& meanwhile) {
+            at.begin(columns[7]);
+            screen.pause = 60'000;
+            user.type(u"Ada");
+            user.then([&] {
+                user.type(u" Lee");
+                meanwhile();
+            });
+            SetWindowTextW(at.at(order), u"message");
+            user.wait();
+            SetWindowTextW(at.at(order), u"");
+            screen.pause = 0;
+            return at.stored();
+        };
+        at.happens(u"begin");
+        const std::u16string untouched = at.stored();
+        const std::u16string given_up = store([&] {
+            user.press("Escape");
+            EXPECT_TRUE(user.sees(u"Well?"));
+            look();
+            user.press("Escape");
+            EXPECT_FALSE(user.sees(u"Well?"));
+        });
+        EXPECT_EQ(given_up, untouched);
+        const std::u16string insisted = store([&] {
+            user.press("Escape Escape");
+            EXPECT_TRUE(user.sees(u"Well?"));
+            user.press("Escape");
+            EXPECT_FALSE(user.sees(u"Well?"));
+        });
+        EXPECT_NE(insisted.find(u"Ada Lee"), insisted.npos) << win::to_utf8(insisted);
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+    screen.pause = 0;
+}
+
+// A timer that leads somebody away and back ends no step of his text, with or without a pause before it.
+TEST(Typing, IsTakenBackWholeWhenAScriptHasLedAwayAndBack) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        at.happens(u"begin");
+        const std::u16string untouched = at.stored();
+        for (const std::uint32_t pause : {0, 60'000})
+            for (const column& into : {columns[0], columns[4], columns[7]})
+                for (const std::size_t first : {1, 3}) {
+                    at.begin(into);
+                    screen.pause = pause;
+                    at.type(into.typed, first, u"away");
+                    user.press("Ctrl+Z Tab");
+                    screen.pause = 0;
+                    EXPECT_EQ(at.stored(), untouched) << pause << " " << told(into.typed, first, u"away");
+                }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/typing"), 0);
+    screen.pause = 0;
 }
 
 namespace {

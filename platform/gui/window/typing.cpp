@@ -65,10 +65,15 @@ bool takes_letters(HWND focus) {
     return std::u16string_view(kind) != u"button" && (!text || text->can_write());
 }
 
-// An open menu takes all keys. A ribbon bar takes some of those for its fields.
-bool is_in_menu(HWND field, const input& what) {
+// An open menu takes all keys, and so does what is being dragged.
+bool is_taken(const input& what) {
     const auto taker = mine().taker;
-    return taker && !taker->lets_pass(what) && !is_in_field(field, taker->window());
+    return taker && !taker->lets_pass(what);
+}
+
+// A ribbon bar takes some of those for its fields.
+bool is_in_menu(HWND field, const input& what) {
+    return is_taken(what) && !is_in_field(field, mine().taker->window());
 }
 
 bool has_keys(HWND field, const input& what) {
@@ -120,9 +125,7 @@ bool is_press(const input& what) {
 // But both may be what ends a script, and they are how he leaves what has opened.
 bool is_urgent(const input& what) {
     if (!is_press(what) && what.key != VK_ESCAPE) return false;
-    const auto taker = mine().taker;
-    return (taker && !taker->lets_pass(what)) ||
-           (is_press(what) && top_of(what.window) != top_of(mine().focus)) ||
+    return is_taken(what) || (is_press(what) && top_of(what.window) != top_of(mine().focus)) ||
            (typing_pause() && is_before(what.time + longest_letter(), GetTickCount()));
 }
 
@@ -146,14 +149,16 @@ std::vector<std::shared_ptr<win::raw_input>> take_kept(Wanted is_wanted) {
     return taken;
 }
 
-// Who presses Enter again and again writes nothing: he answers what he sees, and has done so before.
+// Who presses Enter or Escape again and again writes nothing: he answers what he sees, and has done so
+// before.
 bool insists(const input& what) {
     constexpr std::size_t twice = 4;  // pressed and let go
     auto& kept = mine().kept;
-    const auto is_enter = [](const input& one) { return one.key == VK_RETURN && !one.repeated; };
-    if (what.kind != input_kind::key_down || !is_enter(what) || kept.size() < twice) return false;
+    const auto is_same = [&](const input& one) { return one.key == what.key && !one.repeated; };
+    const bool answers = what.key == VK_RETURN || what.key == VK_ESCAPE;
+    if (what.kind != input_kind::key_down || !answers || what.repeated || kept.size() < twice) return false;
     const auto first = kept.end() - twice;
-    if (!std::all_of(first, kept.end(), [&](const auto& each) { return is_enter(each->what); })) return false;
+    if (!std::all_of(first, kept.end(), [&](const auto& each) { return is_same(each->what); })) return false;
     kept.erase(first, kept.end());
     return true;
 }
@@ -305,7 +310,8 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
         queue.expect_input(true);
         return true;
     }
-    if (!is_key || what.key == VK_ESCAPE) return false;
+    // By Escape he ends a menu or what is dragged, whoever has begun it.
+    if (!is_key || (what.key == VK_ESCAPE && is_taken(what))) return false;
     place now = latest_place();
     const bool has_waited = IsWindow(key->field);
     const HWND field = has_waited ? key->field : now.field;
@@ -472,7 +478,7 @@ bool has_gone_on(HWND from) {
     if (is_held(from) || (top && lies_in(from, top->displaced))) return false;
     // He types on there when he has only been led away.
     const place his = latest_place();
-    if (lies_in(from, his.field) && !is_in_field(his.field, now) && belongs_there(his, GetTickCount()))
+    if (is_in_field(from, his.field) && !is_in_field(his.field, now) && belongs_there(his, GetTickCount()))
         return false;
     // A window that gets the focus itself gives it back.
     return now && now != around && !lies_in(from, now) && window_around(now) == around;

@@ -370,8 +370,11 @@ void edit_control::start() {
 }
 
 void edit_control::take_focus(bool is_here) {
-    if (is_here && !is_in_use_) came_by_ = win::latest_act();
+    // Who goes elsewhere himself has ended a step. A script that leads him away and back has not.
+    const bool is_by_hand = win::is_by_hand();
     if (is_here) {
+        if (!is_in_use_) came_by_ = win::latest_act();
+        if (!is_in_use_ && is_by_hand) history_.pause();
         is_in_use_ = true;
         update_caret();
         tell_parent(EN_SETFOCUS);
@@ -380,7 +383,7 @@ void edit_control::take_focus(bool is_here) {
     hide_caret(window());
     composing_.clear();
     const bool has_left = has_gone_on(window());
-    if (has_left) history_.pause();
+    if (has_left && is_by_hand) history_.pause();
     forget_half_letter();
     // What is told of his text now may still change it around his caret, or lead him back.
     tell_parent(EN_KILLFOCUS);
