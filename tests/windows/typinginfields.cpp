@@ -577,7 +577,8 @@ TEST(TypingInFields, GoesOnBehindAWindowThatSomebodyHasClosed) {
                     user.type(typed.substr(0, 2));
                     seek("F3", sought, close);
                     user.type(typed.substr(2));
-                    EXPECT_EQ(last_of(at.finish(each)), undisturbed) << said(each, 2, u"asking") << ' ' << close;
+                    EXPECT_EQ(last_of(at.finish(each)), undisturbed)
+                        << said(each, 2, u"asking") << ' ' << close;
                 }
                 // The script goes on in another field.
                 for (const std::string_view opens : {"Alt+F", "click"}) {
