@@ -110,12 +110,13 @@ class SharedTransactions : public testing::Test {
         call(objects[0], u"book", {one});
         call(objects[1], u"book", {other});
     }
-    int booked() const {
+    int booked() const { return counted(u"select count(*) from booked"); }
+    int counted(const char16_t* query) const {
         shr::db::connection connection;
         EXPECT_TRUE(connection.open(login));
         shr::db::statement counting(connection);
         shr::db::value count{shr::db::type::int64};
-        EXPECT_TRUE(counting.execute(u"select count(*) from booked"));
+        EXPECT_TRUE(counting.execute(query));
         EXPECT_TRUE(counting.fetch({&count, 1}));
         return static_cast<int>(count.integer);
     }
@@ -175,6 +176,42 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
     EXPECT_NE(ask(objects[0], u"refused", {u"commit"}), "");
     EXPECT_EQ(context->Abort(), S_OK);
     EXPECT_EQ(booked(), 2);
+}
+
+TEST_F(SharedTransactions, FollowEachOther) {
+    call(objects[0], u"prepare", {});
+    EXPECT_EQ(context->Commit(), S_OK);
+    std::int32_t number = 0;
+    int kept = 0;
+    for (const std::vector<const char16_t*>& before : std::initializer_list<std::vector<const char16_t*>>{
+             {}, {u"connects"}, {u"disconnects", u"connects"}})
+        for (const std::string end : {"commit", "abort", "statement", "commit", "error", "commit"}) {
+            for (const auto& each : objects) {
+                for (const char16_t* const step : before) call(each, step, {});
+                call(each, u"book", {++number});
+            }
+            const bool fails = end == "statement" || end == "error";
+            if (end == "statement") ask(objects[0], u"refused", {u"statement"});
+            if (end == "error") call_and_fail(objects[1], u"stumble");
+            EXPECT_EQ(end == "abort" ? context->Abort() : context->Commit(), fails ? E_FAIL : S_OK) << end;
+            kept += end == "commit" ? 2 : 0;
+            EXPECT_EQ(booked(), kept) << end << " after " << before.size();
+        }
+}
+
+// Whoever makes new objects for each transaction does not collect them.
+TEST_F(SharedTransactions, LetGoWhatNobodyUses) {
+    const auto left = [this] { return counted(u"select count(*) from left_seats"); };
+    call(objects[0], u"prepare", {});
+    EXPECT_EQ(context->Commit(), S_OK);
+    book(1, 2);
+    objects[0] = {};
+    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(context->Commit(), S_OK);
+    EXPECT_EQ(booked(), 2);
+    EXPECT_EQ(left(), 1);
+    context = {};
+    EXPECT_EQ(left(), 2);
 }
 
 TEST_F(SharedTransactions, AreEndedByScripts) {
