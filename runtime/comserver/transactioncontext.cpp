@@ -11,20 +11,21 @@ namespace {
 
 using com::reference;
 
-// Objects of other programs, or without an object control, take part in no transaction.
+// Its transactions follow each other, and an object takes part in all of them as long as somebody has it.
+// Objects of other programs, or without an object control, take part in none.
 class context : public com::object<ITransactionContextEx> {
   public:
-    ~context() override { end(false); }
+    ~context() override { end(false, false); }
 
     HRESULT CreateInstance(const CLSID& id, const IID& interface, void** object) override;
-    HRESULT Commit() override { return end(true); }
+    HRESULT Commit() override { return end(true, true); }
     HRESULT Abort() override {
-        end(false);
+        end(false, true);
         return S_OK;
     }
 
   private:
-    HRESULT end(bool commits);
+    HRESULT end(bool commits, bool goes_on);
 
     std::vector<reference<IObjectControl>> objects_;
 };
@@ -47,9 +48,13 @@ HRESULT context::CreateInstance(const CLSID& id, const IID& interface, void** ob
     return made->QueryInterface(interface, object);
 }
 
-// Whatever comes of it, the objects are out of the transaction then.
-HRESULT context::end(bool commits) {
-    const auto objects = std::exchange(objects_, {});
+bool is_used_by_others(IUnknown& held) {
+    held.AddRef();
+    return held.Release() > 1;
+}
+
+HRESULT context::end(bool commits, bool goes_on) {
+    auto objects = std::exchange(objects_, {});
     const kept_current_session kept;
     std::vector<COB_THIS*> sessions;
     for (const auto& each : objects) {
@@ -59,14 +64,16 @@ HRESULT context::end(bool commits) {
         if (session) sessions.push_back(session);
     }
     commits = sql::end_together(sessions, commits) == sql::common_end::committed;
-    for (COB_THIS* const each : sessions) {
-        server_host::record& host = server_host::of_hosted(each);
-        host.is_in_transaction = host.is_aborted = false;
-        host.vote(true, false);
-        sql::leave_common_transaction(each);
+    for (COB_THIS* const each : sessions) sql::leave_common_transaction(each);
+    for (auto& each : objects) {
+        COB_THIS* const session = session_behind(*each);
+        if (goes_on && session && !session->stop_requested && is_used_by_others(*each)) {
+            sql::enter_common_transaction(session);
+            objects_.push_back(std::move(each));
+        } else {
+            each->Deactivate();  // what its scripts do now is work of their own
+        }
     }
-    // What their scripts do now is work of their own.
-    for (const auto& each : objects) each->Deactivate();
     return commits ? S_OK : E_FAIL;
 }
 

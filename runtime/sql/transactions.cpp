@@ -441,20 +441,24 @@ void sql::give_up_common_transaction(COB_THIS* session) {
     if (server_host::of(session).is_in_transaction) server_host::of_hosted(session).is_aborted = true;
 }
 
-bool sql::enter_common_transaction(COB_THIS* session) {
-    bool is_in = true;
+void sql::enter_common_transaction(COB_THIS* session) {
+    server_host::record& host = server_host::of_hosted(session);
+    host.is_in_transaction = true;
+    host.is_aborted = false;
     for (const transaction& each : connected_records(session)) {
         if (each->is_borrowed) continue;
         each->connection->reserve_end(true);
         if (!each->autocommit) continue;
         each->had_autocommit = true;
         show_autocommit(*each, false);
-        is_in = each->connection->set_autocommit(false) && is_in;
+        host.is_aborted = !each->connection->set_autocommit(false) || host.is_aborted;
     }
-    return is_in;
 }
 
 void sql::leave_common_transaction(COB_THIS* session) {
+    server_host::record& host = server_host::of_hosted(session);
+    host.is_in_transaction = host.is_aborted = false;
+    host.vote(true, false);
     for (const transaction& each : connected_records(session)) {
         if (!each->is_borrowed) each->connection->reserve_end(false);
         if (!each->object) (void)disconnect(*each, ending::left_behind);  // nobody is left to be told

@@ -5,7 +5,7 @@
 #include "comserver/callables.h"
 #include "objmgr/serverhost.h"
 #include "script.h"
-#include "win/registry.h"
+#include "servedclass.h"
 #include "win/utf8.h"
 
 namespace {
@@ -66,25 +66,15 @@ TEST(ComponentTransactions, EndAsTheirContextSays) {
 class SharedTransactions : public testing::Test {
   protected:
     SharedTransactions() {
-        setenv("ORVANT_REGISTRY", (folder.path() / "registry").c_str(), 1);
-        const std::u16string key = std::u16string(u"CLSID\\") + class_id + u'\\';
-        write(key + u"InProcServer32", u"vade190.dll");
-        write(key + u"Orvant\\ClassName", u"seat");
-        write(key + u"Orvant\\LibraryList", program.library().u16string());
         EXPECT_EQ(CoCreateInstance(CLSID_TransactionContextEx, nullptr, CLSCTX_INPROC_SERVER,
                                    ITransactionContextEx::id, context.receive()),
                   S_OK);
         begin();
     }
-    ~SharedTransactions() override { unsetenv("ORVANT_REGISTRY"); }
-
-    static void write(const std::u16string& path, std::u16string_view text) {
-        ASSERT_TRUE(RegSetValueExW(RegCreateKeyExW(HKEY_CLASSES_ROOT, path).value(), u"",
-                                   win::registry_value::of_text(text)));
-    }
     void begin() {
         for (auto& each : objects)
-            ASSERT_EQ(context->CreateInstance(*com::id_of(class_id), IDispatch::id, each.receive()), S_OK);
+            ASSERT_EQ(context->CreateInstance(*com::id_of(served_class::id), IDispatch::id, each.receive()),
+                      S_OK);
     }
     static std::string ask(const com::reference<IDispatch>& object, const char16_t* name,
                            std::vector<com::variant> arguments) {
@@ -110,20 +100,20 @@ class SharedTransactions : public testing::Test {
         call(objects[0], u"book", {one});
         call(objects[1], u"book", {other});
     }
-    int booked() const {
+    int booked() const { return counted(u"select count(*) from booked"); }
+    int counted(const char16_t* query) const {
         shr::db::connection connection;
         EXPECT_TRUE(connection.open(login));
         shr::db::statement counting(connection);
         shr::db::value count{shr::db::type::int64};
-        EXPECT_TRUE(counting.execute(u"select count(*) from booked"));
+        EXPECT_TRUE(counting.execute(query));
         EXPECT_TRUE(counting.fetch({&count, 1}));
         return static_cast<int>(count.integer);
     }
 
     const shr::db::settings login = postgres_server::shared().new_database();
-    static constexpr const char16_t* class_id = u"{0C0DE001-1234-4321-8001-0203040506BB}";
-    const temporary_folder folder;
     const script_program program{"served/booking", {{"@CONNECTION@", connection_lines(login)}}};
+    const served_class seat{u"seat", program.library()};
     com::reference<ITransactionContextEx> context;
     com::reference<IDispatch> objects[2];
 };
@@ -177,10 +167,47 @@ TEST_F(SharedTransactions, KeepAllOrNothing) {
     EXPECT_EQ(booked(), 2);
 }
 
+TEST_F(SharedTransactions, FollowEachOther) {
+    call(objects[0], u"prepare", {});
+    EXPECT_EQ(context->Commit(), S_OK);
+    std::int32_t number = 0;
+    int kept = 0;
+    for (const std::vector<const char16_t*>& before : std::initializer_list<std::vector<const char16_t*>>{
+             {}, {u"connects"}, {u"disconnects", u"connects"}})
+        for (const std::string end : {"commit", "abort", "statement", "commit", "error", "commit"}) {
+            for (const auto& each : objects) {
+                for (const char16_t* const step : before) call(each, step, {});
+                call(each, u"book", {++number});
+            }
+            const bool fails = end == "statement" || end == "error";
+            if (end == "statement") ask(objects[0], u"refused", {u"statement"});
+            if (end == "error") call_and_fail(objects[1], u"stumble");
+            EXPECT_EQ(end == "abort" ? context->Abort() : context->Commit(), fails ? E_FAIL : S_OK) << end;
+            kept += end == "commit" ? 2 : 0;
+            EXPECT_EQ(booked(), kept) << end << " after " << before.size();
+        }
+}
+
+// Whoever makes new objects for each transaction does not collect them.
+TEST_F(SharedTransactions, LetGoWhatNobodyUses) {
+    const auto left = [this] { return counted(u"select count(*) from left_seats"); };
+    call(objects[0], u"prepare", {});
+    EXPECT_EQ(context->Commit(), S_OK);
+    book(1, 2);
+    objects[0] = {};
+    EXPECT_EQ(left(), 0);
+    EXPECT_EQ(context->Commit(), S_OK);
+    EXPECT_EQ(booked(), 2);
+    EXPECT_EQ(left(), 1);
+    context = {};
+    EXPECT_EQ(left(), 2);
+}
+
 TEST_F(SharedTransactions, AreEndedByScripts) {
     call(objects[0], u"prepare", {});
     EXPECT_EQ(context->Commit(), S_OK);
-    script_run(script_program("served/bookings.sru", {{"@CLASS@", win::to_utf8(class_id)}})).run_tests();
+    script_run(script_program("served/bookings.sru", {{"@CLASS@", win::to_utf8(served_class::id)}}))
+        .run_tests();
     EXPECT_EQ(booked(), 2);
 }
 

@@ -10,6 +10,7 @@
 #include "objmgr/processmanager.h"
 #include "program.h"
 #include "script.h"
+#include "servedclass.h"
 #include "sql/transactions.h"
 #include "win/utf8.h"
 
@@ -37,7 +38,8 @@ constexpr std::string_view told_loss = "What the program has done in a database 
 // What is expected of the letters that tests/data/transactions/endings/ledger.sru knows.
 struct model {
     const std::string host;
-    const bool is_component = host == "component" || host == "joint", is_joint = host == "joint";
+    const bool is_served = host == "served", is_joint = host == "joint" || is_served,
+               is_component = host == "component" || is_joint;
     int kept = 0, open = 0, open_before = 0, lost = 0;
     bool may_commit = true, is_done = false, is_doomed = false;
 
@@ -46,9 +48,9 @@ struct model {
         open_before = open;
         for (const char step : steps)
             if (how = take(step); how != ended::well) break;
-        // What a component throws on purpose is an answer as others.
-        const bool has_failed = (how != ended::well && !(is_component && how == ended::by_throw)) ||
-                                steps.find('q') != steps.npos;
+        // What a component of the server throws on purpose is an answer as others.
+        const bool answers = how == ended::by_throw && is_component && !is_served;
+        const bool has_failed = (how != ended::well && !answers) || steps.find('q') != steps.npos;
         if (is_joint) {
             is_doomed = is_doomed || has_failed || (is_done && !may_commit);
         } else if (is_component) {
@@ -108,7 +110,7 @@ class Endings : public testing::TestWithParam<const char*> {
         const std::string host = GetParam();
         model expected{host};
         std::string letters = "iiiicrldtfxnmbeuzo";
-        if (expected.is_component) letters += "SAEDSAEDoo";
+        if (expected.is_component) letters += expected.is_served ? "iiiiccddllzztto" : "SAEDSAEDoo";
         if (host == "connection") letters += 'q';
         if (!expected.is_joint) letters += 'k';
         std::minstd_rand random(7);
@@ -141,14 +143,16 @@ class Endings : public testing::TestWithParam<const char*> {
 };
 INSTANTIATE_TEST_SUITE_P(Hosts, Endings,
                          testing::Values("script", "event", "shared", "posted", "connection", "component",
-                                         "joint"),
+                                         "joint", "served"),
                          [](auto& it) { return std::string(it.param); });
 
 TEST_P(Endings, KeepWholeWorkAlone) {
     ASSERT_TRUE(db_.open(login_) && make_tables(db_));
     const script_program program("transactions/endings", {{"@CONNECTION@", connection_lines(login_)},
                                                           {"@OWN@", connection_lines(login_, "own")},
+                                                          {"@CLASS@", win::to_utf8(served_class::id)},
                                                           {"@NAME@", "endings" + std::to_string(getpid())}});
+    const served_class ledger(u"ledger", program.library());
     memory_orb adapter;
     orb::use_adapter(&adapter);
     int kept = 0;

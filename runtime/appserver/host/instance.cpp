@@ -407,9 +407,7 @@ orb::failure instance::prepare(const std::string& context, std::shared_ptr<trans
     if (transaction_) return orb::failure::none;
     transaction_ = found;
     const thread_use use(object_->session());
-    server_host::record& host = server_host::of_hosted(object_->session());
-    host.is_in_transaction = true;
-    host.is_aborted = !sql::enter_common_transaction(object_->session());
+    sql::enter_common_transaction(object_->session());
     return orb::failure::none;
 }
 
@@ -426,10 +424,7 @@ transaction_share::transaction_share(std::shared_ptr<instance> member)
 }
 
 std::unique_ptr<hosted_object> transaction_share::leave() {
-    server_host::record& host = server_host::of_hosted(session());
-    const bool is_free = member_->is_over_ || host.is_done;
-    host.is_in_transaction = host.is_aborted = false;
-    host.vote(true, false);
+    const bool is_free = member_->is_over_ || server_host::of(session()).is_done;
     sql::leave_common_transaction(session());
     use_.reset();
     member_->transaction_ = nullptr;

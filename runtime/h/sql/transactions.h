@@ -143,9 +143,9 @@ void end_call(COB_THIS* session, bool has_failed);
 // part.
 enum class common_end { committed, rolled_back, in_part };
 common_end end_together(std::span<COB_THIS* const> sessions, bool keeps);
-// Takes what is connected into the transaction of a host; false when it can't. The host's record of the
-// session tells of it already. Behind its end they go on as they were before.
-[[nodiscard]] bool enter_common_transaction(COB_THIS* session);
+// Takes the session and what it has connected into a new transaction of its host. When one can't be taken,
+// that can only be rolled back. Behind its end all go on as they were before.
+void enter_common_transaction(COB_THIS* session);
 void leave_common_transaction(COB_THIS* session);
 // After a failed statement: the transaction of a host, if there is one, can only be rolled back.
 void give_up_common_transaction(COB_THIS* session);

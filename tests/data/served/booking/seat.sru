@@ -1,6 +1,7 @@
 // Works in a transaction that others end.
 global type seat from nonvisualobject
     event begins ovm_component_activate
+    event ends ovm_component_deactivate
 end type
 
 event begins
@@ -8,8 +9,27 @@ event begins
     connect;
 end event
 
+// By now this is work of its own.
+event ends
+    connect;
+    insert into left_seats values (1);
+    commit;
+end event
+
 public function string prepare ()
     execute immediate "create table booked (a integer unique deferrable initially deferred)";
+    execute immediate "create table left_seats (a integer)";
+    return status()
+end function
+
+// Whether it is connected already or not.
+public function string connects ()
+    connect;
+    return ""
+end function
+
+public function string disconnects ()
+    disconnect;
     return status()
 end function
 

@@ -5,6 +5,7 @@ global type endings from nonvisualobject
     connectionlistener door
     corbacurrent current
     ledger book
+    oletxnobject bench
 end type
 
 public subroutine begin (string kind)
@@ -25,6 +26,9 @@ public subroutine begin (string kind)
             link.applicationnameset("@NAME@")
             link.connecttoserver()
             link.createinstance(book)
+        when "served"
+            bench = create oletxnobject
+            bench.newobject("@CLASS@")
         else
             link = create connection
             link.drivernameset("AppServer")
@@ -53,6 +57,10 @@ public subroutine work (string steps)
     end if
     try
         any nothing
+        if host = "served" then
+            bench.work(steps)
+            return
+        end if
         if Pos(steps, "q") > 0 then nothing = book.give(steps) else book.work(steps)
     catch (runtimeerror e)
     catch (oops thrown)
@@ -60,16 +68,17 @@ public subroutine work (string steps)
 end subroutine
 
 public subroutine begin_joint_work (string nothing)
-    current.begintransaction()
+    if host = "joint" then current.begintransaction()
 end subroutine
 
 public subroutine end_joint_work (string nothing)
-    current.committransaction(1)
+    if host = "joint" then current.committransaction(1) else bench.commit()
 end subroutine
 
 public subroutine finish (string nothing)
     work("r")
     destroy book
+    destroy bench
     if IsValid(link) then link.disconnectserver()
     if IsValid(door) then door.stoplistening()
     if host = "shared" or host = "posted" then SharedObjectUnregister(host)
