@@ -8,6 +8,7 @@
 #include "automation/values.h"
 #include "automation/valuetypes.h"
 #include "com/declaredtype.h"
+#include "objmgr/carriedtypes.h"
 #include "objmgr/classes.h"
 #include "objmgr/crossing.h"
 #include "objmgr/linker.h"
@@ -146,8 +147,16 @@ bool is_whole_moment(DATE moment, std::uint16_t type) {
     return type == type_date ? std::trunc(moment) == moment : type != type_time || std::abs(moment) < 1;
 }
 
+// A number that stands for none would be a value that no script can have.
+bool is_item(COB_THIS* session, std::uint16_t group_id, std::uint16_t type, std::uint16_t number) {
+    const ob_class_hndl declared = objmgr::class_declared(session, find_group(session, group_id), type);
+    return ob_get_enum_item_name(session, find_group(session, group_of(declared)), class_of(declared),
+                                 static_cast<std::int16_t>(number));
+}
+
+// The class of an enumeration is named in terms of the group.
 outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_record& declared,
-                       value_record& place, losses may_lose = losses::as_components) {
+                       std::uint16_t group_id, value_record& place, losses may_lose = losses::as_components) {
     const VARIANT value = plainly_named(given);
     const bool is_exact = may_lose == losses::none;
     // A letter is a text to others, but for its own code.
@@ -163,6 +172,7 @@ outcome change_and_put(COB_THIS* session, const VARIANT& given, const value_reco
     if (is_exact && wanted == VT_DATE && !is_whole_moment(read.date, declared.type))
         return outcome::not_for_variable;
     if (!is_class_type(declared.type)) return put_simple(session, read, declared.type, place);
+    if (!is_item(session, group_id, declared.type, read.uiVal)) return outcome::not_for_variable;
     place = {read.uiVal, value_word::inline16 | value_flag::enumerated, declared.type};
     return outcome::ok;
 }
@@ -211,10 +221,13 @@ class reader {
             if (is_variable && !value.punkVal) place.type = type_of_variable(value.vt);
             return done;
         }
-        if (told != no_class_handle && !is_failure(put_as(told, value, place))) return outcome::ok;
+        if (told != no_class_handle) {
+            const outcome done = put_as(told, value, place);
+            if (!is_failure(done) || is_class_type(class_of(told))) return done;
+        }
         const std::uint16_t type = is_variable ? type_of_variable(value.vt) : natural_type(value);
         if (type == type_void) return outcome::type_unsupported;
-        return change_and_put(session_, value, {0, value_word::inline16, type}, place);
+        return change_and_put(session_, value, {0, value_word::inline16, type}, no_index, place);
     }
 
   private:
@@ -225,7 +238,7 @@ class reader {
 
     outcome put_as(ob_class_hndl told, const VARIANT& value, value_record& place) const {
         const value_record declared{0, objmgr::flags_of_received(session_, told), class_of(told)};
-        const outcome done = change_and_put(session_, value, declared, place, losses::none);
+        const outcome done = change_and_put(session_, value, declared, group_of(told), place, losses::none);
         if (!is_failure(done)) values::name_enumeration(session_, place, group_of(told));
         return done;
     }
@@ -257,8 +270,8 @@ class reader {
             item = null_of(class_handle(array.item_group, array.item_type));
             return outcome::ok;
         }
-        const outcome done =
-            is_simple ? change_and_put(session_, given, declared, item) : read(given, item, true);
+        const outcome done = is_simple ? change_and_put(session_, given, declared, array.item_group, item)
+                                       : read(given, item, true);
         if (array.item_type == type_any) item.flags |= value_flag::takes_any;
         return done;
     }
@@ -315,7 +328,7 @@ outcome read_for(COB_THIS* session, object_gate& objects, const VARIANT& given, 
         return reads.read(read, result.record(), false, present);
     }
     if (!is_class_type(now.type) || now.kind() != storage_kind::heap)
-        return change_and_put(session, value, now, result.record(), wanted.may_lose);
+        return change_and_put(session, value, now, wanted.class_group, result.record(), wanted.may_lose);
     if (now.flags & value_flag::autoinstantiated || (value.vt != VT_DISPATCH && value.vt != VT_UNKNOWN))
         return outcome::not_for_variable;
     const outcome done = reads.read(value, result.record(), false, now.pointer<OB_OBJECT>());

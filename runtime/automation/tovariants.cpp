@@ -270,7 +270,8 @@ outcome conversion::to_variant(const value_record& value, VARTYPE declared, misf
         result.vt = declared;
         return outcome::ok;
     }
-    const decimals how = decimals_for(declared & VT_TYPEMASK);
+    const VARTYPE one = declared & VT_TYPEMASK;
+    const decimals how = one == VT_VARIANT ? decimals_ : decimals_for(one);
     if (otherwise == misfit::passed_on)
         return conversion(session_, objects_, how, letters_).to_variant(held, result);
     if (held.is_array() && !held.is_null() && declared & VT_ARRAY)

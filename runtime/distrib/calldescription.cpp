@@ -53,8 +53,9 @@ class call_description final : public describing_half {
     }
     [[nodiscard]] failure write_call(message& to);
     [[nodiscard]] failure write_field(message& to);
-    void write_shapes(message& to, const ob_called_routine& routine) const;
-    [[nodiscard]] failure write_argument(message& to, const value_record& argument,
+    void write_shapes(message& to, const ob_called_routine& routine,
+                      std::span<const ob_class_hndl> carried) const;
+    [[nodiscard]] failure write_argument(message& to, value_writer& writer, const value_record& argument,
                                          const char16_t* declared_class);
     [[nodiscard]] failure read(const message& reply);
     [[nodiscard]] failure read_result(message_reader& body);
@@ -98,9 +99,8 @@ ob_status call_description::writeRequest() {
     return status::ok;
 }
 
-failure call_description::write_argument(message& to, const value_record& argument,
+failure call_description::write_argument(message& to, value_writer& writer, const value_record& argument,
                                          const char16_t* declared_class) {
-    value_writer writer(to, objects_);
     if (!argument.is_packet()) return writer.write(argument, declared_class);
     auto* const packet = argument.pointer<ot_refpak>();
     const value_record* const variable = packet ? packet_target(session_, *packet) : nullptr;
@@ -114,24 +114,17 @@ failure call_description::write_argument(message& to, const value_record& argume
     return writer.write(*variable, declared_class);
 }
 
-// Who does not know them reads no further.
-void write_shapes(message& to, const declared_shapes& shapes) {
-    if (shapes.text().empty()) return;
-    to.write_uint32(static_cast<std::uint32_t>(shapes.text().size()));
-    to.write_bytes(shapes.text());
-}
-
-void call_description::write_shapes(message& to, const ob_called_routine& routine) const {
+void call_description::write_shapes(message& to, const ob_called_routine& routine,
+                                    std::span<const ob_class_hndl> carried) const {
     declared_shapes shapes(session_, by_message());
-    if (routine) shapes.add_routine(routine.group, routine.prototype());
-    const std::size_t known = routine ? routine.prototype().argument_count() : 0;
-    for (std::size_t i = 0; i < arguments_.size(); ++i) {
-        const value_record& given = arguments_[i];
-        shapes.add(i < known ? declared_place{routine.group,
-                                              arguments_of(routine.group, routine.prototype())[i].type}
-                             : declared_place{nullptr, type_any},
-                   given.is_packet() ? *packet_target(session_, *given.pointer<ot_refpak>()) : given);
+    if (routine) {
+        const ob_prototype& prototype = routine.prototype();
+        shapes.add_routine(routine.group, prototype);
+        for (const ob_prototype_argument& each :
+             std::span(arguments_of(routine.group, prototype), prototype.argument_count()))
+            shapes.add({routine.group, each.type});
     }
+    shapes.add(carried);
     distrib::write_shapes(to, shapes);
 }
 
@@ -159,16 +152,17 @@ failure call_description::write_call(message& to) {
     const std::size_t known = routine ? routine.prototype().argument_count() : 0;
     to.write_uint16(static_cast<std::uint16_t>(arguments_.size()));
     traced_values values(objects_.trace(), u"Write", traced);
+    value_writer writer(to, objects_);
     for (std::size_t i = 0; i < arguments_.size(); ++i) {
         const char16_t* const declared = i < known ? class_name(routine.group, parameters[i].type) : nullptr;
-        if (failure error = write_argument(to, arguments_[i], declared)) {
+        if (failure error = write_argument(to, writer, arguments_[i], declared)) {
             const std::u16string name =
                 i < known ? parameter_name(routine.group, parameters[i]) : shr::format(u"%u", i + 1);
             error.text += u" (argument " + name + u" of " + traced.member + u')';
             return error;
         }
     }
-    write_shapes(to, routine);
+    write_shapes(to, routine, writer.classes());
     values.end();
     trace_call(objects_.trace(), traced);
     return {};
@@ -195,10 +189,12 @@ failure call_description::write_field(message& to) {
     traced.type = type;
     traced_values values(objects_.trace(), u"Write", traced);
     failure error;
+    value_writer writer(to, objects_);
     if (kind_ == request_set_field)
-        error = write_argument(to, arguments_[0], class_name(group, field.initial.type));
+        error = write_argument(to, writer, arguments_[0], class_name(group, field.initial.type));
     declared_shapes shapes(session_, by_message());
     shapes.add_attribute(field);
+    shapes.add(writer.classes());
     distrib::write_shapes(to, shapes);
     values.end();
     trace_call(objects_.trace(), traced);
@@ -260,6 +256,7 @@ failure call_description::read_result(message_reader& body) {
         error = reader.read(&finals[i]);
         if (!error && !fits(*references_[i], finals[i])) error = fail(failures::wrong_format, {0u});
     }
+    if (!error) error = compare_shapes(session_, read_shapes(body), reader.items());
     if (!error && result_place_.type != type_void && !fits_result())
         error = fail(failures::wrong_format, {0u});
     for (std::size_t i = 0; i < finals.size(); ++i) {

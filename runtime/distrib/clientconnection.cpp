@@ -192,7 +192,7 @@ void client_connection::disconnect() {
     tell(error::client_disconnects);
 }
 
-void client_connection::disconnected(const failure& why) {
+void client_connection::hear(const failure& why) {
     last_error = why;
     std::int16_t action = 0;
     const objmgr::nesting_scope nesting(session_);

@@ -34,7 +34,7 @@ class client_connection final : public connection_settings, public failure_handl
   private:
     ob_status handle(const failure& why, value_record* substitute, OB_OBJECT* exception) override;
     bool may_send_again() const override { return has_error_script_; }
-    void disconnected(const failure& why) override;
+    void hear(const failure& why) override;
     bool is_traced() const override {
         return trace->is_on(trace_object_calls | trace_object_life | trace_arguments);
     }

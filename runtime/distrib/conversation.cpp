@@ -5,7 +5,9 @@
 #include "interopids.h"
 #include "interopstring.h"
 #include "objmgr/requestqueue.h"
+#include "peersession.h"
 #include "receivedcall.h"
+#include "sessionwork.h"
 
 namespace distrib {
 
@@ -135,7 +137,13 @@ void conversation::take_reply(message_pointer reply) {
     const std::uint32_t sequence = reply->header().sequence;
     link_.trace().message(trace_messages, error::reply_received,
                           {link_.number(), 0u, sequence, failure().outcome(), 0u});
-    if (forget(sequence)) deliver(sequence, std::move(reply));
+    if (forget(sequence)) return deliver(sequence, std::move(reply));
+    if (reply->header().succeeded) return;
+    const slots::counted<OB_REQUEST> refusal(
+        slots::make<session_work>(session_work::own, [self = share(), reply](COB_THIS*) {
+            if (peer_session* const other = self->peer()) other->hear_refusal(*reply);
+        }));
+    add_to_session(refusal.get());
 }
 
 void conversation::end_waits(const failure& why) {

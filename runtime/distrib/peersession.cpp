@@ -188,7 +188,13 @@ void peer_session::abandon(const failure& why) {
     if (!is_open_) return;
     const slots::counted<peer_session> kept(this);
     drop();
-    if (const std::shared_ptr<failure_handler> told = handler_.lock()) told->disconnected(why);
+    if (const std::shared_ptr<failure_handler> told = handler_.lock()) told->hear(why);
+}
+
+void peer_session::hear_refusal(const message& reply) {
+    const failure why = read_plain_reply(reply);
+    if (!is_open_ || !why || why.number == fail(failures::no_such_object).number) return;
+    if (const std::shared_ptr<failure_handler> told = handler_.lock()) told->hear(why);
 }
 
 }  // namespace distrib

@@ -36,6 +36,8 @@ class OV_INTERFACE peer_session final : public distant_session {
     void leave_at_once();
     // The other end is gone already.
     void abandon(const failure& why);
+    // Of a call that was posted. What is released may have gone there already, which tells nobody anything.
+    void hear_refusal(const message& reply);
     ob_status handle(const failure& why, value_record* substitute);
     bool may_send_again() const {
         const std::shared_ptr<failure_handler> asked = handler_.lock();

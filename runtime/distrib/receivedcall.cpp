@@ -75,7 +75,6 @@ class serving_marshaler final : public answering_half {
     [[nodiscard]] failure read_reference(message_reader& body, value_reader& reader, value_record* argument);
     [[nodiscard]] failure find_by_signature(const std::u16string& signature);
     [[nodiscard]] failure check_named();
-    [[nodiscard]] failure check_items(const carried_items& items) const;
     [[nodiscard]] failure check_call(ob_group* group, const ob_prototype& prototype) const;
     arrived_call arrived() const { return {told_shapes_, {arguments_, count_}, cut_argument_, is_awaited_}; }
     bool fits(const ob_prototype_argument& parameter, ob_group* group, value_record& argument);
@@ -103,11 +102,6 @@ failure script_error(COB_THIS* session, std::uint32_t message, const char16_t* n
 failure serving_marshaler::check_call(ob_group* group, const ob_prototype& prototype) const {
     const std::u16string why = why_not_run(session_, by_message(), group, prototype, arrived());
     return why.empty() ? failure() : fail(failures::without_form, {why});
-}
-
-failure serving_marshaler::check_items(const carried_items& items) const {
-    const std::u16string other = find_other_item(session_, by_message(), told_shapes_, items);
-    return other.empty() ? failure() : fail(failures::without_form, {declared_otherwise(other)});
 }
 
 failure serving_marshaler::read(message_reader body) {
@@ -153,10 +147,8 @@ failure serving_marshaler::read_arguments(message_reader& body, const traced_cal
     }
     values.end();
     trace_call(objects_.trace(), traced);
-    told_shapes_ = body.size_left() ? body.read_blob() : std::string_view();
-    const std::u16string other = find_other_shape(session_, by_message(), told_shapes_);
-    return other.empty() ? check_items(reader.items())
-                         : fail(failures::without_form, {declared_otherwise(other)});
+    told_shapes_ = read_shapes(body);
+    return compare_shapes(session_, told_shapes_, reader.items());
 }
 
 failure serving_marshaler::read_reference(message_reader& body, value_reader& reader,
@@ -303,7 +295,10 @@ ob_status serving_marshaler::writeReply(value_record* result, std::uint32_t free
             reply.write_uint32(static_cast<std::uint32_t>(references_.size()));
             for (const reference& each : references_)
                 if (!error) error = writer.write(each.variable, each.declared_class.c_str());
-            if (!error) error = check_items(writer.items());
+            if (!error) error = compare_items(session_, told_shapes_, writer.items());
+            declared_shapes untold(session_, by_message(), told_shapes_);
+            untold.add(writer.classes());
+            write_shapes(reply, untold);
         }
         if (error)
             from_.answer_error(error, sequence_);

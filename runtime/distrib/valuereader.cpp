@@ -55,6 +55,21 @@ std::uint16_t declaration_of(const value_record& value, std::uint16_t flags) {
     return flags & (value_flag::takes_any | (has_places ? value_flag::detail : 0));
 }
 
+std::string_view read_shapes(message_reader& from) {
+    return from.size_left() ? from.read_blob() : std::string_view();
+}
+
+static failure differs(const std::u16string& type) {
+    return type.empty() ? failure() : fail(failures::without_form, {objmgr::declared_otherwise(type)});
+}
+failure compare_items(COB_THIS* session, std::string_view told, const objmgr::carried_items& items) {
+    return differs(find_other_item(session, by_message(), told, items));
+}
+failure compare_shapes(COB_THIS* session, std::string_view told, const objmgr::carried_items& items) {
+    failure other = differs(find_other_shape(session, by_message(), told));
+    return other ? other : compare_items(session, told, items);
+}
+
 failure value_reader::read(value_record* place, bool is_item) {
     failure error = read_form(place, is_item);
     if (!error) trace_value(objects_.trace(), session_, u"Read", *place);

@@ -46,8 +46,11 @@ class value_writer {
     // The class is that of the place that the value is for. After a failure the message is of no use.
     [[nodiscard]] failure write(const value_record& value, const char16_t* declared_class = nullptr);
     const objmgr::carried_items& items() const { return items_; }
+    // Of the structures and enumerations that it has met, each once.
+    std::span<const ob_class_hndl> classes() const { return classes_; }
 
   private:
+    void note(ob_class_hndl its_class);
     [[nodiscard]] failure write_simple(const value_record& value);
     [[nodiscard]] failure write_enumerated(const value_record& value, const char16_t* declared_class);
     [[nodiscard]] failure write_array(const value_record& value, const char16_t* declared_class);
@@ -58,6 +61,7 @@ class value_writer {
     object_exchange& objects_;
     COB_THIS* session_;
     objmgr::carried_items items_;
+    std::vector<ob_class_hndl> classes_;
 };
 
 class value_reader {
@@ -88,6 +92,16 @@ class value_reader {
     bool has_cut_ = false;
     objmgr::carried_items items_;
 };
+
+// How the sender has declared what is in the values stands behind them. Who does not know that reads no
+// further.
+void write_shapes(message& to, const objmgr::declared_shapes& shapes);
+std::string_view read_shapes(message_reader& from);
+// A failure where what was read means something else here.
+[[nodiscard]] failure compare_shapes(COB_THIS* session, std::string_view told,
+                                     const objmgr::carried_items& items);
+[[nodiscard]] failure compare_items(COB_THIS* session, std::string_view told,
+                                    const objmgr::carried_items& items);
 
 // What a variable is declared as, beside the type of its value: only that may come from outside.
 std::uint16_t declaration_of(const value_record& value, std::uint16_t flags);

@@ -10,6 +10,7 @@
 #include "valueforms.h"
 #include "values.h"
 #include "values/any.h"
+#include "values/arrays.h"
 #include "valuetrace.h"
 
 namespace distrib {
@@ -49,6 +50,16 @@ std::uint8_t form_of_items(COB_THIS* session, ob_array* array) {
 const objmgr::carrier& by_message() {
     static const message_carrier carrier;
     return carrier;
+}
+
+void write_shapes(message& to, const objmgr::declared_shapes& shapes) {
+    if (shapes.text().empty()) return;
+    to.write_uint32(static_cast<std::uint32_t>(shapes.text().size()));
+    to.write_bytes(shapes.text());
+}
+
+void value_writer::note(ob_class_hndl its_class) {
+    if (std::ranges::find(classes_, its_class) == classes_.end()) classes_.push_back(its_class);
 }
 
 failure value_writer::write(const value_record& value, const char16_t* declared_class) {
@@ -97,9 +108,10 @@ failure value_writer::write_simple(const value_record& value) {
 failure value_writer::write_enumerated(const value_record& value, const char16_t* declared_class) {
     if (value.is_null()) return to_.write_byte(form::enumerated | form::null_bit), failure();
     const bool is_declared = !is_system_class(value.type) && declared_class && *declared_class;
-    const char16_t* const name =
-        is_declared ? declared_class : ob_class_name(session_, values::class_in_any(session_, value));
+    const ob_class_hndl its_class = is_declared ? no_class_handle : values::class_in_any(session_, value);
+    const char16_t* const name = is_declared ? declared_class : ob_class_name(session_, its_class);
     if (!name) return fail(failures::no_such_enumeration);
+    if (!is_declared) note(its_class);
     items_.add(name, value.as_uint());
     to_.write_byte(form::enumerated);
     to_.write_text(name);
@@ -118,6 +130,7 @@ failure value_writer::write_array(const value_record& value, const char16_t* dec
         const char16_t* const name =
             ob_class_name(session_, class_handle(array->item_group, array->item_type));
         if (!name) return fail(failures::no_such_class);
+        if (items != form::object) note(ot_array_class_hndl(session_, array));
         to_.write_text(name);
         to_.write_text(declared_class ? declared_class : u"");
         if (items == form::enumerated) declared_class = name;
@@ -149,6 +162,7 @@ failure value_writer::write_object(const value_record& value, const char16_t* de
     const char16_t* name = nullptr;
     if (object->getClassName(&name) < 0 || !name) return fail(failures::no_such_class);
     if (!object->isRemote() && ob_is_rtinst_autoinstantiate(session_, object)) {
+        note(values::class_in_any(session_, value));
         to_.write_byte(form::structure);
         to_.write_text(name);
         return write_fields(object);

@@ -382,6 +382,7 @@ TEST(TravellingThreads, ByCorba) {
 
 constexpr char teller[] = R"(global type teller from nonvisualobject
     long count = 7
+    any thing
 end type
 public function point made ()
     point place
@@ -407,6 +408,56 @@ public function string told_any (any given)
     place = given
     return String(place)
 end function
+public function string told_list (any given[])
+    return "taken"
+end function
+public function any as_any ()
+    point place
+    return place
+end function
+public function any[] as_list ()
+    any all[]
+    all[1] = tone.high
+    return all
+end function
+public subroutine as_variable (ref any given)
+    point place
+    given = place
+end subroutine
+)";
+// Of who asks.
+constexpr char helpers[] = R"(
+private function any[] listed (any one)
+    any all[]
+    all[1] = one
+    return all
+end function
+private function string stored (teller far, any one)
+    far.thing = one
+    return "stored"
+end function
+private function string changed (teller far)
+    any given
+    far.as_variable(given)
+    return "changed"
+end function
+private function string posted (teller far, hearing link, any one)
+    long i
+    far.post told_any(one)
+    for i = 1 to 1000
+        if link.heard <> "" then exit
+        Sleep(0.02)
+        Yield()
+    end for
+    return link.heard
+end function
+)";
+constexpr char hearing[] = R"(global type hearing from connection
+    string heard
+end type
+event error
+    heard = "event: " + String(number) + " " + text
+end event
 )";
 constexpr char opener[] = R"(global type open from application
 end type
@@ -490,6 +541,7 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
                                       name == "asker" ? "\"\"" : "String(place.x) + String(place.y)"}}));
         write_file(made / "point.srs",
                    std::string("global type point from structure\n    ") + fields + "\nend type\n");
+        write_file(made / "hearing.sru", hearing);
         write_file(made / "route.srs", "global type route from structure\n    point points[]\nend type\n");
         write_file(made / "tone.sru",
                    std::string("global type tone from enumeration\n    ") + items + "\nend type\n");
@@ -502,29 +554,45 @@ TEST(Travelling, DeclarationsOfBothEndsAreCompared) {
     constexpr struct {
         const char *fields, *items, *call, *answer;
         bool goes_by_corba = true;
-    } cases[] = {{"long x, y", "low, high", "told(place, tone.high)", "12 high"},
-                 {"long left, top", "low, high, higher", "told(place, tone.high)", "12 high"},
-                 {"long y, x", "low, high", "told(place, tone.high)", "point"},
-                 {"long y, x", "low, high", "told_any(place)", "point", false},
-                 {"long y, x", "low, high", "dynamic told(place, tone.high)", "point", false},
-                 {"long x, y", "low, high", "drawn(way)", "12"},
-                 {"long y, x", "low, high", "drawn(way)", "point"},
-                 {"long y, x", "low, high", "made().x", "point"},
-                 {"int x, y", "low, high", "told(place, tone.high)", "point"},
-                 {"long x, y", "low, high", "count", "count"},
-                 {"long x, y", "high, low", "told(place, tone.high)", "tone"},
-                 {"long x, y", "low, high, higher", "told(place, tone.higher)", "tone.higher is declared"},
-                 {"long x, y", "low, loud", "told(place, tone.low)", "12"},
-                 {"long x, y", "low, loud", "told(place, tone.loud)", "tone.loud is declared"},
-                 {"long x, y", "low, loud", "highest(1)[1] = tone.low", "true"},
-                 {"long x, y", "low, loud", "highest(2)[1] = tone.low", "tone.loud is declared"},
-                 {"long x, y", "low", "highest(2)[1] = tone.low", "tone.high is declared"}};
+    } cases[] = {
+        {"long x, y", "low, high", "far.told(place, tone.high)", "12 high"},
+        {"long left, top", "low, high, higher", "far.told(place, tone.high)", "12 high"},
+        {"long y, x", "low, high", "far.told(place, tone.high)", "point"},
+        {"long y, x", "low, high", "far.told_any(place)", "point", false},
+        {"long y, x", "low, high", "far.dynamic told(place, tone.high)", "point", false},
+        {"long x, y", "low, high", "far.drawn(way)", "12"},
+        {"long y, x", "low, high", "far.drawn(way)", "point"},
+        {"long y, x", "low, high", "far.made().x", "point"},
+        {"int x, y", "low, high", "far.told(place, tone.high)", "point"},
+        {"long x, y", "low, high", "far.count", "count"},
+        {"long x, y", "high, low", "far.told(place, tone.high)", "tone"},
+        {"long x, y", "low, high, higher", "far.told(place, tone.higher)", "tone.higher is declared"},
+        {"long x, y", "low, loud", "far.told(place, tone.low)", "12"},
+        {"long x, y", "low, loud", "far.told(place, tone.loud)", "tone.loud is declared"},
+        {"long x, y", "low, loud", "far.highest(1)[1] = tone.low", "true"},
+        {"long x, y", "low, loud", "far.highest(2)[1] = tone.low", "tone.loud is declared"},
+        {"long x, y", "low", "far.highest(2)[1] = tone.low", "tone.high is declared"},
+        {"long x, y", "low, high", "far.told_list(listed(place))", "taken", false},
+        {"long y, x", "low, high", "far.told_list(listed(place))", "point is declared", false},
+        {"long x, y", "low, loud", "far.told_list(listed(tone.loud))", "tone.loud is declared", false},
+        {"long x, y", "low, high", "stored(far, listed(place))", "stored", false},
+        {"long y, x", "low, high", "stored(far, place)", "point is declared", false},
+        {"long y, x", "low, high", "stored(far, listed(place))", "point is declared", false},
+        {"long x, y", "low, loud", "stored(far, tone.loud)", "tone.loud is declared", false},
+        {"long x, y", "low, high", "UpperBound(far.as_list())", "1", false},
+        {"long x, y", "low", "UpperBound(far.as_list())", "tone.high is declared", false},
+        {"long y, x", "low, high", "ClassName(far.as_any())", "point is declared", false},
+        {"long y, x", "low, high", "changed(far)", "point is declared", false},
+        {"long y, x", "low, high", "posted(far, link, place)", "event: 50 ", false}};
     for (const auto& each : cases)
         for (const bool by_corba : {false, true}) {
             if (by_corba && !each.goes_by_corba) continue;
             SCOPED_TRACE(std::string(each.fields) + "; " + each.items + "; " + each.call);
-            const std::string source = replaced(server.reached_by(asker, by_corba),
-                                                {{"far.ASK", std::string("String(far.") + each.call + ")"}});
+            const std::string source =
+                replaced(server.reached_by(asker, by_corba),
+                         {{"far.ASK", std::string("String(") + each.call + ")"},
+                          {"connection link = create connection", "hearing link = create hearing"}}) +
+                helpers;
             const script_program program(write("asker", source, each.fields, each.items));
             script_run run(program);
             EXPECT_NE(run.call("ask").find(each.answer), std::string::npos) << run.call("ask");
@@ -914,6 +982,61 @@ TEST_P(TravellingToComponents, FitsOrIsRefused) {
     for (std::size_t i = 0; i < std::size(cases); ++i)
         functions += "public function string case_" + std::to_string(i) +
                      " ()\n    char letter = \"x\"\n    return tell(" + cases[i].given + ")\nend function\n";
+    with_program(functions, [&](script_run& run) {
+        run.call("connect");
+        for (std::size_t i = 0; i < std::size(cases); ++i)
+            EXPECT_EQ(run.call("case_" + std::to_string(i)),
+                      std::string("string ") +
+                          (GetParam() == bus && cases[i].told_by_bus ? cases[i].told_by_bus : cases[i].told))
+                << cases[i].given;
+    });
+}
+
+// What only the class knows, and what stands in a list.
+TEST_P(TravellingToComponents, KeepsItemsAndDigits) {
+    constexpr struct {
+        const char *given, *told, *told_by_bus = nullptr;
+    } cases[] = {
+        {"is_angry(far.echo_own_enumeration(1))", "true"},
+        {"far.echo_own_enumeration(7)", "refused"},
+        {"far.echo_own_enumeration_list({1, 7})", "refused"},
+        {"stored(7)", "refused"},
+        {"stored(1)", "stored"},
+        {"first(far.echo_any_list(listed(12345678901234567890.12)))", "12345678901234567890.12",
+         "12345678901234567168"},
+    };
+    std::string functions = R"(
+private function any[] listed (any one)
+    any all[]
+    all[1] = one
+    return all
+end function
+private function boolean is_angry (mood given)
+    return given = mood.angry
+end function
+private function any first (any all[])
+    return all[1]
+end function
+private function string stored (long number)
+    far.f_own_enumeration = number
+    return "stored"
+end function
+)";
+    for (std::size_t i = 0; i < std::size(cases); ++i)
+        functions += replaced(R"(
+public function string case_NUMBER ()
+    any got
+    far.runs = 0
+    try
+        got = GIVEN
+        return String(got)
+    catch (runtimeerror why)
+        if far.runs = 0 then return "refused"
+        return "ran, and: " + why.text
+    end try
+end function
+)",
+                              {{"NUMBER", std::to_string(i)}, {"GIVEN", cases[i].given}});
     with_program(functions, [&](script_run& run) {
         run.call("connect");
         for (std::size_t i = 0; i < std::size(cases); ++i)

@@ -15,7 +15,7 @@ class event_of_object final : public distrib::failure_handler {
         return distrib::answer_failure(session_, object_, event_, why, substitute, exception);
     }
     bool may_send_again() const override { return true; }
-    void disconnected(const distrib::failure&) override {}
+    void hear(const distrib::failure&) override {}
     bool is_of(const OB_OBJECT* object) const { return object_ == object; }
 
   private:

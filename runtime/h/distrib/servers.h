@@ -35,8 +35,8 @@ class failure_handler {
                              OB_OBJECT* exception = nullptr) = 0;
     // False when handle() never answers status::send_again.
     virtual bool may_send_again() const = 0;
-    // The other end has gone, or wants no more.
-    virtual void disconnected(const failure& why) = 0;
+    // What no call can be told: the other end has gone, wants no more, or has refused what was posted.
+    virtual void hear(const failure& why) = 0;
     virtual bool is_traced() const { return false; }
     virtual void trace_call(const told_call&) {}
 };

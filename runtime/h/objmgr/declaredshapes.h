@@ -13,6 +13,9 @@
 // over them:
 //
 //     =point x:2 y:5{4;= :2[;= 1:5{2;
+//
+// What stands in an any only its writer knows, so he notes the classes that he meets. The answer tells of
+// those that the caller has not told himself: he compares them, and gets an error instead of another value.
 #pragma once
 
 #include <map>
@@ -24,12 +27,14 @@ namespace objmgr {
 
 class declared_shapes {
   public:
-    declared_shapes(COB_THIS* session, const carrier& way) : session_(session), way_(way) {}
+    // Without those that the other end has told.
+    declared_shapes(COB_THIS* session, const carrier& way, std::string_view told = {})
+        : session_(session), way_(way), told_(told) {}
 
     // With all that lies in it.
     void add(const declared_place& place);
-    // Of what is declared as any, the type that the value has.
-    void add(const declared_place& place, const value_record& value);
+    // Those that values have brought along.
+    void add(std::span<const ob_class_hndl> carried);
     // One that is read or written itself.
     void add_attribute(const ob_field_info& attribute);
     // What the routine gives back, and the room of its arguments. This comes first.
@@ -42,6 +47,7 @@ class declared_shapes {
 
     COB_THIS* const session_;
     const carrier& way_;
+    const std::string_view told_;
     bool comes_back_ = false;  // what is added just now
     std::vector<ob_class_hndl> seen_;
     std::string text_;

@@ -10,8 +10,6 @@
 #include "objmgr/prototypes.h"
 #include "shr/format.h"
 #include "types/classplace.h"
-#include "values/any.h"
-#include "values/arrays.h"
 #include "win/utf8.h"
 
 namespace objmgr {
@@ -134,6 +132,13 @@ told_type take_type(std::string_view& told) {
     return {type.substr(0, end), type.substr(end)};
 }
 
+// What is told of the type of that name, or nothing.
+std::string_view members_told(std::string_view told, std::string_view name) {
+    while (!told.empty())
+        if (const told_type type = take_type(told); type.name == name) return type.members;
+    return {};
+}
+
 ob_class_hndl class_named(COB_THIS* session, std::string_view name) {
     std::uint16_t group_id;
     if (name.empty()) return no_class_handle;
@@ -217,13 +222,8 @@ void declared_shapes::add(const declared_place& place) {
     if (is_class_type(place.type)) add_class(class_declared(session_, place.group, place.type));
 }
 
-void declared_shapes::add(const declared_place& place, const value_record& value) {
-    if (place.type != type_any) return add(place);
-    if (value.is_null() || !value.bits) return;
-    if (value.is_array())
-        add_class(ot_array_class_hndl(session_, value.pointer<ob_array>()));
-    else if (is_class_type(value.type))
-        add_class(values::class_in_any(session_, value));
+void declared_shapes::add(std::span<const ob_class_hndl> carried) {
+    for (const ob_class_hndl each : carried) add_class(each);
 }
 
 static value_record as_place(const ob_prototype_argument& parameter) {
@@ -265,9 +265,10 @@ void declared_shapes::add_class(ob_class_hndl declared) {
         is_system_class(class_of(declared)) || std::ranges::find(seen_, declared) != seen_.end())
         return;
     seen_.push_back(declared);
+    const char16_t* const name = ob_class_name(session_, declared);
+    if (!name || !members_told(told_, folded(name)).empty()) return;  // or a type that only its entry knows
     const shape found = shape_of(session_, way_, declared);
-    const char16_t* const name = found.members.empty() ? nullptr : ob_class_name(session_, declared);
-    if (!name) return;  // an object, or a type that only its entry knows
+    if (found.members.empty()) return;  // an object
     ((text_ += folded(name)) += found.members) += ';';
     if (comes_back_ && !found.answers.empty()) text_ += '=' + folded(name) + found.answers + ';';
     for (const declared_place& each : found.fields) add(each);
@@ -313,9 +314,7 @@ std::u16string find_other_item(COB_THIS* session, const carrier& way, std::strin
                                const carried_items& items) {
     for (const auto& [type_name, numbers] : items.by_type()) {
         const std::string name = folded(type_name);
-        std::string_view rest = told, theirs;
-        while (theirs.empty() && !rest.empty())
-            if (const told_type type = take_type(rest); type.name == name) theirs = type.members;
+        const std::string_view theirs = members_told(told, name);
         const ob_class_hndl found = theirs.empty() ? no_class_handle : class_named(session, name);
         if (found == no_class_handle) continue;
         const std::string ours = shape_of(session, way, found).members;
