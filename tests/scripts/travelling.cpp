@@ -914,6 +914,23 @@ class TravellingToComponents : public testing::TestWithParam<way> {
         EXPECT_EQ(0, run_ovcom("unregister", file));
     }
 
+    struct told_case {
+        const char *given, *told, *told_by_bus = nullptr;  // where that differs
+    };
+    // Among the functions `case_0` tries the first one, and so on.
+    void expect_told(const std::string& functions, std::span<const told_case> cases) const {
+        with_program(functions, [&](script_run& run) {
+            run.call("connect");
+            for (std::size_t i = 0; i < cases.size(); ++i) {
+                const told_case& each = cases[i];
+                const bool differs = GetParam() == bus && each.told_by_bus;
+                EXPECT_EQ(run.call("case_" + std::to_string(i)),
+                          std::string("string ") + (differs ? each.told_by_bus : each.told))
+                    << each.given;
+            }
+        });
+    }
+
     const temporary_folder folder;
 };
 
@@ -924,9 +941,7 @@ TEST_P(TravellingToComponents, Arrives) {
 // What scripts give to each of the told types in turn, alone and in a list: "-" where it is refused, and
 // nothing has run. Nobody knows the declaration while the script is compiled.
 TEST_P(TravellingToComponents, FitsOrIsRefused) {
-    constexpr struct {
-        const char *given, *told, *told_by_bus = nullptr;  // where that differs
-    } cases[] = {
+    constexpr told_case cases[] = {
         {"12", "12 12 12 12 12 12 12 12 true - 12 - "},
         {"-1", "- -1 - -1 - -1 -1 -1 true - -1 - "},
         {"300", "- 300 300 300 300 300 300 300 true - 300 - "},
@@ -982,21 +997,12 @@ TEST_P(TravellingToComponents, FitsOrIsRefused) {
     for (std::size_t i = 0; i < std::size(cases); ++i)
         functions += "public function string case_" + std::to_string(i) +
                      " ()\n    char letter = \"x\"\n    return tell(" + cases[i].given + ")\nend function\n";
-    with_program(functions, [&](script_run& run) {
-        run.call("connect");
-        for (std::size_t i = 0; i < std::size(cases); ++i)
-            EXPECT_EQ(run.call("case_" + std::to_string(i)),
-                      std::string("string ") +
-                          (GetParam() == bus && cases[i].told_by_bus ? cases[i].told_by_bus : cases[i].told))
-                << cases[i].given;
-    });
+    expect_told(functions, cases);
 }
 
 // What only the class knows, and what stands in a list.
 TEST_P(TravellingToComponents, KeepsItemsAndDigits) {
-    constexpr struct {
-        const char *given, *told, *told_by_bus = nullptr;
-    } cases[] = {
+    constexpr told_case cases[] = {
         {"is_angry(far.echo_own_enumeration(1))", "true"},
         {"far.echo_own_enumeration(7)", "refused"},
         {"far.echo_own_enumeration_list({1, 7})", "refused"},
@@ -1037,14 +1043,7 @@ public function string case_NUMBER ()
 end function
 )",
                               {{"NUMBER", std::to_string(i)}, {"GIVEN", cases[i].given}});
-    with_program(functions, [&](script_run& run) {
-        run.call("connect");
-        for (std::size_t i = 0; i < std::size(cases); ++i)
-            EXPECT_EQ(run.call("case_" + std::to_string(i)),
-                      std::string("string ") +
-                          (GetParam() == bus && cases[i].told_by_bus ? cases[i].told_by_bus : cases[i].told))
-                << cases[i].given;
-    });
+    expect_told(functions, cases);
 }
 
 INSTANTIATE_TEST_SUITE_P(Ways, TravellingToComponents, testing::Values(components, bus),
