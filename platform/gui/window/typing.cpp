@@ -28,7 +28,7 @@ struct place {
     HWND window = nullptr;                 // that has got his latest key or press
     std::uint32_t until = GetTickCount();  // what he presses before that belongs there
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
-    std::uint64_t key = 0;                 // the number of his latest key or press
+    std::uint64_t number = 0;              // the number of his latest key or press
     std::uint32_t act = 0;                 // and that of what he has done by it (win/cause.h)
     std::uint32_t thread = 0;              // that has taken it
 };
@@ -45,7 +45,7 @@ void note(const place& now) {
 }
 void note_number(const waiting_input& key) {
     std::scoped_lock guard(lock);
-    latest.key = key.number;
+    latest.number = key.number;
 }
 
 // A sheet counts as a window.
@@ -216,7 +216,7 @@ bool insists(const input& what) {
 void go_on_in(HWND focus) {
     const place now = latest_place();
     const auto is_led = [focus, &now](const auto& key) {
-        return key->number > now.key && key->field && !is_in_field(key->field, focus);
+        return key->number > now.number && key->field && !is_in_field(key->field, focus);
     };
     if (now.act != win::latest_act()) return;
     return_kept(is_led);
