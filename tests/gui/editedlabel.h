@@ -5,9 +5,16 @@
 #include <random>
 #include <span>
 
+#include "draw/draw.h"
 #include "user.h"
 
 namespace tests {
+
+inline void use_larger_font(HWND view, int by) {
+    draw::font_request font;
+    font.pixels = 12 + by;
+    gui::set_look(view, {.font = draw::find_font(font)});
+}
 
 // `edit` opens an edit over that item. Whatever happens, it is seen where a new one would open. Each change
 // gets a random number.

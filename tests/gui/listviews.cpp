@@ -228,11 +228,7 @@ TEST(ListViews, KeepAnEditOnItsRow) {
                 list_view::set_column(view, any % 3, {u"Name", 60 + 9 * any});
             },
             [&](int any) { SetWindowPos(view, nullptr, 10, 10, 200 + any, 120, SWP_NOZORDER); },
-            [&](int any) {
-                draw::font_request font;
-                font.pixels = 12 + any / 4;
-                set_look(view, {.font = draw::find_font(font)});
-            }};
+            [&](int any) { use_larger_font(view, any / 4); }};
         SetFocus(view);
         expect_edit_to_stay(
             random, [&] { return reinterpret_cast<HWND>(send(view, LVM_EDITLABELW, row())); }, changes);

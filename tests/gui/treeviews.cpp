@@ -234,11 +234,7 @@ TEST(TreeViews, KeepAnEditOnItsItem) {
             [&](int any) { send(tree, TVM_EXPAND, TVE_TOGGLE, any % 6); },
             [&](int any) { send(tree, any % 2 ? WM_HSCROLL : WM_VSCROLL, SB_PAGEDOWN); },
             [&](int any) { send(tree, TVM_SETINDENT, any); },
-            [&](int any) {
-                draw::font_request font;
-                font.pixels = 12 + any / 4;
-                set_look(tree, {.font = draw::find_font(font)});
-            }};
+            [&](int any) { use_larger_font(tree, any / 4); }};
         SetFocus(tree);
         expect_edit_to_stay(
             random, [&] { return reinterpret_cast<HWND>(send(tree, TVM_EDITLABELW, 0, edited)); }, changes);
