@@ -570,7 +570,6 @@ TEST(TypingInFields, GoesOnBehindAWindowThatSomebodyHasClosed) {
         for (const std::string_view close : closes)
             for (const char16_t* const sought : {u"", u"Ann"}) {
                 for (const field& each : fields) {
-                    if (each.id == place || each.id == count) continue;  // the window forgets those of a bar
                     const std::u16string undisturbed = last_of(at.store(each, 0, u""));
                     const std::u16string_view typed = each.typed;
                     at.empty(each);
@@ -616,6 +615,16 @@ TEST(TypingInFields, BeginsWhereAClickOrAKeyHasLed) {
         EXPECT_EQ(tests::text_of(at.at(lines)), u"One note");
         EXPECT_EQ(tests::text_of(at.at(large)), u"X");
         for (const char16_t* const what : {u"beside closes", u"disappears", u"saved"}) at.happens(what);
+        // The script of a window that he closes leads him on behind it.
+        user.click(at.at(line));
+        user.then([&] {
+            const win::brought_about press(win::count_act());
+            at.happens(u"elsewhere");
+            user.close(u"Asking");
+        });
+        user.press("F3 End");
+        user.type(u"y");
+        EXPECT_EQ(tests::text_of(at.at(large)), u"XY");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

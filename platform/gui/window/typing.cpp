@@ -468,6 +468,9 @@ void choose_focus(HWND window) {
          each = GetAncestor(each, GA_PARENT))
         if (auto* const field = control_of<typed_field>(each); field && field->leads_later_to(window)) return;
     if (win::is_by_hand() || !belongs_there(latest_place(), GetTickCount())) work_on(window);
+    const HWND top = top_of(window);
+    if (top_part* const its_top = top_part_of(top); its_top && window != top)
+        its_top->last_focus = window;  // for when he comes back there
     SetFocus(window);
     follow_focus(window);  // which may have had it
 }
