@@ -67,11 +67,7 @@ class masked_kind final : public item_kind {
     std::u16string text_in(HWND editor, const typed_form& form) const override {
         if (std::u16string value = gui::edit_mask::begun_value(editor); !value.empty()) return value;
         const std::u16string text = item_kind::text_in(editor, form);
-        if (text.find_first_of(u"0123456789") == text.npos) return u"";
-        // 9:05 without its half of the day would be read as one in the morning.
-        const bool has_time = form.its_type == type::time || form.its_type == type::datetime;
-        value item;
-        return has_time && read_typed(text, form.its_type, *form.there, item) ? text + u" _" : text;
+        return text.find_first_of(u"0123456789") == text.npos ? u"" : text;
     }
 
     void drop_down(HWND editor) const override {

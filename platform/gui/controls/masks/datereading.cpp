@@ -223,11 +223,10 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
                 if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // the seconds
-                row.fits = false;
-                if (!is_of_picker_) return row;
                 // A picker's last field is written anew.
                 const std::optional<int> year = year_in(row.made.text);
-                row.fits = !year || is_near_year(*year);
+                row.fits = row.fits && is_of_picker_ && (!year || is_near_year(*year));
+                if (!is_of_picker_) return row;
                 row.repeats = true;
                 places_left = length(order[--next]);
             }
@@ -395,8 +394,23 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     return made;
 }
 
+// Eight digits are a whole date. Behind them its last number may be written anew, or another date, also where
+// they are none. One digit more is a slip.
+std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16string& before, std::size_t from,
+                                                               std::u16string_view digits) const {
+    constexpr std::size_t whole = 8;
+    const std::size_t behind = digits.size() % whole, end = digits.size() - behind;
+    typed_row day = read(before, from, digits.substr(end - whole, whole));
+    if (value(day.made.text).empty()) return std::nullopt;
+    const int last = field_at(places_.size());
+    return behind < 2 ? day : read(day.made.text, places_of(last).begin, digits.substr(end));
+}
+
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
                                      std::u16string_view typed) const {
+    if (is_of_picker_ && kind_ == shr_kind_date && has_day() && typed.size() > 8 &&
+        std::ranges::all_of(typed, shr::is_digit<char16_t>))
+        if (const auto row = read_behind_day(before, from, typed)) return *row;
     // Digits alone may be a part that is typed into a later field.
     const bool may_be_all = from <= skip_fixed(0) || typed.find_first_not_of(u"0123456789") != typed.npos;
     if (const auto own = may_be_all ? moment_shown(typed, fields_, by_) : std::nullopt)
