@@ -83,9 +83,14 @@ class restless_user {
         SetWindowTextW(other_, edit_mask::value(edit).c_str());
         return text_of(other_);
     }
+    void click() {
+        user_.click({edit, {static_cast<int>(next(120)), 10}});
+        saw("click");
+    }
     // What was marked or cut, pasted again.
     bool has_put_back() const { return std::ranges::count(seen_, seen_.back()) > 1; }
-    void leave() { SetFocus(other_); }
+    void leave() { SetFocus(other_), saw("leaves"); }
+    void come_back() { SetFocus(edit), press("Home"); }
     void note(const std::string& deed) { saw(deed); }
     std::string way() const {
         constexpr std::size_t most = 300;
@@ -371,33 +376,6 @@ bool tells(std::u16string_view typed, std::u16string_view whole) {
     return true;
 }
 
-TEST(MaskKeys, StoreTheDateThatPeopleRead) {
-    form form;
-    restless_user he(form);
-    for (const auto& [kind, mask] :
-         {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(time, u"hh:mm"),
-          std::pair(time, u"hh:mm:ss"), std::pair(datetime, u"dd.mm.yyyy hh:mm")}) {
-        he.set_mask(kind, mask);
-        for (int turn = 0; turn < 500; ++turn) {
-            he.begin(he.next(2) ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
-            for (int step = 0; step < 20; ++step) {
-                const std::size_t what = he.next(20);
-                if (what < 6)
-                    he.move();
-                else if (what == 6)
-                    he.undo();
-                else if (what < 11)
-                    he.press(what % 2 ? "Delete" : "Backspace");
-                else
-                    he.type_or_paste(he.any_of(kind == time ? u"0123456789:" : u"0123456789/"));
-                const std::u16string stored = he.stored();
-                ASSERT_TRUE(edit_mask::value(he.edit).empty() || tells(text_of(he.edit), stored))
-                    << he.way() << " is " << testing::PrintToString(stored);
-            }
-        }
-    }
-}
-
 struct known_mask {
     mask_kind kind;
     const char16_t* mask;
@@ -443,6 +421,47 @@ const writing writings[]{
     {masks_of_anything, u"abc12-é ", {u"zz", u""}, {u"abc12"}},
 };
 
+// Also when he has gone on, which changes no value.
+TEST(MaskKeys, StoreTheDateThatPeopleRead) {
+    form form;
+    restless_user he(form);
+    for (const char* const country : {"C", "de_DE", "en_GB", "en_US", "fr_FR", "hu_HU", "sv_SE"})
+        for (const auto& [kind, mask] :
+             {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(date, u"[shortdate]"),
+              std::pair(date, u"dd.mm.yy"), std::pair(time, u"hh:mm"), std::pair(time, u"hh:mm:ss"),
+              std::pair(time, u"h:mm am/pm"), std::pair(datetime, u"dd.mm.yyyy hh:mm"),
+              std::pair(datetime, u"mm/dd/yyyy h:mm am/pm")}) {
+            he.set_mask(kind, mask, country);
+            edit_mask::set_steps(he.edit, 1);
+            for (int turn = 0; turn < 100; ++turn) {
+                he.begin(he.next(2) ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
+                for (int step = 0; step < 20; ++step) {
+                    const std::size_t what = he.next(24);
+                    if (what < 6)
+                        he.move();
+                    else if (what == 6)
+                        he.undo();
+                    else if (what < 11)
+                        he.press(what % 2 ? "Delete" : "Backspace");
+                    else if (what == 11)
+                        he.press(he.next(2) ? "Up" : "Down");
+                    else if (what == 12)
+                        he.click();
+                    else
+                        he.type_or_paste(he.any_of(kind == time ? u"0123456789: " : u"0123456789/.- "));
+                    const std::u16string stored = he.stored(), value = edit_mask::value(he.edit);
+                    ASSERT_TRUE(value.empty() || tells(text_of(he.edit), stored))
+                        << country << he.way() << " is " << testing::PrintToString(stored);
+                    if (value.empty() || he.next(5)) continue;
+                    he.leave();
+                    ASSERT_EQ(edit_mask::value(he.edit), value) << country << he.way();
+                    ASSERT_EQ(text_of(he.edit), stored) << country << he.way();
+                    he.come_back();
+                }
+            }
+        }
+}
+
 // Letters that he takes back at once are as if he had never typed them, whatever they did.
 TEST(MaskKeys, TakeBackSlips) {
     form form;
@@ -478,7 +497,7 @@ TEST(MaskKeys, TakeBackSlips) {
 // Whatever he has done there before, and whatever happens between two letters: who marks all of it and writes
 // something else has that.
 TEST(MaskKeys, WriteAnewOverAnything) {
-    form form, aside;
+    form form;
     restless_user he(form);
     const std::function<void()> deeds[]{
         [&] { he.type(u'7'), he.press("Backspace"); },
@@ -487,7 +506,7 @@ TEST(MaskKeys, WriteAnewOverAnything) {
             const std::u16string value = edit_mask::value(he.edit);
             if (!value.empty()) SetWindowTextW(he.edit, value.c_str());
         },
-        [&] { SetFocus(aside.window), SetFocus(he.edit); },
+        [&] { SetFocus(form.window), SetFocus(he.edit); },
         [&] { take_typed(); },
     };
     constexpr const char* keys[]{"Home",        "End",        "Left",      "Right",      "Shift+Left",
@@ -517,7 +536,10 @@ TEST(MaskKeys, WriteAnewOverAnything) {
                 for (int turn = 0; turn < 20; ++turn) {
                     he.begin(its.kind == time ? u"12:34:56" : values[0].data());
                     for (std::size_t count = he.next(12); count; --count)
-                        he.next(2) ? he.type(he.any_of(slips)) : he.press(keys[he.next(std::size(keys))]);
+                        if (!he.next(8))
+                            he.click();
+                        else
+                            he.next(2) ? he.type(he.any_of(slips)) : he.press(keys[he.next(std::size(keys))]);
                     EXPECT_EQ(write(turn % 2), meant) << he.way();
                 }
             }

@@ -520,13 +520,24 @@ TEST(TypedDates, HaveOtherSigns) {
     }
 }
 
-// Letters that he takes back at once are as if he had never typed them, as in masks.
+// Letters that he takes back at once are as if he had never typed them, as in masks. What he has done before
+// plays no part, nor what happens between two letters.
 TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
     form form;
     user user;
     std::mt19937 random{1};
-    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32}),
+               other = form.add(u"edit", 0, u"", {10, 40, 300, 62});
     const auto any_of = [&](std::u16string_view letters) { return letters[random() % letters.size()]; };
+    const std::function<void()> deeds[]{[] { take_typed(); },
+                                        [&] { SetFocus(form.window), SetFocus(picker); },
+                                        [&] {
+                                            shr_datetime now{};
+                                            ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+                                            ask(picker, DTM_SETSYSTEMTIME, 0, &now);
+                                        }};
+    constexpr const char* keys[]{"Home", "End",    "Left",      "Right",  "Up",
+                                 "Down", "Ctrl+A", "Backspace", "Ctrl+V", "Enter"};
     for (const char16_t* const mask : {u"dd/mm/yyyy", u"yyyy-mm-dd", u"d mmm yyyy", u"dd.mm.yy", u"hh:mm"})
         for (const std::u16string_view written :
              {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"9:05", u"0905"})
@@ -534,9 +545,17 @@ TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
                 std::u16string way;
                 const auto store = [&](bool with_slips) {
                     ask(picker, DTM_SETFORMATW, 0, mask);
+                    SetFocus(picker);
+                    for (std::size_t count = with_slips ? random() % 9 : 0; count; --count) {
+                        const char16_t letter = any_of(u"0123456789/:-x");
+                        const char* const key = keys[random() % std::size(keys)];
+                        way += letter;
+                        for (const char* each = key; *each; ++each) way += static_cast<char16_t>(*each);
+                        user.type({&letter, 1});
+                        user.press(key);
+                    }
                     const shr_datetime before = moment(2024, 11, 27, 12, 34);
                     ask(picker, DTM_SETSYSTEMTIME, 0, &before);
-                    SetFocus(picker);
                     user.press(turn % 2 ? "Home" : "Home Ctrl+A");
                     for (const char16_t letter : written) {
                         const std::size_t slips = !with_slips || random() % 3 ? 0 : 1 + random() % 3;
@@ -545,10 +564,16 @@ TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
                             user.type(way.substr(way.size() - 1));
                         }
                         for (std::size_t slip = 0; slip < slips; ++slip) way += u'<', user.press("Backspace");
+                        if (with_slips && !(random() % 4)) {
+                            const std::size_t deed = random() % std::size(deeds);
+                            way += u"abc"[deed];
+                            deeds[deed]();
+                        }
                         way += letter;
                         user.type({&letter, 1});
                     }
-                    SetFocus(form.window);
+                    SetFocus(other);
+                    user.wait();
                     return text_of(picker);
                 };
                 const std::u16string meant = store(false);

@@ -67,7 +67,12 @@ class masked_kind final : public item_kind {
     std::u16string text_in(HWND editor, const typed_form& form) const override {
         if (std::u16string value = gui::edit_mask::begun_value(editor); !value.empty()) return value;
         const std::u16string text = item_kind::text_in(editor, form);
-        return text.find_first_of(u"0123456789") == text.npos ? u"" : text;
+        if (text.find_first_of(u"0123456789") == text.npos) return u"";
+        // It is refused, though elsewhere it could be read: 23.8.2 in Hungary, before its year is whole.
+        value item;
+        return form.its_type != type::text && read_typed(text, form.its_type, *form.there, item)
+                   ? text + u" _"
+                   : text;
     }
 
     void drop_down(HWND editor) const override {
