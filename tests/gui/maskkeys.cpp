@@ -513,9 +513,11 @@ TEST(MaskKeys, WriteAnewOverAnything) {
                                  "Shift+Right", "Ctrl+A",     "Ctrl+Z",    "Ctrl+Y",     "Backspace",
                                  "Delete",      "Ctrl+X",     "Ctrl+V",    "Up",         "Down",
                                  "Ctrl+Left",   "Shift+Home", "Shift+End", "Ctrl+Delete"};
+    constexpr const char* countries[]{"C",     "de_CH", "de_DE", "en_GB", "en_IN",
+                                      "en_US", "fr_FR", "hu_HU", "sv_SE"};
     for (const auto& [masks, slips, values, texts] : writings)
         for (const known_mask& its : masks) {
-            he.set_mask(its.kind, its.mask, its.country);
+            he.set_mask(its.kind, its.mask, countries[he.next(std::size(countries))]);
             if (its.kind != text) edit_mask::set_steps(he.edit, 1);
             for (const std::u16string_view written : texts) {
                 const auto write = [&](bool is_disturbed) {

@@ -394,11 +394,13 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     return made;
 }
 
-// Eight digits are a whole date. Behind them its last number may be written anew, or another date, also where
-// they are none. One digit more is a slip.
+// Eight digits are a whole date. In a picker its last number may be written anew behind them, or another
+// date, also where they are none. One digit more is a slip.
 std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16string& before, std::size_t from,
                                                                std::u16string_view digits) const {
     constexpr std::size_t whole = 8;
+    const bool are_more = digits.size() > whole && std::ranges::all_of(digits, shr::is_digit<char16_t>);
+    if (!is_of_picker_ || kind_ != shr_kind_date || !has_day() || !are_more) return std::nullopt;
     const std::size_t behind = digits.size() % whole, end = digits.size() - behind;
     typed_row day = read(before, from, digits.substr(end - whole, whole));
     if (value(day.made.text).empty()) return std::nullopt;
@@ -408,9 +410,7 @@ std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16str
 
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
                                      std::u16string_view typed) const {
-    if (is_of_picker_ && kind_ == shr_kind_date && has_day() && typed.size() > 8 &&
-        std::ranges::all_of(typed, shr::is_digit<char16_t>))
-        if (const auto row = read_behind_day(before, from, typed)) return *row;
+    if (const auto row = read_behind_day(before, from, typed)) return *row;
     // Digits alone may be a part that is typed into a later field.
     const bool may_be_all = from <= skip_fixed(0) || typed.find_first_not_of(u"0123456789") != typed.npos;
     if (const auto own = may_be_all ? moment_shown(typed, fields_, by_) : std::nullopt)

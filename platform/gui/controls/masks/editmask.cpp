@@ -144,10 +144,11 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 
 void masked_edit::erase_from_caret(std::size_t to, by how) {
     // What has been made whole meanwhile is erased as people see it.
-    const auto are_seen = [this](const typed_letters& row) {
+    const auto are_seen = [this] {
+        const typed_letters& row = in_a_row_;
         return mask_->typed(row.before, row.from, row.to, row.letters).text == own_text();
     };
-    const bool is_back = how == by::typing && to <= begin() && is_in_a_row() && are_seen(in_a_row_);
+    const bool is_back = how == by::typing && to <= begin() && is_in_a_row() && are_seen();
     typed_letters rest = is_back ? mask_->taken_back(in_a_row_)
                                  : typed_letters{.made = mask_->erased(own_text(), begin(), to)};
     masked_text& made = rest.made;
