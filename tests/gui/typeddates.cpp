@@ -261,6 +261,48 @@ TEST(TypedDates, FieldByField) {
     }
 }
 
+// Some of its fields may be written in one go, marked or over what stands there: 17/2012 from the day on.
+TEST(TypedDates, FromOneFieldToAnother) {
+    std::mt19937 random{1};
+    const auto next = [&](int numbers) {
+        return static_cast<int>(random() % static_cast<unsigned>(numbers));
+    };
+    const auto any = [&] { return moment(1951 + next(98), 1 + next(12), 1 + next(28), next(24), next(60)); };
+    const auto plain_text = [](const shr_datetime& of) {
+        std::array<char16_t, shr_datetime_text_size> usual;
+        return std::u16string(usual.data(), shr_datetime_format(usual.data(), &of, shr_kind_datetime));
+    };
+    for (const char* const country : {"C", "de_DE", "en_GB", "en_US", "hu_HU", "sv_SE"})
+        for (const char16_t* const form : {u"dd.mm.yyyy hh:mm", u"mm/dd/yyyy hh:mm", u"yyyy-mm-dd hh:mm"}) {
+            const shr::country& by = *shr::find_country(country);
+            const auto mask = make_text_mask(mask_kind::datetime, form, by);
+            const std::vector<date_field> fields = fields_of_mask(form, by);
+            for (int turn = 0; turn < 300; ++turn) {
+                const shr_datetime before = any(), other = any();
+                // Signs stand between them.
+                const auto [first, last] = std::minmax({2 * next(5), 2 * next(5)});
+                shr_datetime meant = before;
+                std::size_t from = 0, to = 0;
+                std::u16string typed;
+                for (int each = 0; each <= last; ++each) {
+                    date_field field = fields[static_cast<std::size_t>(each)];
+                    to += text_of(field, before, false, by).size();
+                    if (each < first) from = to;
+                    if (each < first) continue;
+                    if (field.what != date_field::fixed)
+                        put(field, value_of(field, other, false), false, meant);
+                    if (field.letters == 2) field.letters = 1 + next(2);
+                    typed += text_of(field, other, false, by);
+                }
+                const masked_text made =
+                    mask->typed(mask->shown(plain_text(before)), from, next(2) ? from : to, typed);
+                EXPECT_EQ(mask->begun_value(made.text), plain_text(meant))
+                    << country << testing::PrintToString(typed) << " at " << from << " over "
+                    << testing::PrintToString(mask->shown(plain_text(before)));
+            }
+        }
+}
+
 // In each country's ways, begun anywhere in its mask over another date.
 TEST(TypedDates, InTheWaysOfTheirCountry) {
     const struct {

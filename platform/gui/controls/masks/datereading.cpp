@@ -426,10 +426,12 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
     const int month = number_of(date_field::month), year = number_of(date_field::year);
     if (!its.month.empty() && its.numbers.empty()) return put_in(before, {month}, {{its.month, u' '}});
-    // 12/2026 has no day.
+    // 12/2026 has no day, unless somebody has begun in the field of the day, which the year follows.
     const bool has_year = its.is_readable && its.numbers.size() == 2 && parts_dates(its.numbers[0].sign) &&
                           its.numbers[0].digits.size() < 3 && is_whole_year(its.numbers[1].digits);
-    if (has_day() && has_year && (is_from_first || first != year))
+    const std::vector<int> from_here = order_from(first);
+    const bool is_day = !is_from_first && from_here.size() > 1 && from_here[1] == year;
+    if (has_day() && has_year && !is_day && (is_from_first || first != year))
         return put_in(under, {month, year}, its.numbers);
     typed_row row;
     if (!its.month.empty()) {
