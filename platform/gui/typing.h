@@ -1,8 +1,9 @@
 // Text that people are typing into controls whose value is another one until they have done.
 //
 // To take such a text means that it counts from now on: its control tells the program. Text and caret stay as
-// they are, and so does a text that is refused, for the user goes on typing. To end it is something else, and
-// only happens when the user goes on to another control of the window.
+// they are, and so does a text that is refused, for the user goes on typing; only an edit mask writes out
+// what is meant, since programs read what people see. To end it is something else, and only happens when the
+// user goes on to another control of the window.
 //
 // Where Escape gives up what is typed, it brings back what stood there when the user began, also when some of
 // it has been taken since: the program is told as if that had been typed. What a program itself has set

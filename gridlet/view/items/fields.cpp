@@ -81,10 +81,11 @@ class masked_kind final : public item_kind {
         if (std::u16string value = gui::edit_mask::begun_value(editor); !value.empty()) return value;
         const std::u16string text = item_kind::text_in(editor, form);
         if (text.find_first_of(u"0123456789") == text.npos) return u"";
-        // 9:05 without its half of the day would be read as one in the morning.
-        const bool has_time = form.its_type == type::time || form.its_type == type::datetime;
+        // It is refused, though elsewhere it could be read: 23.8.2 in Hungary, before its year is whole.
         value item;
-        return has_time && read_typed(text, form.its_type, *form.there, item) ? text + u" _" : text;
+        return form.its_type != type::text && read_typed(text, form.its_type, *form.there, item)
+                   ? text + u" _"
+                   : text;
     }
 
     void drop_down(HWND editor) const override {

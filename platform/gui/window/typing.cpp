@@ -445,10 +445,12 @@ void end_field(HWND window) {
     note(now);
 }
 
+// What has editors takes what stands in them.
 static void take_typed_from(HWND focus) {
+    HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
-        if (auto* const field = control_of<typed_field>(each))
-            return keep_control(each, [field] { field->take_typed(); });
+        if (control_of<typed_field>(each)) outermost = each;
+    if (outermost) keep_control(outermost, [&] { control_of<typed_field>(outermost)->take_typed(); });
 }
 
 void take_typed() {
