@@ -171,8 +171,10 @@ TEST(Keys, LeadOnFromWhatCannotBeUsedAnyMore) {
     } constexpr cases[] = {
         {"A Tab N O Tab Space Tab X Tab Y", "a no  x y"},      // closed by the text before it
         {"A Tab B Tab C Tab Space Tab X Tab Y", "a b c x y"},  // opened by it
-        {"A Tab D O N E Enter C Tab Tab X", "a done c x "},   {"A Tab Tab Space X", "a   x "},
-        {"A Tab Tab Space Shift+Tab X", "a x   "},        {"A Tab Tab Space Tab Tab X", "a    x"},
+        {"A Tab D O N E Enter C Tab Tab X", "a done c x "},
+        {"A Tab Tab Space X", "a   x "},
+        {"A Tab Tab Space Shift+Tab X", "a x   "},
+        {"A Tab Tab Space Tab Tab X", "a    x"},
     };
     for (const auto& [keys, stored] : cases) {
         tests::user user;
