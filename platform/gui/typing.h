@@ -68,4 +68,10 @@ std::uint32_t longest_letter();
 // get the focus back.
 void choose_focus(HWND window);
 
+// From a control that can't have the focus any more. Who has done with it goes on there. Who types in it
+// waits for it.
+void lead_on(HWND from, HWND to);
+// Who has pressed a button that is disabled then doesn't know yet that he has been led on.
+HWND tab_begins_at(HWND focus);
+
 }  // namespace gui
