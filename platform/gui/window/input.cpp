@@ -168,7 +168,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
 }
 
 // What a field has dropped down closes at a press elsewhere, which then goes where it would have gone.
-bool leave_dropped(const input& what) {
+bool leave_by_press(const input& what) {
     const HWND open = mine().capture;
     auto* const dropped = what.kind == input_kind::button_down ? control_of<dropped_window>(open) : nullptr;
     if (!dropped || !dropped->opener() || outer_on_screen(open).contains(what.on_screen)) return false;
@@ -179,7 +179,7 @@ bool leave_dropped(const input& what) {
     const draw::point place = what.on_screen - inner_on_screen(field).corner();
     if (pressed == field && (!its || its->drop_button().contains(place))) return false;
     const win::brought_about by_press(win::count_act(what.time));
-    keep_control(open, [dropped] { dropped->leave_by_press(); });
+    keep_control(open, [dropped] { dropped->leave(); });
     return mine().capture != open;
 }
 
@@ -344,7 +344,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
          ++place) {
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (keep_typed(waiting, filter.until != win::never) || return_before(what) || leave_dropped(what))
+        if (keep_typed(waiting, filter.until != win::never) || return_before(what) || leave_by_press(what))
             return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it

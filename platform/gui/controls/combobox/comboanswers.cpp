@@ -17,10 +17,15 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// What is chosen, and what was found by key, are rows that others push on.
+// What is chosen, and what was found by key, are rows that others push on. The row that was marked in the open
+// list may have come again.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;
+    if (!lost_mark_ || row < 0 || lost_mark_->text != rows()->text(static_cast<std::size_t>(row))) return;
+    rows()->look_at(static_cast<int>(row));
+    if (lost_mark_->is_found) found_ = static_cast<int>(row);
+    lost_mark_.reset();
 }
 
 void combo_control::row_removed(std::intptr_t row) {
@@ -31,16 +36,26 @@ void combo_control::row_removed(std::intptr_t row) {
             --*each;
 }
 
+void combo_control::note_lost_mark(std::optional<std::intptr_t> removed) {
+    const int marked = open_ && rows() ? rows()->chosen() : none;
+    if (marked == none || removed.value_or(marked) != marked) return;
+    lost_mark_ = {std::u16string(rows()->text(static_cast<std::size_t>(marked))), marked == found_};
+}
+
 std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, std::uintptr_t first,
                                                         std::intptr_t second) {
     const auto ask = [&](std::uint32_t message) { return SendMessageW(list_, message, first, second); };
     // The row that is chosen may be another one then, or none.
     const auto change = [&](std::uint32_t message) {
         const int old = chosen();
+        if (number == CB_RESETCONTENT) note_lost_mark({});
+        if (number == CB_DELETESTRING) note_lost_mark(static_cast<std::intptr_t>(first));
         const std::intptr_t result = ask(message);
         if (gone() || !rows()) return result;
         const bool is_choice = number == CB_SETCURSEL || number == CB_SELECTSTRING;
-        if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen(), found_ = none;
+        if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen();
+        if (number == CB_RESETCONTENT) found_ = none;
+        if (is_choice && open_ && found_ != none) rows()->look_at(found_);  // there people go on
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
@@ -107,9 +122,6 @@ std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, s
 // there changes nothing.
 std::intptr_t combo_control::choose_text(const char16_t* text) {
     const std::u16string wanted(text ? text : u"");
-    // What is there already takes nothing from somebody who looks for another row in the open list.
-    const bool has_row = before_ != none && rows();
-    if (open_ && wanted == (has_row ? rows()->text(static_cast<std::size_t>(before_)) : u"")) return 1;
     std::intptr_t row = -1;
     if (!wanted.empty()) {
         const std::intptr_t first = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),

@@ -1,0 +1,124 @@
+// Who has a list or a calendar open goes on in it, whatever his program does for a moment.
+#include <random>
+
+#include "gui/user.h"
+#include "run.h"
+#include "win/cause.h"
+#include "win/utf8.h"
+
+namespace {
+
+enum control_id { order = 1000, told, fixed, open_text, due, day, rows, next };
+
+struct field {
+    control_id id;
+    int steps = 0;  // to its column
+};
+constexpr field fields[] = {{fixed}, {open_text}, {due}, {day}, {rows, 1}, {rows, 2}, {rows, 3}};
+
+constexpr const char16_t* happenings[] = {
+    u"disabled", u"hidden", u"window disabled", u"window hidden", u"moved",    u"covered", u"question", u"away",
+    u"filled",   u"sorted", u"filtered",        u"saved",         u"assigned", u"retrieved"};
+
+// Marked by a key or by letters, and then chosen or given up.
+constexpr const char* ways[][5] = {{"F4", "Enter"},
+                                   {"F4", "Down", "Enter"},
+                                   {"F4", "Down", "Down", "Enter"},
+                                   {"F4", "Down", "Escape"},
+                                   {"F4", "Down", "Tab"},
+                                   {"F4", "Down", "F4"},
+                                   {"F4", "Down", "R", "Enter"},
+                                   {"F4", "R", "O", "Enter"},
+                                   {"F4", "R", "Tab"}};
+
+class typist {
+  public:
+    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Open lists")) {}
+
+    HWND window() const { return window_; }
+    void happens(std::u16string_view what) {
+        std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+        const std::uint32_t usual = pause;
+        if (what == u"question") {
+            pause = 0;  // he has read it
+            user_.then([this] { user_.press("Enter"); });
+        }
+        SetWindowTextW(at(order), std::u16string(what).c_str());
+        SetWindowTextW(at(order), u"");
+        user_.wait();
+        pause = usual;
+    }
+    void go_to(const field& to) {
+        happens(u"begin");
+        {
+            const win::brought_about key(win::count_act());
+            SetFocus(at(order));
+            SetFocus(at(to.id));
+        }
+        if (to.id == rows) user_.press("Home");
+        for (int i = 0; i < to.steps; ++i) user_.press("Right");
+    }
+    // What stands in all fields, what was told, and where he is.
+    std::u16string stored() {
+        const HWND focus = GetFocus();
+        const bool is_open = GetCapture();
+        happens(u"tell");
+        std::u16string all = tests::text_of(at(told));
+        for (int id = order; id <= next; ++id)
+            if (focus == at(id) || IsChild(at(id), focus)) all += u" at " + std::u16string(1, u'0' + id - order);
+        return all + (is_open ? u" open" : u"");
+    }
+
+  private:
+    HWND at(int id) const { return GetDlgItem(window_, id); }
+
+    tests::user& user_;
+    HWND window_;
+};
+
+}  // namespace
+
+TEST(OpenLists, StayWithTheirMarkWhateverHappens) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        std::mt19937 random(1);
+        pause = 60'000;
+        for (const field& each : fields)
+            for (const auto& way : ways) {
+                // Before each key but the first, one of them or several.
+                const auto store = [&](const auto& disturb) {
+                    at.go_to(each);
+                    std::string steps;
+                    for (const char* const key : way) {
+                        if (!key) break;
+                        if (key != way[0]) disturb(steps);
+                        steps.append(key).append(" ");
+                        user.press(key);
+                    }
+                    return std::pair(at.stored(), steps);
+                };
+                const auto happen = [&](std::string& steps, std::u16string_view what) {
+                    steps += "[" + win::to_utf8(std::u16string(what)) + "] ";
+                    at.happens(what);
+                };
+                const std::u16string undisturbed = store([](std::string&) {}).first;
+                const auto expect = [&](const auto& disturb) {
+                    const auto [stored, steps] = store(disturb);
+                    EXPECT_EQ(win::to_utf8(stored), win::to_utf8(undisturbed))
+                        << each.id << "." << each.steps << " " << steps;
+                };
+                for (const char16_t* const what : happenings)
+                    expect([&](std::string& steps) { happen(steps, what); });
+                for (int turn = 0; turn < 4; ++turn)
+                    expect([&](std::string& steps) {
+                        for (auto count = random() % 4; count; --count)
+                            happen(steps, happenings[random() % std::size(happenings)]);
+                    });
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/openlists"), 0);
+    pause = 0;
+}
