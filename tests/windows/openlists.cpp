@@ -36,7 +36,9 @@ class typist {
     explicit typist(tests::user& user) : user_(user), window_(user.find(u"Open lists")) {}
 
     HWND window() const { return window_; }
+    // As a timer would.
     void happens(std::u16string_view what) {
+        const win::brought_about nobody(0);
         std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
         const std::uint32_t usual = pause;
         if (what == u"question") {
@@ -49,13 +51,15 @@ class typist {
         pause = usual;
     }
     void go_to(const field& to) {
-        happens(u"begin");
-        {
+        const auto lead = [this](control_id where) {
             const win::brought_about key(win::count_act());
-            SetFocus(at(order));
-            SetFocus(at(to.id));
-        }
-        if (to.id == rows) user_.press("Home");
+            SetFocus(at(where));
+        };
+        lead(order);
+        user_.wait();
+        happens(u"begin");
+        lead(to.id);
+        if (to.id == rows) user_.press("Ctrl+Home Down Home");
         for (int i = 0; i < to.steps; ++i) user_.press("Right");
     }
     // What stands in all fields, what was told, and where he is.

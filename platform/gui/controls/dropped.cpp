@@ -45,6 +45,15 @@ void show_dropped(HWND focus) { tell(open_around(focus), &dropped_window::show_t
 
 void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
 
+// If no other window gets the focus, it comes back at once.
+bool lend_pointer(HWND dropped) {
+    const auto* const its = control_of<dropped_window>(dropped);
+    if (!its || open_around(its->opener()) != dropped) return false;
+    ShowWindow(dropped, SW_HIDE);
+    post_call(its->opener(), [] { show_dropped(GetFocus()); });
+    return true;
+}
+
 void follow_moved_field(HWND moved) {
     const HWND open = mine().capture;
     const auto* const its = control_of<dropped_window>(open);

@@ -37,6 +37,8 @@ void hide_dropped(HWND from);
 void show_dropped(HWND focus);
 void follow_moved_field(HWND moved);  // or what is around it
 void leave_dropped(HWND field);
+// At WM_CANCELMODE, such as for a question. False for all other windows.
+bool lend_pointer(HWND dropped);
 
 // A field of which only a part opens something.
 class field_with_button {

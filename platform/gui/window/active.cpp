@@ -97,8 +97,7 @@ bool activate(HWND window, reason why) {
     if (old) tell_inactive(old, window);
     if (state.active != window) return state.active != nullptr;
     if (!window) {
-        const bool goes_on =
-            (why == reason::call && is_held(old)) || control_of<dropped_window>(state.capture);
+        const bool goes_on = why == reason::call && is_held(old);
         if (state.capture && !goes_on) SendMessageW(state.capture, WM_CANCELMODE, 0, 0);
         set_focus(nullptr);
         return true;

@@ -118,27 +118,44 @@ std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, s
     }
 }
 
-// The row that has this text, else the first one that begins so. An empty text chooses none, one that is not
-// there changes nothing.
+// The one that has this text, else the first one that begins so.
+int combo_control::row_of(const std::u16string& text) {
+    const auto next = [&](std::intptr_t after) {
+        return SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(after),
+                            reinterpret_cast<LPARAM>(text.c_str()));
+    };
+    const std::intptr_t first = text.empty() ? none : next(none);
+    for (std::intptr_t row = first; row >= 0 && rows();) {
+        if (rows()->text(static_cast<std::size_t>(row)).size() == text.size()) return static_cast<int>(row);
+        if (row = next(row); row == first) break;
+    }
+    return static_cast<int>(first);
+}
+
+// An empty text chooses none, one that is not there changes nothing.
 std::intptr_t combo_control::choose_text(const char16_t* text) {
     const std::u16string wanted(text ? text : u"");
-    std::intptr_t row = -1;
-    if (!wanted.empty()) {
-        const std::intptr_t first = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                                 reinterpret_cast<LPARAM>(wanted.c_str()));
-        if (first < 0) return -1;
-        row = first;
-        do {
-            if (rows() && rows()->text(static_cast<std::size_t>(row)).size() == wanted.size()) break;
-            row = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(row),
-                               reinterpret_cast<LPARAM>(wanted.c_str()));
-        } while (row != first);
-    }
+    const int row = row_of(wanted);
+    if (row == none && !wanted.empty()) return -1;
     SendMessageW(window(), CB_SETCURSEL, static_cast<WPARAM>(row), 0);
     return 1;
 }
 
+// Nobody has typed it: who has found a row in the open list goes on there.
+std::intptr_t combo_control::assign_text(std::intptr_t text) {
+    const auto marks = std::pair(found_, lost_mark_);
+    const std::intptr_t result = SendMessageW(edit_, WM_SETTEXT, 0, text);
+    if (gone() || !open_ || !rows()) return result;
+    const std::u16string now = edit_text();
+    if (const int row = row_of(now); row != none && rows()->text(static_cast<std::size_t>(row)) == now)
+        before_ = row;
+    std::tie(found_, lost_mark_) = marks;
+    if (found_ != none) rows()->look_at(found_);
+    return result;
+}
+
 std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    if (edit_ && number == WM_SETTEXT) return assign_text(second);
     if (edit_) return SendMessageW(edit_, number, first, second);
     const int row = chosen();
     const std::u16string_view shown =

@@ -242,7 +242,7 @@ void combo_control::text_typed() {
                            ? none
                            : static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
                                                            reinterpret_cast<LPARAM>(typed.c_str())));
-    before_ = none;
+    before_ = found_ = none;
     lost_mark_.reset();
     if (rows()) rows()->look_at(open_ ? found : none);
 }

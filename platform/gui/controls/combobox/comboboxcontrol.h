@@ -93,7 +93,9 @@ class combo_control final : public control, public letter_taker, public dropping
     void note_lost_mark(std::optional<std::intptr_t> removed);  // nothing: all rows
     void tell_focus();
     void answer_edit(std::uint16_t code);
+    int row_of(const std::u16string& text);
     std::intptr_t choose_text(const char16_t* text);
+    std::intptr_t assign_text(std::intptr_t text);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     std::optional<std::intptr_t> answer_combo(std::uint32_t number, std::uintptr_t first,
                                               std::intptr_t second);

@@ -39,7 +39,7 @@ public subroutine begin ()
     fill()
     fixed.SelectItem(2)
     free.SelectItem(2)
-    due.value = DateTime(2027-03-05)
+    due.value = DateTime(Date("2027-03-05"))
     day.text = "2027-03-05"
     told.text = ""
 end subroutine
