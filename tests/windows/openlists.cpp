@@ -17,8 +17,8 @@ struct field {
 constexpr field fields[] = {{fixed}, {open_text}, {due}, {day}, {rows, 1}, {rows, 2}, {rows, 3}};
 
 constexpr const char16_t* happenings[] = {
-    u"disabled", u"hidden", u"window disabled", u"window hidden", u"moved",    u"covered", u"question", u"away",
-    u"filled",   u"sorted", u"filtered",        u"saved",         u"assigned", u"retrieved"};
+    u"disabled", u"hidden", u"window disabled", u"window hidden", u"moved", u"covered",  u"question",
+    u"away",     u"filled", u"sorted",          u"filtered",      u"saved", u"assigned", u"retrieved"};
 
 // Marked by a key or by letters, and then chosen or given up.
 constexpr const char* ways[][5] = {{"F4", "Enter"},
@@ -69,7 +69,8 @@ class typist {
         happens(u"tell");
         std::u16string all = tests::text_of(at(told));
         for (int id = order; id <= next; ++id)
-            if (focus == at(id) || IsChild(at(id), focus)) all += u" at " + std::u16string(1, u'0' + id - order);
+            if (focus == at(id) || IsChild(at(id), focus))
+                all += u" at " + std::u16string(1, u'0' + id - order);
         return all + (is_open ? u" open" : u"");
     }
 

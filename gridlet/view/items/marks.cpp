@@ -70,9 +70,7 @@ class ticked_kind final : public item_kind {
   private:
     static constexpr int side_on_paper = 11;
 
-    static bool is_ticked(const placed_item& item) {
-        return is_stored(states_of(item)[0], value_of(item));
-    }
+    static bool is_ticked(const placed_item& item) { return is_stored(states_of(item)[0], value_of(item)); }
 
     static void paint_tick(draw::painter& on, draw::point corner, bool is_set, draw::colour ink) {
         on.shape(draw::shape_kind::rectangle, draw::rectangle::at(corner, {side_on_paper, side_on_paper}),

@@ -1,8 +1,8 @@
 // What fields drop down: a window above all others that is never active.
 //
-// It is open until people have chosen something there, or have gone on elsewhere, and seen while its field has
-// the focus. When a program disables or hides that for a moment, or opens a question, it is hidden and comes
-// back as they left it. While it is seen it holds the pointer, so that a press elsewhere can close it.
+// It is open until people have chosen something there, or have gone on elsewhere, and seen while its field
+// has the focus. When a program disables or hides that for a moment, or opens a question, it is hidden and
+// comes back as they left it. While it is seen it holds the pointer, so that a press elsewhere can close it.
 #pragma once
 
 #include "gui/pointers.h"
@@ -57,8 +57,8 @@ class pointer_hold {
     // At a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
     // false for all else, which closes the window.
     bool press_beside(HWND dropped, draw::point place);
-    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one, and not since
-    // the field has lost the focus.
+    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one, and not
+    // since the field has lost the focus.
     bool take_back(HWND dropped, std::intptr_t holder);
 
   private:

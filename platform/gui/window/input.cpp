@@ -241,6 +241,12 @@ bool return_move() {
     return true;
 }
 
+// The pointer may have moved on since somebody wanted to know what lies below it.
+void look_where_it_is(input& what) {
+    what.window = mine().pointer_top;
+    what.on_screen = mine().pointer;
+}
+
 bool may_be_input(const win::message_filter& filter) {
     if (!filter.first && !filter.last) return true;
     return filter.first <= WM_MOUSEHWHEEL && filter.last >= WM_NCMOUSEMOVE;
@@ -342,6 +348,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
     for (std::size_t place = 0;
          const auto waiting = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
          ++place) {
+        if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
         if (keep_typed(waiting, filter.until != win::never) || return_before(what) || leave_by_press(what))

@@ -17,8 +17,8 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// What is chosen, and what was found by key, are rows that others push on. The row that was marked in the open
-// list may have come again.
+// What is chosen, and what was found by key, are rows that others push on. The row that was marked in the
+// open list may have come again.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;

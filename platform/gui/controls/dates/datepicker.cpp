@@ -184,8 +184,8 @@ void picker_control::open() {
         SendMessageW(made, MCM_SETRANGE, (least_ ? GDTR_MIN : 0) | (most_ ? GDTR_MAX : 0),
                      reinterpret_cast<LPARAM>(limits));
     };
-    calendar_ = calendar::drop_down(window(), is(DTS_RIGHTALIGN) || seen().from_right(), value_,
-                                    prepare, [this, self = window()](std::optional<shr_datetime> picked) {
+    calendar_ = calendar::drop_down(window(), is(DTS_RIGHTALIGN) || seen().from_right(), value_, prepare,
+                                    [this, self = window()](std::optional<shr_datetime> picked) {
                                         if (control_of(self) == this)
                                             keep_control(self, [&] { closed(picked); });
                                     });
