@@ -173,6 +173,21 @@ TEST(Docking, SheetsCloseAndHide) {
     EXPECT_EQ(frame.active(), u"");
 }
 
+TEST(Docking, TakesADocumentBackFromAmongFloatingSheets) {
+    dock_frame frame;
+    user user;
+    frame.add(u"Orders");
+    const HWND sheet = frame.add(u"Customers"), search = frame.add(u"Search", {.how = way::floating});
+    const draw::point floating = middle(title(frame, u"Search"));
+    user.drag(middle(title(frame, u"Customers")), floating);
+    EXPECT_EQ(docking::state_of(sheet), docking::state::floating);
+    DestroyWindow(search);
+    user.double_click(floating);
+    EXPECT_TRUE(IsWindow(sheet)) << "only its floating window has ended";
+    EXPECT_EQ(frame.active(), u"Customers");
+    EXPECT_NE(docking::state_of(sheet), docking::state::floating);
+}
+
 // What a user may do with any of the sheets.
 void shuffle(dock_frame& frame, user& user, std::mt19937& random) {
     const std::vector<HWND> sheets = sheets_in(frame.client);
