@@ -16,9 +16,27 @@ struct field {
 };
 constexpr field fields[] = {{fixed}, {open_text}, {due}, {day}, {rows, 1}, {rows, 2}, {rows, 3}};
 
-constexpr const char16_t* happenings[] = {
-    u"disabled", u"hidden", u"window disabled", u"window hidden", u"moved", u"covered",  u"question",
-    u"away",     u"filled", u"sorted",          u"filtered",      u"saved", u"assigned", u"retrieved"};
+// What a program does before a key, and what ends it behind that.
+struct happening {
+    const char16_t *begins, *ends = u"";
+};
+constexpr happening happenings[] = {{u"disabled"},
+                                    {u"hidden"},
+                                    {u"window disabled"},
+                                    {u"window hidden"},
+                                    {u"moved"},
+                                    {u"covered"},
+                                    {u"question"},
+                                    {u"away"},
+                                    {u"filled"},
+                                    {u"sorted"},
+                                    {u"filtered"},
+                                    {u"saved"},
+                                    {u"assigned"},
+                                    {u"retrieved"},
+                                    {u"off", u"on"},
+                                    {u"gone", u"back"},
+                                    {u"beside", u"beside closes"}};
 
 // Marked by a key or by letters, and then chosen or given up.
 constexpr const char* ways[][5] = {{"F4", "Enter"},
@@ -92,34 +110,41 @@ TEST(OpenLists, StayWithTheirMarkWhateverHappens) {
         pause = 60'000;
         for (const field& each : fields)
             for (const auto& way : ways) {
-                // Before each key but the first, one of them or several.
-                const auto store = [&](const auto& disturb) {
+                const auto store = [&](const auto& draw) {
                     at.go_to(each);
-                    std::string steps;
-                    for (const char* const key : way) {
-                        if (!key) break;
-                        if (key != way[0]) disturb(steps);
-                        steps.append(key).append(" ");
-                        user.press(key);
+                    user.press(way[0]);
+                    std::string steps = way[0];
+                    const auto happen = [&](std::u16string_view what) {
+                        if (what.empty()) return;
+                        at.happens(what);
+                        steps += " [" + win::to_utf8(std::u16string(what)) + "]";
+                    };
+                    for (std::size_t key = 1; key < std::size(way) && way[key]; ++key) {
+                        const std::vector<happening> drawn = draw();
+                        for (const happening& one : drawn) happen(one.begins);
+                        user.press(way[key]);
+                        steps.append(" ").append(way[key]);
+                        for (const happening& one : drawn) happen(one.ends);
                     }
                     return std::pair(at.stored(), steps);
                 };
-                const auto happen = [&](std::string& steps, std::u16string_view what) {
-                    steps += "[" + win::to_utf8(std::u16string(what)) + "] ";
-                    at.happens(what);
-                };
-                const std::u16string undisturbed = store([](std::string&) {}).first;
-                const auto expect = [&](const auto& disturb) {
-                    const auto [stored, steps] = store(disturb);
+                const std::u16string undisturbed = store([] { return std::vector<happening>(); }).first;
+                const auto expect = [&](const auto& draw) {
+                    const auto [stored, steps] = store(draw);
                     EXPECT_EQ(win::to_utf8(stored), win::to_utf8(undisturbed))
                         << each.id << "." << each.steps << " " << steps;
                 };
-                for (const char16_t* const what : happenings)
-                    expect([&](std::string& steps) { happen(steps, what); });
+                for (const happening& one : happenings) expect([&] { return std::vector{one}; });
                 for (int turn = 0; turn < 4; ++turn)
-                    expect([&](std::string& steps) {
-                        for (auto count = random() % 4; count; --count)
-                            happen(steps, happenings[random() % std::size(happenings)]);
+                    expect([&] {
+                        std::vector<happening> several(random() % 4);
+                        for (happening& one : several) one = happenings[random() % std::size(happenings)];
+                        // Who answers a question sees what else there is, and goes on by that.
+                        std::erase_if(several, [&](const happening& one) {
+                            return *one.ends && std::ranges::count(several, std::u16string_view(u"question"),
+                                                                   &happening::begins);
+                        });
+                        return several;
                     });
             }
         user.close(at.window());

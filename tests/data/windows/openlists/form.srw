@@ -1,6 +1,7 @@
 global type form from window
     title = "Open lists"
     width = 2400, height = 1900
+    aside beside
 end type
 
 event open
@@ -86,6 +87,18 @@ event change
         when "hidden"
             parent.show(false)
             parent.show(true)
+        when "off"
+            parent.enable(false)
+        when "on"
+            parent.enable(true)
+        when "gone"
+            parent.show(false)
+        when "back"
+            parent.show(true)
+        when "beside"
+            Open(parent.beside)
+        when "beside closes"
+            Close(parent.beside)
         when "window disabled"
             parent.enabled = false
             parent.enabled = true
