@@ -323,6 +323,7 @@ event change
             parent.define()
         when "looks around"
             row = rows.GetRow()
+            if row = 0 then return
             long column
             column = rows.GetColumn()
             rows.SetRow(1)
@@ -350,8 +351,7 @@ event change
             rows.Retrieve(1)
             rows.ScrollToRow(row)
         when "reset update"
-            rows.Update(true, false)
-            rows.ResetUpdate()
+            if rows.Update(true, false) = 1 then rows.ResetUpdate()
         when "order alone"
             rows.SetSort("amount desc")
             rows.GroupCalc()
@@ -369,7 +369,7 @@ event change
             row = rows.Find("id = 2", 1, rows.RowCount())
             if row > 0 then rows.RowsMove(row, row, mainrows, rows, 1, filteredrows)
         when "stays"
-            rows.SetRow(rows.GetRow())
+            rows.ScrollToRow(rows.GetRow())
             others.ScrollToRow(others.GetRow())
         when "flash columns"
             rows.Modify("price visible no~nseen visible no~nnote visible no~nstate visible no")
@@ -392,7 +392,7 @@ event change
             row = rows.GetRow()
             rows.Reset()
             rows.Retrieve(0)
-            rows.SetRow(row)
+            rows.ScrollToRow(row)
         when "hide column"
             rows.Modify("amount visible no")
         when "flash column"
