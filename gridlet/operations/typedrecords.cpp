@@ -76,7 +76,7 @@ void object::take_away(std::uint32_t record) {
     });
 }
 
-// Whatever stands there when the script uses that number, it means his record.
+// Whatever stands there when the script uses that number, it means this record.
 void object::note_asked_row() {
     if (!window_) return;
     const std::uint32_t his = his_record(), record = his ? his : current_;
@@ -87,8 +87,10 @@ void object::note_asked_row() {
 void object::lead_to(std::int32_t row) {
     const bool stays = asked_.record && asked_.rows.contains(row);
     note_lead(stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0)), column_);
-    if (stays || stays_at_work())
-        take_away(stays ? asked_.record : his_record());
+    if (stays)
+        take_away(asked_.record);
+    else if (stays_at_work())
+        take_away(his_record());
     else
         taken_away_ = {};
     taken_away_.is_meant |= stays;

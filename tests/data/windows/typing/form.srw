@@ -239,11 +239,13 @@ event change
         when "insert above"
             rows.InsertRow(1)
         when "delete above"
-            if rows.RowCount() > 2 and rows.GetItemNumber(1, "id") <> 2 then rows.DeleteRow(1)
+            if rows.RowCount() < 3 then return
+            if rows.GetItemNumber(1, "id") <> 2 then rows.DeleteRow(1)
         when "other inserts"
             others.InsertRow(1)
         when "other deletes"
-            if rows.RowCount() > 2 and others.GetItemNumber(1, "id") <> 2 then others.DeleteRow(1)
+            if rows.RowCount() < 3 then return
+            if others.GetItemNumber(1, "id") <> 2 then others.DeleteRow(1)
         when "move"
             rows.RowsMove(1, 1, mainrows, rows, 9, mainrows)
         when "other moves"
