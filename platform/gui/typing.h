@@ -1,8 +1,9 @@
 // Text that people are typing into controls whose value is another one until they have done.
 //
 // To take such a text means that it counts from now on: its control tells the program. Text and caret stay as
-// they are, and so does a text that is refused, for the user goes on typing. To end it is something else, and
-// only happens when the user goes on to another control of the window.
+// they are, and so does a text that is refused, for the user goes on typing; only an edit mask writes out
+// what is meant, since programs read what people see. To end it is something else, and only happens when the
+// user goes on to another control of the window.
 //
 // Where Escape gives up what is typed, it brings back what stood there when the user began, also when some of
 // it has been taken since: the program is told as if that had been typed. What a program itself has set
@@ -66,5 +67,11 @@ std::uint32_t longest_letter();
 // SetFocus for a program that wants the user to be there from now on: what it has disabled or hidden doesn't
 // get the focus back.
 void choose_focus(HWND window);
+
+// From a control that can't have the focus any more. Who has done with it goes on there. Who types in it
+// waits for it.
+void lead_on(HWND from, HWND to);
+// Who has pressed a button that is disabled then doesn't know yet that he has been led on.
+HWND tab_begins_at(HWND focus);
 
 }  // namespace gui

@@ -44,13 +44,12 @@ LRESULT become_active(const kept_control& window, bool active) {
     windows::activate_work(*window, active);
     if (!window) return 0;
     if (!active) {
-        note_focus(window, GetFocus());
         app::fire(window->window, 0, 0, ovm_deactivate);
         return 0;
     }
     windows::note_activation(*window);
     app::fire(window->window, 0, 0, ovm_activate);
-    if (window) windows::restore_focus(*window);
+    if (window) DefWindowProcW(window->window, WM_ACTIVATE, 1, 0);  // he goes on where he was
     if (window) windows::tell_saved_documents(*window);
     return 0;
 }
@@ -207,7 +206,6 @@ LRESULT FN_WindowWnd(HWND window, std::uint32_t message, WPARAM wparam, LPARAM l
         case WM_MDIACTIVATE: show_active_sheet(record, lparam); break;
         case WM_SYSCOMMAND:
             if ((wparam & 0xFFF0) == SC_CLOSE) windows::clear_message_parameters(record->session);
-            if ((wparam & 0xFFF0) == SC_MINIMIZE) note_focus(record, GetFocus());
             if ((wparam & 0xFFF0) == SC_KEYMENU && lparam > u' ')
                 return press_menu_letter(record, wparam, lparam);
             break;

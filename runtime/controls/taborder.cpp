@@ -8,6 +8,7 @@
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "gui/window.h"
 #include "systemtypes/controls.h"
 #include "systemtypes/lists.h"
@@ -29,22 +30,28 @@ void exchange_sort(std::vector<candidate>& all) {
             if (all[i].place > all[k].place) std::swap(all[i], all[k]);
 }
 
-void collect(FN_CTLDATA& holder, std::vector<HWND>& order) {
+// With the place of one that can't be reached any more.
+void collect(FN_CTLDATA& holder, std::vector<HWND>& order, const FN_CTLDATA* left = nullptr) {
     std::vector<candidate> all;
     for (FN_CTLDATA* each : holder.parts) {
         if (!each->window || each->class_id() == mdiclient::id) continue;
         const std::int32_t place = visible_fields(*each).number(attribute::taborder);
         const auto style = static_cast<std::uint32_t>(GetWindowLongPtrW(each->window, GWL_STYLE));
-        if (place && (style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE && each->family.is_tab_stop(*each))
-            all.push_back({each, place});
+        const bool is_reached =
+            place && (style & (WS_VISIBLE | WS_DISABLED)) == WS_VISIBLE && each->family.is_tab_stop(*each);
+        if (is_reached || each == left) all.push_back({each, place});
     }
     exchange_sort(all);
     for (const candidate& each : all) {
+        if (each.control == left) {
+            order.push_back(left->window);
+            continue;
+        }
         // A tab is reached itself, and so is what an extension shows; other user objects only through what
         // they hold.
         if (each.control->class_id() != userobject::id || extension::visual_part_of(each.control->object))
             order.push_back(each.control->window);
-        collect(*each.control, order);
+        collect(*each.control, order, left);
     }
 }
 
@@ -66,8 +73,12 @@ void controls::forget_tab_order(FN_CTLDATA& control) {
 HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
     FN_CTLDATA* window = control.window_around();
     if (!window) return nullptr;
-    const std::vector<HWND>& order = controls::tab_order_of(*window);
+    std::vector<HWND> order = controls::tab_order_of(*window);
     if (order.empty()) return nullptr;
+    if (!std::ranges::count(order, control.window)) {
+        order.clear();
+        collect(*window, order, &control);
+    }
     const auto at = std::ranges::find(order, control.window);
     if (at == order.end()) return order.front();
     const std::size_t place = static_cast<std::size_t>(at - order.begin()), count = order.size();
@@ -86,13 +97,23 @@ void controls::focus_by_key(HWND control) {
     if (IsWindow(control)) SetFocus(control);
 }
 
+// What he has typed there may open another one to him, which then is the next.
+void controls::go_on_from(const kept_control& control, bool backwards) {
+    const HWND next = controls::next_in_tab_order(*control, backwards);
+    controls::focus_by_key(next);
+    if (!control || (GetFocus() != next && !IsChild(next, GetFocus()))) return;
+    if (const HWND nearer = controls::next_in_tab_order(*control, backwards); nearer != next)
+        controls::focus_by_key(nearer);
+}
+
 bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details) {
     if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
     const bool backwards = GetKeyState(VK_SHIFT) < 0;
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
         if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
-        controls::focus_by_key(controls::next_in_tab_order(*control, backwards));
+        FN_CTLDATA* const from = app::record_of(gui::tab_begins_at(control->window));
+        controls::go_on_from(from ? kept_control(from) : control, backwards);
         return true;
     }
     return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;

@@ -7,12 +7,12 @@
 #include "engine/errornumbers.h"
 #include "gui/numbers.h"
 #include "gui/tips.h"
+#include "gui/typing.h"
 #include "objmgr/backing.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "objmgr/sessionwindows.h"
-#include "win/cause.h"
 #include "windows/resources/resources.h"
 
 namespace {
@@ -23,9 +23,8 @@ void change_tab_order(const kept_control& control, bool had_focus) {
     if (!control) return;
     controls::forget_tab_order(*control);
     if (control->as_window) return;
-    const win::brought_about nobody(0);  // has chosen that one
     if (had_focus && (!IsWindowVisible(control->window) || !IsWindowEnabled(control->window)))
-        if (HWND next = controls::next_in_tab_order(*control, false)) SetFocus(next);
+        if (HWND next = controls::next_in_tab_order(*control, false)) gui::lead_on(control->window, next);
 }
 
 bool has_focus(HWND window) {

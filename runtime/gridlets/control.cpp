@@ -34,7 +34,7 @@ LRESULT press_key(const kept_control& control, WPARAM key, LPARAM details) {
     const bool leaves = key == VK_F1 + 5 && GetKeyState(VK_CONTROL) >= 0;
     if (!leaves && controls::press_key(control, key, details)) return gridlet::key_taken;
     if (control && (key == VK_TAB || leaves)) {
-        controls::focus_by_key(controls::next_in_tab_order(*control, GetKeyState(VK_SHIFT) < 0));
+        controls::go_on_from(control, GetKeyState(VK_SHIFT) < 0);
         return gridlet::key_taken;
     }
     // As in any dialog, an Enter that presses no button.

@@ -34,7 +34,8 @@ bool can_take_focus(HWND window, HWND control) {
     return IsChild(window, control) && IsWindowVisible(control) && IsWindowEnabled(control);
 }
 
-// The control that had it last, else the first. In a frame it may be one of the sheet that is active by now.
+// The control that had it last, else the next one. In a frame it may be one of the sheet that is active by
+// now.
 HWND wanted_focus(FN_CTLDATA& window) {
     const HWND last = window.as_window->last_focus;
     if (window.as_window->is_frame()) {
@@ -46,6 +47,8 @@ HWND wanted_focus(FN_CTLDATA& window) {
             return wanted_focus(*sheet);
     }
     if (can_take_focus(window.window, last)) return last;
+    if (FN_CTLDATA* const left = IsChild(window.window, last) ? app::record_of(last) : nullptr)
+        if (const HWND next = controls::next_in_tab_order(*left, false)) return next;
     const std::vector<HWND>& order = controls::tab_order_of(window);
     return !order.empty()                 ? order.front()
            : window.as_window->is_frame() ? windows::sheet_area_of(window.window)

@@ -123,6 +123,8 @@ TEST(TypedTexts, AreNoneWhenNobodyMeansThem) {
         {"de_DE", type::datetime, u"Bestellung 5.5.26", u""},
         {"de_DE", type::datetime, u"Di 5.5.26 14:30", u"2026-05-05 14:30:00"},
         {"de_DE", type::datetime, u"Di 6.5.26 14:30", u""},
+        {"sk_SK", type::date, u"št 5.3.2026", u"2026-03-05"},
+        {"sk_SK", type::date, u"st 4.3.2026", u"2026-03-04"},
         {"de_DE", type::datetime, u"Di 6. Mai 26 14:30", u""},
         {"de_DE", type::datetime, u"Bestellung Di 5.5.26 14:30", u""},
         {"de_DE", type::datetime, u"5.5.26 Bestellung", u""},

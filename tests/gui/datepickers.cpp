@@ -48,6 +48,7 @@ TEST(DatePickers, TakeWholeDates) {
           row{u"dd.mm.yyyy", u"50320262027", u"05.03.2027"}, row{u"dd.mm.yy", u"17032627", u"17.03.27"},
           row{u"dd.mm.yyyy", u"5/3/2026", u"05.03.2026"}, row{u"dd.mm.yyyy", u"2026-12-31", u"31.12.2026"},
           row{u"mm/dd/yyyy", u"5.3.2026", u"03/05/2026"}, row{nullptr, u"5.3.2026", u"2026-03-05"},
+          row{nullptr, u"202603177", u"2026-03-17"}, row{nullptr, u"9913991220260317", u"2026-03-17"},
           row{u"ddd dd.mm", u"05", u"Mon 05.01"}}) {  // no year to read a whole date from
         ask(picker, DTM_SETFORMATW, 0, row.mask);
         ask(picker, DTM_SETSYSTEMTIME, 0, &value);
@@ -106,6 +107,7 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
                                                              {u"5 Maybe 2026", nullptr},
                                                              {u"March", u"31.03.2026"},
                                                              {u"Never", nullptr},
+                                                             {u"991399123", nullptr},
                                                              {u"0", nullptr}};
     for (const auto& [text, expected] : rows)
         for (const bool is_pasted : {false, true}) {

@@ -377,6 +377,15 @@ TEST(ComboBoxes, WithAnEdit) {
     EXPECT_EQ(send(box, CB_GETCURSEL), 2);
     user.press("Up");
     EXPECT_EQ(text_of(box), u"Pear");
+    for (const auto& [typed, found, next] :
+         {std::array{u"Ba", u"Banana", u"apricot"}, {u"No", u"Apple", u"Pear"}}) {
+        user.press("Ctrl+A");
+        user.type(typed);
+        user.press("Down");
+        EXPECT_EQ(text_of(box), found);
+        user.press("Down");
+        EXPECT_EQ(text_of(box), next);
+    }
     send(box, CB_RESETCONTENT);
     EXPECT_EQ(text_of(box), u"Pear") << "its program reads the rows anew";
     fill(box, CB_ADDSTRING);

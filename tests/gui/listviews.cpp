@@ -4,6 +4,7 @@
 #include <random>
 
 #include "draw/draw.h"
+#include "editedlabel.h"
 #include "form.h"
 #include "gui/controls/common.h"
 #include "gui/controls/listview/listview.h"
@@ -198,6 +199,40 @@ TEST(ListViews, LabelsAreEdited) {
     user.type(u"Fred");
     user.click({view, on_label(view, 2)});
     EXPECT_EQ(list_view::text(view, 0, 0), u"Eva") << "the parent has not agreed";
+}
+
+TEST(ListViews, KeepAnEditOnItsRow) {
+    std::mt19937 random(1);
+    for (std::uint32_t turn = 0; turn < 200 && !HasFailure(); ++turn) {
+        form form;
+        const HWND view = form.add(u"listview", turn % 4 | LVS_EDITLABELS, u"", {10, 10, 300, 150});
+        fill(view);
+        list_view::insert(view, static_cast<int>(turn / 4 % 5), u"Eva\tRome\t8", 0, 1);
+        const auto row = [&] {
+            LVITEMW item{.mask = LVIF_PARAM};
+            while (send(view, LVM_GETITEMW, 0, reinterpret_cast<std::intptr_t>(&item)) && !item.lParam)
+                ++item.iItem;
+            return item.iItem;
+        };
+        const auto another = [&](int any) { return (row() + 1 + any % (count(view) - 1)) % count(view); };
+        const std::function<void(int)> changes[]{
+            [&](int any) { list_view::insert(view, any % (count(view) + 1), u"Gina\tTurin"); },
+            [&](int any) {
+                while (any--) list_view::insert(view, 0, u"Frida\tParis");
+            },
+            [&](int any) { count(view) > 1 && send(view, LVM_DELETEITEM, another(any)); },
+            [&](int any) { list_view::sort(view, {.column = any % 3, .down = any > 30}); },
+            [&](int any) { count(view) > 1 && list_view::set_text(view, another(any), 0, u"A longer name"); },
+            [&](int any) { send(view, any % 2 ? WM_HSCROLL : WM_VSCROLL, SB_PAGEDOWN); },
+            [&](int any) {
+                list_view::set_column(view, any % 3, {u"Name", 60 + 9 * any});
+            },
+            [&](int any) { SetWindowPos(view, nullptr, 10, 10, 200 + any, 120, SWP_NOZORDER); },
+            [&](int any) { use_larger_font(view, any / 4); }};
+        SetFocus(view);
+        expect_edit_to_stay(
+            random, [&] { return reinterpret_cast<HWND>(send(view, LVM_EDITLABELW, row())); }, changes);
+    }
 }
 
 // The row that was meant goes, though another one went when the edit ended, or nothing if it went itself.

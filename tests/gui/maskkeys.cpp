@@ -2,6 +2,7 @@
 // the mask lays its own over them. What is stored is what people read.
 #include <gtest/gtest.h>
 
+#include <functional>
 #include <random>
 #include <span>
 
@@ -9,6 +10,7 @@
 #include "gui/clipboard.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
+#include "gui/typing.h"
 #include "shr/textview.h"
 
 namespace {
@@ -81,6 +83,15 @@ class restless_user {
         SetWindowTextW(other_, edit_mask::value(edit).c_str());
         return text_of(other_);
     }
+    void click() {
+        user_.click({edit, {static_cast<int>(next(120)), 10}});
+        saw("click");
+    }
+    // What was marked or cut, pasted again.
+    bool has_put_back() const { return std::ranges::count(seen_, seen_.back()) > 1; }
+    void leave() { SetFocus(other_), saw("leaves"); }
+    void come_back() { SetFocus(edit), press("Home"); }
+    void note(const std::string& deed) { saw(deed); }
     std::string way() const {
         constexpr std::size_t most = 300;
         return way_.size() > most ? its_mask_ + " ..." + way_.substr(way_.size() - most) : way_;
@@ -232,7 +243,7 @@ TEST(MaskKeys, EditNumbersAsPlainTexts) {
                     if (!shr::is_digit(letter))
                         he.type(letter == u'.' ? its.point : letter);
                     else if (!he.type_or_paste(letter))
-                        before_letters.clear();
+                        if (before_letters.clear(); he.has_put_back()) continue;
                 }
                 expected.lay(!erases && letter != u'-');
                 const plain_number now = seen();
@@ -365,33 +376,6 @@ bool tells(std::u16string_view typed, std::u16string_view whole) {
     return true;
 }
 
-TEST(MaskKeys, StoreTheDateThatPeopleRead) {
-    form form;
-    restless_user he(form);
-    for (const auto& [kind, mask] :
-         {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(time, u"hh:mm"),
-          std::pair(time, u"hh:mm:ss"), std::pair(datetime, u"dd.mm.yyyy hh:mm")}) {
-        he.set_mask(kind, mask);
-        for (int turn = 0; turn < 500; ++turn) {
-            he.begin(he.next(2) ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
-            for (int step = 0; step < 20; ++step) {
-                const std::size_t what = he.next(20);
-                if (what < 6)
-                    he.move();
-                else if (what == 6)
-                    he.undo();
-                else if (what < 11)
-                    he.press(what % 2 ? "Delete" : "Backspace");
-                else
-                    he.type_or_paste(he.any_of(kind == time ? u"0123456789:" : u"0123456789/"));
-                const std::u16string stored = he.stored();
-                ASSERT_TRUE(edit_mask::value(he.edit).empty() || tells(text_of(he.edit), stored))
-                    << he.way() << " is " << testing::PrintToString(stored);
-            }
-        }
-    }
-}
-
 struct known_mask {
     mask_kind kind;
     const char16_t* mask;
@@ -413,6 +397,71 @@ constexpr known_mask masks_of_dates[]{{date, u"dd/mm/yyyy"},
     masks_of_phones[]{{text, u"(###) ###-####"}}, masks_of_goods[]{{text, u"!!-@@@"}},
     masks_of_anything[]{{text, u""}};
 
+// What people write over something else, and the letters that may slip in.
+struct writing {
+    std::span<const known_mask> masks;
+    std::u16string_view slips;
+    std::vector<std::u16string_view> before, written;
+};
+const writing writings[]{
+    {masks_of_dates,
+     u"0123456789/:-x",
+     {u"2026-11-27 12:34", u""},
+     {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"20260305", u"9:05", u"0905",
+      u"14:30:20", u"1:20 PM", u"5.3.2026 9:05", u"05.03.2026 14:30"}},
+    {masks_of_numbers,
+     u"0123456789.,-%$€x ",
+     {u"987.65", u""},
+     {u"12", u"12.5", u"0.75", u".5", u"1234.50", u"1,234.50", u"1.234,50", u"-7", u"12%", u"12,50 €"}},
+    {masks_of_phones,
+     u"0123456789()- x",
+     {u"9876543210", u""},
+     {u"5551234567", u"(555) 123-4567", u"555 123"}},
+    {masks_of_goods, u"abc12-x ", {u"zzyyy", u""}, {u"abc12", u"ab-c12"}},
+    {masks_of_anything, u"abc12-é ", {u"zz", u""}, {u"abc12"}},
+};
+
+// Also when he has gone on, which changes no value.
+TEST(MaskKeys, StoreTheDateThatPeopleRead) {
+    form form;
+    restless_user he(form);
+    for (const char* const country : {"C", "de_DE", "en_GB", "en_US", "fr_FR", "hu_HU", "sv_SE"})
+        for (const auto& [kind, mask] :
+             {std::pair(date, u"dd/mm/yyyy"), std::pair(date, u"yyyy-mm-dd"), std::pair(date, u"[shortdate]"),
+              std::pair(date, u"dd.mm.yy"), std::pair(time, u"hh:mm"), std::pair(time, u"hh:mm:ss"),
+              std::pair(time, u"h:mm am/pm"), std::pair(datetime, u"dd.mm.yyyy hh:mm"),
+              std::pair(datetime, u"mm/dd/yyyy h:mm am/pm")}) {
+            he.set_mask(kind, mask, country);
+            edit_mask::set_steps(he.edit, 1);
+            for (int turn = 0; turn < 100; ++turn) {
+                he.begin(he.next(2) ? u"" : kind == time ? u"12:34:56" : u"2026-11-27 12:34");
+                for (int step = 0; step < 20; ++step) {
+                    const std::size_t what = he.next(24);
+                    if (what < 6)
+                        he.move();
+                    else if (what == 6)
+                        he.undo();
+                    else if (what < 11)
+                        he.press(what % 2 ? "Delete" : "Backspace");
+                    else if (what == 11)
+                        he.press(he.next(2) ? "Up" : "Down");
+                    else if (what == 12)
+                        he.click();
+                    else
+                        he.type_or_paste(he.any_of(kind == time ? u"0123456789: " : u"0123456789/.- "));
+                    const std::u16string stored = he.stored(), value = edit_mask::value(he.edit);
+                    ASSERT_TRUE(value.empty() || tells(text_of(he.edit), stored))
+                        << country << he.way() << " is " << testing::PrintToString(stored);
+                    if (value.empty() || he.next(5)) continue;
+                    he.leave();
+                    ASSERT_EQ(edit_mask::value(he.edit), value) << country << he.way();
+                    ASSERT_EQ(text_of(he.edit), stored) << country << he.way();
+                    he.come_back();
+                }
+            }
+        }
+}
+
 // Letters that he takes back at once are as if he had never typed them, whatever they did.
 TEST(MaskKeys, TakeBackSlips) {
     form form;
@@ -425,28 +474,7 @@ TEST(MaskKeys, TakeBackSlips) {
             he.type(letter);
         }
     };
-    struct {
-        std::span<const known_mask> masks;
-        std::u16string_view slips;
-        std::vector<std::u16string_view> before, written;
-    } const all[]{
-        {masks_of_dates,
-         u"0123456789/:-x",
-         {u"2026-11-27 12:34", u""},
-         {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"20260305", u"9:05", u"0905",
-          u"14:30:20", u"1:20 PM", u"5.3.2026 9:05", u"05.03.2026 14:30"}},
-        {masks_of_numbers,
-         u"0123456789.,-%$€x ",
-         {u"987.65", u""},
-         {u"12", u"12.5", u"0.75", u".5", u"1234.50", u"1,234.50", u"1.234,50", u"-7", u"12%", u"12,50 €"}},
-        {masks_of_phones,
-         u"0123456789()- x",
-         {u"9876543210", u""},
-         {u"5551234567", u"(555) 123-4567", u"555 123"}},
-        {masks_of_goods, u"abc12-x ", {u"zzyyy", u""}, {u"abc12", u"ab-c12"}},
-        {masks_of_anything, u"abc12-é ", {u"zz", u""}, {u"abc12"}},
-    };
-    for (const auto& [masks, slips, values, texts] : all)
+    for (const auto& [masks, slips, values, texts] : writings)
         for (const known_mask& its : masks) {
             he.set_mask(its.kind, its.mask, its.country);
             for (const std::u16string_view written : texts)
@@ -463,6 +491,60 @@ TEST(MaskKeys, TakeBackSlips) {
                     ASSERT_EQ(text_of(he.edit), meant) << he.way();
                     ASSERT_EQ(edit_mask::value(he.edit), value) << he.way();
                 }
+        }
+}
+
+// Whatever he has done there before, and whatever happens between two letters: who marks all of it and writes
+// something else has that.
+TEST(MaskKeys, WriteAnewOverAnything) {
+    form form;
+    restless_user he(form);
+    const std::function<void()> deeds[]{
+        [&] { he.type(u'7'), he.press("Backspace"); },
+        [&] { SetWindowTextW(he.edit, text_of(he.edit).c_str()); },
+        [&] {
+            const std::u16string value = edit_mask::value(he.edit);
+            if (!value.empty()) SetWindowTextW(he.edit, value.c_str());
+        },
+        [&] { SetFocus(form.window), SetFocus(he.edit); },
+        [&] { take_typed(); },
+    };
+    constexpr const char* keys[]{"Home",        "End",        "Left",      "Right",      "Shift+Left",
+                                 "Shift+Right", "Ctrl+A",     "Ctrl+Z",    "Ctrl+Y",     "Backspace",
+                                 "Delete",      "Ctrl+X",     "Ctrl+V",    "Up",         "Down",
+                                 "Ctrl+Left",   "Shift+Home", "Shift+End", "Ctrl+Delete"};
+    constexpr const char* countries[]{"C",     "de_CH", "de_DE", "en_GB", "en_IN",
+                                      "en_US", "fr_FR", "hu_HU", "sv_SE"};
+    for (const auto& [masks, slips, values, texts] : writings)
+        for (const known_mask& its : masks) {
+            he.set_mask(its.kind, its.mask, countries[he.next(std::size(countries))]);
+            if (its.kind != text) edit_mask::set_steps(he.edit, 1);
+            for (const std::u16string_view written : texts) {
+                const auto write = [&](bool is_disturbed) {
+                    he.press("Ctrl+A");
+                    for (const char16_t& letter : written) {
+                        if (is_disturbed && &letter != written.data() && !he.next(4)) {
+                            const std::size_t deed = he.next(std::size(deeds));
+                            deeds[deed]();
+                            he.note("deed " + std::to_string(deed));
+                        }
+                        he.type(letter);
+                    }
+                    he.leave();
+                    return std::pair(text_of(he.edit), edit_mask::value(he.edit));
+                };
+                he.begin(u"");
+                const auto meant = write(false);
+                for (int turn = 0; turn < 20; ++turn) {
+                    he.begin(its.kind == time ? u"12:34:56" : values[0].data());
+                    for (std::size_t count = he.next(12); count; --count)
+                        if (!he.next(8))
+                            he.click();
+                        else
+                            he.next(2) ? he.type(he.any_of(slips)) : he.press(keys[he.next(std::size(keys))]);
+                    EXPECT_EQ(write(turn % 2), meant) << he.way();
+                }
+            }
         }
 }
 

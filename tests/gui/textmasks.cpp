@@ -128,6 +128,11 @@ TEST(TextMasks, ShowValues) {
                                         std::pair(u"05/03/2026 02:1_:__ _M", u"2026-03-05 02:01:00"),
                                         std::pair(u"05/__/____ __:__:__ _M", u"")})
         EXPECT_EQ(make(datetime, u"dd/mm/yyyy hh:mm:ss am/pm")->begun_value(typed), moment);
+    for (const auto& [typed, moment] :  // without its half of the day
+         {std::pair(u"9:05", u"09:05:00"), std::pair(u"12:05", u"12:05:00"), std::pair(u"9", u"09:00:00")}) {
+        const auto mask = make(time, u"h:mm am/pm");
+        EXPECT_EQ(mask->begun_value(mask->replaced({}, 0, 0, typed).text), moment);
+    }
     EXPECT_EQ(make(text, u"##-##")->seen(u"12-3_"), u"12-3");
     EXPECT_EQ(make(text, u"##-##")->seen(u"__-__"), u"");
 }

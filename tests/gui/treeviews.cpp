@@ -5,6 +5,7 @@
 #include <random>
 
 #include "draw/draw.h"
+#include "editedlabel.h"
 #include "form.h"
 #include "gui/accessible.h"
 #include "listener.h"
@@ -214,6 +215,30 @@ TEST(TreeViews, LabelsAndMarks) {
     };
     DestroyWindow(form.window);
     EXPECT_EQ(stored, u"Last");
+}
+
+TEST(TreeViews, KeepAnEditOnItsItem) {
+    std::mt19937 random(1);
+    for (int turn = 0; turn < 200 && !HasFailure(); ++turn) {
+        form form;
+        const HWND tree = form.add(u"treeview", usual | TVS_EDITLABELS, u"", {10, 10, 300, 150});
+        fill(tree);
+        const int edited = 2 + turn % 3;
+        const std::function<void(int)> changes[]{
+            [&](int any) { tree_view::insert(tree, any % 6, tree_view::first, {.label = u"New"}); },
+            [&](int any) {
+                while (any--) tree_view::insert(tree, 0, tree_view::first, {.label = u"First"});
+            },
+            [&](int any) { send(tree, TVM_DELETEITEM, 0, 5 + any); },
+            [&](int any) { tree_view::sort(tree, 0, {.down = any > 30, .all = true}); },
+            [&](int any) { send(tree, TVM_EXPAND, TVE_TOGGLE, any % 6); },
+            [&](int any) { send(tree, any % 2 ? WM_HSCROLL : WM_VSCROLL, SB_PAGEDOWN); },
+            [&](int any) { send(tree, TVM_SETINDENT, any); },
+            [&](int any) { use_larger_font(tree, any / 4); }};
+        SetFocus(tree);
+        expect_edit_to_stay(
+            random, [&] { return reinterpret_cast<HWND>(send(tree, TVM_EDITLABELW, 0, edited)); }, changes);
+    }
 }
 
 TEST(TreeViews, DestroyedInTheMiddle) {

@@ -10,6 +10,7 @@
 #include "gui/controls/dates/datepicker.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
+#include "gui/typing.h"
 #include "shr/textview.h"
 
 namespace {
@@ -137,6 +138,7 @@ TEST(TypedDates, InMasks) {
             typing.try_all(
                 mask, caret < 1,
                 [&](const some_day& before) {
+                    SetWindowTextW(edit, u"");
                     SetWindowTextW(edit, (plain(before) + (has_time ? u" 08:30:00" : u"")).c_str());
                     SetFocus(edit);
                     SendMessageW(edit, EM_SETSEL, static_cast<WPARAM>(std::max(caret, 0)), caret);
@@ -177,6 +179,128 @@ TEST(TypedDates, InWords) {
             }
         }
     }
+}
+
+// Who marks or erases the number of one field and writes another one changes nothing else.
+TEST(TypedDates, FieldByField) {
+    form form;
+    user user;
+    std::mt19937 random{1};
+    const auto next = [&](int numbers) {
+        return static_cast<int>(random() % static_cast<unsigned>(numbers));
+    };
+    const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 300, 32}),
+               picker = form.add(u"datepicker", 0, u"", {10, 40, 300, 62});
+    for (const char16_t* const mask :
+         {u"dd.mm.yyyy", u"mm/dd/yyyy", u"yyyy-mm-dd", u"dd/mm/yy", u"dd.mm.yyyy hh:mm",
+          u"mm/dd/yyyy hh:mm am/pm", u"yyyy-mm-dd hh:mm:ss"}) {
+        const std::vector<date_field> fields = fields_of_mask(mask, shr::plain_country);
+        const bool has_time = std::u16string_view(mask).size() > 10,
+                   halves = std::ranges::count(fields, date_field::half, &date_field::what);
+        edit_mask::set_mask(edit, has_time ? mask_kind::datetime : mask_kind::date, mask);
+        ask(picker, DTM_SETFORMATW, 0, mask);
+        for (int turn = 0; turn < 300; ++turn) {
+            const shr_datetime before = moment(1951 + next(98), 1 + next(12), 1 + next(28),
+                                               has_time ? next(24) : 0, has_time ? next(60) : 0);
+            std::size_t which = 0, from = 0;
+            do which = static_cast<std::size_t>(next(static_cast<int>(fields.size())));
+            while (fields[which].what == date_field::fixed || fields[which].what == date_field::half);
+            const date_field& field = fields[which];
+            for (std::size_t each = 0; each < which; ++each)
+                from += text_of(fields[each], before, halves, shr::plain_country).size();
+            const std::size_t length = text_of(field, before, halves, shr::plain_country).size();
+            const field_range range = range_of(field, halves);
+            const int number = field.what == date_field::year ? 1951 + next(98)
+                               : field.what == date_field::day
+                                   ? 1 + next(28)
+                                   : range.least + next(range.most - range.least + 1);
+            shr_datetime meant = before;
+            put(field, number, halves, meant);
+            std::u16string typed = field.what != date_field::year
+                                       ? (next(2) ? two(number) : shr::digits(number))
+                                   : next(2) ? two(number % 100)
+                                             : shr::digits(number);
+            const bool has_sign =
+                which + 1 < fields.size() && (field.what != date_field::year || typed.size() > 2) && !next(3);
+            if (has_sign) typed += fields[which + 1].text[0];
+            std::array<char16_t, shr_datetime_text_size> usual;
+            const int kind = has_time ? shr_kind_datetime : shr_kind_date;
+            const auto plain_text = [&](const shr_datetime& of) {
+                return std::u16string(usual.data(), shr_datetime_format(usual.data(), &of, kind));
+            };
+            SetWindowTextW(edit, plain_text(before).c_str());
+            SetFocus(edit);
+            const int way = next(4);
+            const auto select = [&](std::size_t begin, std::size_t end) {
+                SendMessageW(edit, EM_SETSEL, begin, static_cast<LPARAM>(end));
+            };
+            const std::u16string seen = text_of(edit);
+            if (way == 0) select(from, from + length);
+            if (way == 1) select(from + length, from + length);
+            if (way > 1) select(from, from);
+            for (std::size_t each = 0; each < length && (way == 1 || way == 2); ++each)
+                user.press(way == 1 ? "Backspace" : "Delete");
+            user.type(typed);
+            SetFocus(picker);
+            EXPECT_EQ(edit_mask::value(edit), plain_text(meant))
+                << testing::PrintToString(typed) << " in " << testing::PrintToString(seen) << " at " << from
+                << " way " << way;
+            ask(picker, DTM_SETSYSTEMTIME, 0, &before);
+            user.press("Home");
+            for (std::size_t each = 0; each < which; ++each)
+                if (fields[each].what != date_field::fixed) user.press("Right");
+            user.type(typed);
+            SetFocus(edit);
+            user.wait();
+            shr_datetime now{};
+            ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+            EXPECT_EQ(plain_text(now), plain_text(meant))
+                << "picker " << testing::PrintToString(typed) << " in " << testing::PrintToString(seen)
+                << " at " << from;
+        }
+    }
+}
+
+// Some of its fields may be written in one go, marked or over what stands there: 17/2012 from the day on.
+TEST(TypedDates, FromOneFieldToAnother) {
+    std::mt19937 random{1};
+    const auto next = [&](int numbers) {
+        return static_cast<int>(random() % static_cast<unsigned>(numbers));
+    };
+    const auto any = [&] { return moment(1951 + next(98), 1 + next(12), 1 + next(28), next(24), next(60)); };
+    const auto plain_text = [](const shr_datetime& of) {
+        std::array<char16_t, shr_datetime_text_size> usual;
+        return std::u16string(usual.data(), shr_datetime_format(usual.data(), &of, shr_kind_datetime));
+    };
+    for (const char* const country : {"C", "de_DE", "en_GB", "en_US", "hu_HU", "sv_SE"})
+        for (const char16_t* const form : {u"dd.mm.yyyy hh:mm", u"mm/dd/yyyy hh:mm", u"yyyy-mm-dd hh:mm"}) {
+            const shr::country& by = *shr::find_country(country);
+            const auto mask = make_text_mask(mask_kind::datetime, form, by);
+            const std::vector<date_field> fields = fields_of_mask(form, by);
+            for (int turn = 0; turn < 300; ++turn) {
+                const shr_datetime before = any(), other = any();
+                // Signs stand between them.
+                const auto [first, last] = std::minmax({2 * next(5), 2 * next(5)});
+                shr_datetime meant = before;
+                std::size_t from = 0, to = 0;
+                std::u16string typed;
+                for (int each = 0; each <= last; ++each) {
+                    date_field field = fields[static_cast<std::size_t>(each)];
+                    to += text_of(field, before, false, by).size();
+                    if (each < first) from = to;
+                    if (each < first) continue;
+                    if (field.what != date_field::fixed)
+                        put(field, value_of(field, other, false), false, meant);
+                    if (field.letters == 2) field.letters = 1 + next(2);
+                    typed += text_of(field, other, false, by);
+                }
+                const masked_text made =
+                    mask->typed(mask->shown(plain_text(before)), from, next(2) ? from : to, typed);
+                EXPECT_EQ(mask->begun_value(made.text), plain_text(meant))
+                    << country << testing::PrintToString(typed) << " at " << from << " over "
+                    << testing::PrintToString(mask->shown(plain_text(before)));
+            }
+        }
 }
 
 // In each country's ways, begun anywhere in its mask over another date.
@@ -438,13 +562,24 @@ TEST(TypedDates, HaveOtherSigns) {
     }
 }
 
-// Letters that he takes back at once are as if he had never typed them, as in masks.
+// Letters that he takes back at once are as if he had never typed them, as in masks. What he has done before
+// plays no part, nor what happens between two letters.
 TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
     form form;
     user user;
     std::mt19937 random{1};
-    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32});
+    const HWND picker = form.add(u"datepicker", 0, u"", {10, 10, 300, 32}),
+               other = form.add(u"edit", 0, u"", {10, 40, 300, 62});
     const auto any_of = [&](std::u16string_view letters) { return letters[random() % letters.size()]; };
+    const std::function<void()> deeds[]{[] { take_typed(); },
+                                        [&] { SetFocus(form.window), SetFocus(picker); },
+                                        [&] {
+                                            shr_datetime now{};
+                                            ask(picker, DTM_GETSYSTEMTIME, 0, &now);
+                                            ask(picker, DTM_SETSYSTEMTIME, 0, &now);
+                                        }};
+    constexpr const char* keys[]{"Home", "End",    "Left",      "Right",  "Up",
+                                 "Down", "Ctrl+A", "Backspace", "Ctrl+V", "Enter"};
     for (const char16_t* const mask : {u"dd/mm/yyyy", u"yyyy-mm-dd", u"d mmm yyyy", u"dd.mm.yy", u"hh:mm"})
         for (const std::u16string_view written :
              {u"5/3/2026", u"05/03/2026", u"05032026", u"31/12/26", u"2026-3-5", u"9:05", u"0905"})
@@ -452,9 +587,17 @@ TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
                 std::u16string way;
                 const auto store = [&](bool with_slips) {
                     ask(picker, DTM_SETFORMATW, 0, mask);
+                    SetFocus(picker);
+                    for (std::size_t count = with_slips ? random() % 9 : 0; count; --count) {
+                        const char16_t letter = any_of(u"0123456789/:-x");
+                        const char* const key = keys[random() % std::size(keys)];
+                        way += letter;
+                        for (const char* each = key; *each; ++each) way += static_cast<char16_t>(*each);
+                        user.type({&letter, 1});
+                        user.press(key);
+                    }
                     const shr_datetime before = moment(2024, 11, 27, 12, 34);
                     ask(picker, DTM_SETSYSTEMTIME, 0, &before);
-                    SetFocus(picker);
                     user.press(turn % 2 ? "Home" : "Home Ctrl+A");
                     for (const char16_t letter : written) {
                         const std::size_t slips = !with_slips || random() % 3 ? 0 : 1 + random() % 3;
@@ -463,10 +606,16 @@ TEST(TypedDates, InPickersWithSlipsThatAreTakenBack) {
                             user.type(way.substr(way.size() - 1));
                         }
                         for (std::size_t slip = 0; slip < slips; ++slip) way += u'<', user.press("Backspace");
+                        if (with_slips && !(random() % 4)) {
+                            const std::size_t deed = random() % std::size(deeds);
+                            way += u"abc"[deed];
+                            deeds[deed]();
+                        }
                         way += letter;
                         user.type({&letter, 1});
                     }
-                    SetFocus(form.window);
+                    SetFocus(other);
+                    user.wait();
                     return text_of(picker);
                 };
                 const std::u16string meant = store(false);
@@ -491,13 +640,13 @@ TEST(TypedDates, AreRefusedWhole) {
     }
 }
 
-// In all usual ways; where hours count to 12, some tell no half of the day.
+// In all usual ways. Where hours count to 12, 12:05 may be that of the half that stands there.
 std::vector<std::u16string> written(int hour, int minute, bool has_halves, bool has_seconds) {
     const std::u16string at = two(minute), plain = two(hour) + u':' + at;
     const std::u16string half = hour < 12 ? u"AM" : u"PM",
                          twelve = shr::digits((hour + 11) % 12 + 1) + u':' + at;
     std::vector<std::u16string> all{twelve + u' ' + half, twelve + half.substr(0, 1)};
-    if (has_halves && hour && hour <= 12) return all;
+    if (has_halves && hour == 12) return all;
     for (const std::u16string& each : {plain, shr::digits(hour) + u':' + at, two(hour) + u'.' + at,
                                        two(hour) + u'h' + at, two(hour) + at, plain + u":00"})
         all.push_back(each);
@@ -706,6 +855,18 @@ TEST(TypedDates, HaveThisYearWithoutOne) {
         user.type(typed);
         user.press("Enter F2 Enter");
         EXPECT_EQ(text_of(picker), seen) << "also when nobody changes it";
+    }
+    // What a command takes is whole, too. He types on, or erases what he sees.
+    for (const auto& [erased, letters] : {std::pair("", u"/2027"), std::pair("Backspace Backspace", u"27")}) {
+        SetWindowTextW(edit, u"");
+        SetFocus(edit);
+        user.type(u"5/3");
+        take_typed();
+        EXPECT_EQ(text_of(edit), u"05/03/" + year);
+        user.press(erased);
+        user.type(letters);
+        SetFocus(picker);
+        EXPECT_EQ(text_of(edit), u"05/03/2027") << erased;
     }
     // Who marks all of a picker writes a whole date; who begins in a field changes what he types.
     for (const auto& [start, typed, seen] : {std::tuple("Ctrl+A", u"24.12.", u"24/12/" + year),

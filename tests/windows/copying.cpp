@@ -84,7 +84,7 @@ TEST(Copying, GivesBackEachKindOfItem) {
     const std::vector<ink::stroke> drawn{{{{100, 100}, {900, 700}}, {}}};
     constexpr const char* columns[] = {"name",  "lines", "code", "price",  "amount", "sum",   "born",
                                        "due",   "began", "seen", "remark", "signed", "state", "level",
-                                       "owner", "paid",  "sent", "closed", "place"};
+                                       "owner", "paid",  "sent", "closed", "place",  "phone"};
     constexpr const char* same[] = {"Ctrl+X Ctrl+V",
                                     "Ctrl+X Shift+Insert",
                                     "Ctrl+X Ctrl+Z",
@@ -136,12 +136,14 @@ TEST(Copying, GivesBackEachKindOfItem) {
                                 {12, u"paid", "Ctrl+V F4 Down Down Enter", "d"},
                                 {14, u"Ada", "Ctrl+V Enter", "17"},
                                 {14, u"Eve", "Ctrl+V Enter", "Owner has nothing that begins with Eve{"},
-                                {14, u"", "Home Ctrl+C End Left Left Left Left Ctrl+V Enter",
+                                {14, u"", "Home Ctrl+C End Left Left Left Left Left Ctrl+V Enter",
                                  "Owner has nothing that begins with 1{"},
                                 {15, u"no", "Ctrl+V", "n"},
                                 {15, u"never", "Ctrl+V", "Paid has nothing that begins with never{"},
                                 {16, u"0", "Ctrl+V", "0"},
                                 {18, u"out", "Ctrl+V", "o"},
+                                {19, u"", "F2 Ctrl+C End Ctrl+V", "1234567812345678"},
+                                {19, u"", "F2 End Backspace", "1234567"},
                                 {0, u"Dear", "Ctrl+V A D A", "Dearada"},
                                 {0, u"Dear", "Ctrl+V Enter Ctrl+Z Up", "Dear"}};
         for (const auto& each : pasted) {

@@ -160,6 +160,10 @@ TEST(Forms, GetTheFocusBackWhereItWas) {
                 user.type(u"h");
                 EXPECT_EQ(tests::text_of(first), u"adh");
             }
+            user.then([&] { user.click(u"More"); });
+            user.press("Ctrl+Q");
+            user.type(u"i");
+            EXPECT_EQ(focused(), u"i") << "in the sheet that the button has opened";
             user.press("Ctrl+W");
             user.type(u"e");
             EXPECT_EQ(focused(), u"e") << "in the other window";

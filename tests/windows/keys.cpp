@@ -163,3 +163,32 @@ TEST(Keys, LeadWherePeopleExpect) {
         EXPECT_EQ(tests::run("windows/keys", {{"windowmdihelp", kind_of_frame}}), 0);
     }
 }
+
+// Each letter is a text of its own. Their fields: customer, other, address, remark, amount.
+TEST(Keys, LeadOnFromWhatCannotBeUsedAnyMore) {
+    struct {
+        const char *keys, *stored;
+    } constexpr cases[] = {
+        {"A Tab N O Tab Space Tab X Tab Y", "a no  x y"},      // closed by the text before it
+        {"A Tab B Tab C Tab Space Tab X Tab Y", "a b c x y"},  // opened by it
+        {"A Tab D O N E Enter C Tab Tab X", "a done c x "},
+        {"A Tab Tab Space X", "a   x "},
+        {"A Tab Tab Space Shift+Tab X", "a x   "},
+        {"A Tab Tab Space Tab Tab X", "a    x"},
+    };
+    for (const auto& [keys, stored] : cases) {
+        tests::user user;
+        user.then([&] {
+            const HWND window = user.find(u"Order");
+            gui::memory_screen::get()->pause = 60'000;
+            user.press(keys);
+            gui::memory_screen::get()->pause = 0;
+            std::u16string found;
+            for (const int id : {1000, 1001, 1002, 1004, 1005})
+                found += (found.empty() ? u"" : u" ") + tests::text_of(GetDlgItem(window, id));
+            EXPECT_EQ(win::to_utf8(found), stored) << keys;
+            user.close(window);
+        });
+        EXPECT_EQ(tests::run("windows/dependent"), 0);
+    }
+}

@@ -729,6 +729,15 @@ TEST(Typing, CountsForWhoeverAsks) {
         user.click(at.at(button));
         EXPECT_TRUE(tests::text_of(at.at(log_text)).starts_with(u"{\"id\":2,\"price\":1.50,"));
 
+        // A date without all of its year is none, and no other one.
+        at.begin(columns[4]);
+        user.type(u"2027-03-05");
+        user.press("Home Delete Delete Delete Enter");
+        EXPECT_EQ(tests::text_of(GetFocus()), u"   7-03-05");
+        EXPECT_TRUE(told(u"tell").find(u"\"due\":\"2026-02-05\"") != std::u16string::npos)
+            << win::to_utf8(told(u"tell"));
+        user.press("Escape");
+
         // The other Gridlet shows it at once, and asks its rows before it saves them.
         at.begin(columns[7]);
         user.type(u"seen");

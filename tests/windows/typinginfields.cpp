@@ -347,6 +347,29 @@ TEST(TypingInFields, CountsBeforeTheWindowAsksWhetherToClose) {
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
+// Who types 9 means nine o'clock, and may go on to half past.
+TEST(TypingInFields, IsWholeForWhoeverReadsIt) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const std::string_view way : {"Enter", "Ctrl+K", "closing refused", "beside", "Tab"}) {
+            const bool is_key = way[0] < 'a';
+            at.empty(fields[6]);
+            user.type(u"9");
+            is_key ? user.press(way) : at.happens(win::from_utf8(std::string(way)));
+            EXPECT_TRUE(way != "Enter" || at.events() == u"began=09:00 ") << win::to_utf8(at.events());
+            EXPECT_TRUE(way == "beside" || tests::text_of(at.at(began)) == u"09:00") << way;
+            if (way != "beside" && way != "Tab") user.type(u"30");
+            EXPECT_TRUE(at.finish(fields[6]).ends_with(way == "beside" || way == "Tab" ? u"began=09:00 "
+                                                                                       : u"began=09:30 "))
+                << way << ": " << win::to_utf8(at.events());
+            if (way == "beside") at.happens(u"beside closes");
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
 TEST(TypingInFields, IsKeptForThemWhileSomethingElseOpens) {
     tests::user user;
     std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
@@ -570,7 +593,6 @@ TEST(TypingInFields, GoesOnBehindAWindowThatSomebodyHasClosed) {
         for (const std::string_view close : closes)
             for (const char16_t* const sought : {u"", u"Ann"}) {
                 for (const field& each : fields) {
-                    if (each.id == place || each.id == count) continue;  // the window forgets those of a bar
                     const std::u16string undisturbed = last_of(at.store(each, 0, u""));
                     const std::u16string_view typed = each.typed;
                     at.empty(each);
@@ -616,6 +638,16 @@ TEST(TypingInFields, BeginsWhereAClickOrAKeyHasLed) {
         EXPECT_EQ(tests::text_of(at.at(lines)), u"One note");
         EXPECT_EQ(tests::text_of(at.at(large)), u"X");
         for (const char16_t* const what : {u"beside closes", u"disappears", u"saved"}) at.happens(what);
+        // The script of a window that he closes leads him on behind it.
+        user.click(at.at(line));
+        user.then([&] {
+            const win::brought_about press(win::count_act());
+            at.happens(u"elsewhere");
+            user.close(u"Asking");
+        });
+        user.press("F3 End");
+        user.type(u"y");
+        EXPECT_EQ(tests::text_of(at.at(large)), u"XY");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

@@ -5,6 +5,7 @@
 #include "gui/controls/masks/editmask.h"
 #include "gui/keys.h"
 #include "itemkind.h"
+#include "shr/textview.h"
 #include "typedmask.h"
 
 namespace gridlet {
@@ -14,6 +15,17 @@ namespace {
 std::uint32_t align_of(const placed_item& item) {
     if (item.at.align == draw::align::left) return 0;
     return item.at.align == draw::align::right ? ES_RIGHT : ES_CENTER;
+}
+
+// What an item has beyond the places of its mask would be lost there, and people couldn't copy it.
+bool has_room(const placed_item& item, const typed_form& form) {
+    value stored;
+    if (item.its_type != type::text ||
+        item.in.of().get_item(item.row, {item.at.column}, buffer::main, false, stored) < 0)
+        return true;
+    const auto mask = gui::make_text_mask(gui::mask_kind::text, form.format, *form.there);
+    const std::u16string plain(shr::trim_right(text_behind(form, stored.text)));
+    return !mask || shr::folded(mask->value(mask->shown(plain))) == shr::folded(plain);
 }
 
 class typed_kind final : public item_kind {
@@ -44,9 +56,10 @@ class masked_kind final : public item_kind {
     explicit constexpr masked_kind(change how) : item_kind(how) {}
 
     HWND make_window(HWND view, const placed_item& item) const override {
-        const HWND made = make_editor(view, item, u"editmask", ES_AUTOHSCROLL | align_of(item));
         const shr::country& there = item.in.of().country();
         const typed_form form{item.its_type, &there, std::u16string((*item.at.of)[property::format])};
+        if (!has_room(item, form)) return nullptr;
+        const HWND made = make_editor(view, item, u"editmask", ES_AUTOHSCROLL | align_of(item));
         if (!gui::edit_mask::set_mask(made, mask_kind_of(form.its_type), mask_to_type(form), there)) {
             if (made) DestroyWindow(made);
             return nullptr;
@@ -68,10 +81,11 @@ class masked_kind final : public item_kind {
         if (std::u16string value = gui::edit_mask::begun_value(editor); !value.empty()) return value;
         const std::u16string text = item_kind::text_in(editor, form);
         if (text.find_first_of(u"0123456789") == text.npos) return u"";
-        // 9:05 without its half of the day would be read as one in the morning.
-        const bool has_time = form.its_type == type::time || form.its_type == type::datetime;
+        // It is refused, though elsewhere it could be read: 23.8.2 in Hungary, before its year is whole.
         value item;
-        return has_time && read_typed(text, form.its_type, *form.there, item) ? text + u" _" : text;
+        return form.its_type != type::text && read_typed(text, form.its_type, *form.there, item)
+                   ? text + u" _"
+                   : text;
     }
 
     void drop_down(HWND editor) const override {

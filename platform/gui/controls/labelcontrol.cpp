@@ -36,9 +36,25 @@ bool label_control::has_waited(std::uintptr_t timer) {
 
 HWND label_control::open_edit() const { return label_edit_in(window()); }
 
-void label_control::move_edit(const draw::rectangle& to) const {
-    if (!gone())
-        SetWindowPos(open_edit(), nullptr, to.left, to.top, 0, 0, SWP_NOSIZE | SWP_NOZORDER | SWP_NOACTIVATE);
+draw::rectangle label_control::room_to_edit(draw::rectangle label, std::u16string_view text) const {
+    constexpr int to_write = 30;
+    const int least = label.left + to_write;
+    label.right =
+        std::clamp(std::max(label.right, least + font().width(text)), least, std::max(area().right, least));
+    return label;
+}
+
+void label_control::place_edit() {
+    const HWND edit = open_edit();
+    const draw::rectangle label = edit ? edited_label() : draw::rectangle();
+    if (gone() || !IsWindow(edit)) return;
+    if (look own = look_of(edit); own.font != its_look().font) {
+        own.font = its_look().font;
+        set_look(edit, own);
+    }
+    const draw::rectangle place = room_to_edit(label, label_text(edit));
+    SetWindowPos(edit, nullptr, place.left, place.top, place.width(), place.height(),
+                 SWP_NOZORDER | SWP_NOACTIVATE);
 }
 
 }  // namespace gui

@@ -33,9 +33,13 @@ class label_control : public control {
     // `edits_next_`, the release starts the timer, and the next press stops it.
     void forget_click();
     void edit_after_click();
-    bool has_waited(std::uintptr_t timer);            // to edit the label
-    HWND open_edit() const;                           // of a label; null: none
-    void move_edit(const draw::rectangle& to) const;  // its label is there now
+    bool has_waited(std::uintptr_t timer);  // to edit the label
+
+    // An edit stays over its item, whatever moves that: call `place_edit` when it may have gone elsewhere.
+    HWND open_edit() const;  // of a label; null: none
+    virtual draw::rectangle edited_label() = 0;
+    draw::rectangle room_to_edit(draw::rectangle label, std::u16string_view text) const;
+    void place_edit();
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`

@@ -53,19 +53,19 @@ void sheet_holder::activate(HWND sheet) {
         if (gone() || active_ != sheet) return;
         about(sheet, true);
         if (gone() || active_ != sheet) return;
+        // Who comes back to the frame comes by the area to its active sheet, also when that floats.
+        if (top_part* const frame = top_part_of(top_of(window()))) {
+            frame->last_focus = window();
+            if (!shares_focus(mine().active)) frame->displaced = nullptr;
+        }
         focus_active();
     }
     if (!gone()) show_in_frame();
 }
 
-// The frame may be in the background; then the sheet has the focus when the frame comes back.
 void sheet_holder::focus_active() {
     if (!active_ || facts_of(active_).has(WS_MINIMIZE) || lies_in(active_, mine().focus)) return;
-    const HWND top = top_of(active_);
-    if (shares_focus(mine().active))
-        SetFocus(active_);
-    else if (top_part* const its_top = top_part_of(top))
-        its_top->last_focus = active_;
+    if (shares_focus(mine().active)) SetFocus(active_);
 }
 
 bool sheet_holder::shares_focus(HWND active_top) const { return active_top == top_of(window()); }

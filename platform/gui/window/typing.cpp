@@ -29,6 +29,9 @@ struct place {
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
     bool has_waited = false;               // that key
     std::uint32_t thread = 0;              // that has taken it
+    WPARAM key = 0;                        // the latest one, too; 0 for a press
+    HWND left = nullptr;                   // where he was before it was disabled, as far as he knows
+    HWND stand_in = nullptr;  // has the focus for a field that is disabled, and nobody's keys yet
 };
 std::mutex lock;
 place latest;
@@ -259,9 +262,14 @@ void note_key(const waiting_input& key) {
     now.is_writing = !acts && !breaks_line && (alt || !control);
     now.has_waited = key.field != nullptr;
     now.thread = win::this_thread_id();
+    if (what.kind == input_kind::key_down) {
+        now.key = what.key;
+        if (what.key != VK_TAB || !is_before(what.time, now.until + longest_letter())) now.left = nullptr;
+    }
     if (!key.field) {  // else he may be elsewhere by now
         now.field = takes_letters(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
+        now.stand_in = nullptr;
         work_on(focus);
     }
     note(now);
@@ -273,6 +281,8 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     now.field = takes_letters(focus) && window_around(window) == window_around(focus) ? focus : nullptr;
     now.until = time + typing_pause();
     now.is_writing = now.has_waited = false;
+    now.key = 0;
+    now.left = now.stand_in = nullptr;
     note(now);
     return win::count_act(time);
 }
@@ -394,13 +404,10 @@ std::uint32_t longest_letter() {
     return pauses * typing_pause();
 }
 
-// Nobody reads faster than he types. So a slow one has the time of a pause to see what has opened, too, and
-// what was pressed before that is no answer to it.
+// Nobody sees at once what has opened, so what he presses within a pause is no answer to it.
 static void lead_away() {
     place now = latest_place();
-    const std::uint32_t time = GetTickCount(), pause = typing_pause();
-    const bool has_typed = is_before(time, now.until + longest_letter() - pause);
-    now.until = time + (has_typed ? pause : 1);
+    now.until = GetTickCount() + typing_pause();
     note(now);
 }
 
@@ -445,10 +452,12 @@ void end_field(HWND window) {
     note(now);
 }
 
+// What has editors takes what stands in them.
 static void take_typed_from(HWND focus) {
+    HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
-        if (auto* const field = control_of<typed_field>(each))
-            return keep_control(each, [field] { field->take_typed(); });
+        if (control_of<typed_field>(each)) outermost = each;
+    if (outermost) keep_control(outermost, [&] { control_of<typed_field>(outermost)->take_typed(); });
 }
 
 void take_typed() {
@@ -468,8 +477,32 @@ void choose_focus(HWND window) {
          each = GetAncestor(each, GA_PARENT))
         if (auto* const field = control_of<typed_field>(each); field && field->leads_later_to(window)) return;
     if (win::is_by_hand() || !belongs_there(latest_place(), GetTickCount())) work_on(window);
+    const HWND top = top_of(window);
+    if (top_part* const its_top = top_part_of(top); its_top && window != top)
+        its_top->last_focus = window;  // for when he comes back there
     SetFocus(window);
     follow_focus(window);  // which may have had it
+}
+
+void lead_on(HWND from, HWND to) {
+    const WPARAM key = latest_place().key;
+    const bool has_done = key == VK_TAB || key == VK_RETURN || !takes_letters(from);
+    const bool goes_on = has_done && win::is_by_hand();
+    const win::brought_about by(goes_on ? win::cause() : 0);
+    SetFocus(to);
+    place now = latest_place();
+    if (!goes_on)
+        now.stand_in = to;
+    else if (key != VK_TAB)
+        now.left = from;
+    note(now);
+}
+
+HWND tab_begins_at(HWND focus) {
+    place now = latest_place();
+    const HWND left = std::exchange(now.left, nullptr);
+    note(now);
+    return left && window_around(left) == window_around(focus) ? left : focus;
 }
 
 bool has_gone_on(HWND from) {
@@ -486,6 +519,7 @@ bool has_gone_on(HWND from) {
 
 // In another program nobody knows whether he comes back.
 void when_left(HWND text, std::function<void()> then) {
+    if (lies_in(latest_place().stand_in, text)) return;
     const bool is_in_other_program = !mine().active && can_have_focus(text);
     if (is_in_other_program || has_chosen() || has_gone_on(text) || is_ending(text)) return then();
     mine().when_left.emplace_back(text, std::move(then));

@@ -329,12 +329,12 @@ std::u16string plain_letters(std::u16string_view text) {
     return made;
 }
 
-// The longest one counts, or the first of them.
+// The longest one counts, or the first of them. The text is written as `form` writes the names.
 template <std::size_t count>
 void look_for(std::u16string_view text, const std::array<std::u16string_view, count>& names,
-              std::optional<found_name>& found) {
+              std::optional<found_name>& found, std::u16string (*form)(std::u16string_view) = plain_letters) {
     for (std::size_t number = 0; number < count; ++number) {
-        std::u16string name = plain_letters(names[number]);
+        std::u16string name = form(names[number]);
         if (name.ends_with(u'.')) name.pop_back();
         if (name.find_first_not_of(all_digits) == name.npos || (found && name.size() <= found->length))
             continue;
@@ -349,11 +349,15 @@ void look_for(std::u16string_view text, const std::array<std::u16string_view, co
     }
 }
 
+// In Slovakia št is another day than st.
 std::optional<found_name> find_day(std::u16string_view text, const country& there) {
-    const std::u16string letters = plain_letters(text);
     std::optional<found_name> found;
-    for (const country* each : {&there, &plain_country})
-        for (const auto* names : {&each->days, &each->short_days}) look_for(letters, *names, found);
+    for (const auto form : {folded, plain_letters}) {
+        const std::u16string letters = form(text);
+        for (const country* each : {&there, &plain_country})
+            for (const auto* names : {&each->days, &each->short_days}) look_for(letters, *names, found, form);
+        if (found) break;
+    }
     return found;
 }
 

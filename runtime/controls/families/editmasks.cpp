@@ -64,9 +64,10 @@ const struct : edit_family {
 
     std::uint16_t tells(FN_CTLDATA& mask, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
-        if (code == gui::EN_MASKFULL && visible_fields(mask).is_true(attribute::masksetting))
-            controls::focus_by_key(controls::next_in_tab_order(mask, false));
         const kept_control kept(&mask);
+        if (code == gui::EN_MASKFULL && visible_fields(mask).is_true(attribute::masksetting))
+            controls::go_on_from(kept, false);
+        if (!kept) return no_event;
         event = edit_family::tells(mask, code, event, lparam);
         return kept && mask.attached.find<has_mask>() ? event : no_event;
     }

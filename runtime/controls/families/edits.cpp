@@ -4,6 +4,7 @@
 #include "controls/typedtexts.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/typing.h"
 #include "systemtypes/events.h"
 
 namespace {
@@ -85,7 +86,8 @@ std::optional<LRESULT> edit_family::take(FN_CTLDATA& edit, std::uint32_t message
     if (message == WM_CHAR && drops_letter(edit, wparam)) return 0;
     if (message != WM_KEYDOWN || wparam != VK_RETURN || has_lines(edit)) return {};
     const kept_control kept(&edit);
-    tell_typed(edit, edit.window, ovm_enmodified);
+    gui::take_typed();
+    if (kept) tell_typed(edit, edit.window, ovm_enmodified);
     if (!kept) return 0;
     return {};
 }

@@ -8,11 +8,12 @@ namespace controls {
 // forgotten when a control comes, goes, shows, hides, or gets another place in it.
 const std::vector<HWND>& tab_order_of(FN_CTLDATA& window);
 void forget_tab_order(FN_CTLDATA& control);
-// The one after or before a control; the first one for a control that is not in it; null when it is empty.
+// The one after or before a control, also when that can't be reached any more; null when there is none.
 HWND next_in_tab_order(FN_CTLDATA& control, bool backwards);
 // Goes to a control, if there is one, as keys do: the text of an edit of one line is selected, to be
 // replaced.
 void focus_by_key(HWND control);
+void go_on_from(const kept_control& control, bool backwards);  // to the next one
 // Numbers of radio buttons by their group boxes; after any of them has moved.
 void number_radio_buttons(FN_CTLDATA& holder);
 // The radio button that gets the focus in place of its group box; null in boxes without any.

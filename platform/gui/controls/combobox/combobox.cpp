@@ -162,12 +162,7 @@ void combo_control::open() {
     tell_parent(CBN_DROPDOWN);  // which may fill it
     if (gone() || open_ || !rows() || !IsWindowVisible(window())) return;
     before_ = rows()->chosen();
-    if (edit_ && before_ == none) {
-        const std::u16string typed = edit_text();
-        if (!typed.empty())
-            rows()->look_at(static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                                          reinterpret_cast<LPARAM>(typed.c_str()))));
-    }
+    if (before_ == none) rows()->look_at(typed_row());
     open_ = true;
     found_ = none;
     const draw::rectangle place = place_of_open_list();
@@ -235,16 +230,19 @@ void combo_control::show_chosen() {
     set_edit_text(row == none ? std::u16string_view() : own->text(static_cast<std::size_t>(row)));
 }
 
-// What is typed is no row any more; an open list shows the one that begins so.
+// That begins with what stands in the edit.
+int combo_control::typed_row() const {
+    const std::u16string typed = edit_ ? edit_text() : std::u16string();
+    return typed.empty() ? none
+                         : static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
+                                                         reinterpret_cast<LPARAM>(typed.c_str())));
+}
+
+// What is typed is no row any more; an open list shows the one that begins so, and in a closed one an arrow
+// leads there.
 void combo_control::text_typed() {
-    if (!rows()) return;
-    const std::u16string typed = edit_text();
-    const auto found = typed.empty()
-                           ? none
-                           : static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                                           reinterpret_cast<LPARAM>(typed.c_str())));
     before_ = none;
-    if (rows()) rows()->look_at(open_ ? found : none);
+    if (rows()) rows()->look_at(open_ ? typed_row() : none);
 }
 
 void combo_control::move_to(int row) {
@@ -273,7 +271,11 @@ bool combo_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN:
         case VK_PRIOR:
-        case VK_NEXT: move_to(own->moved_by(key, own->chosen())); return true;
+        case VK_NEXT: {
+            const int row = own->chosen(), typed = row == none ? typed_row() : none;
+            move_to(typed == none ? own->moved_by(key, row) : typed);
+            return true;
+        }
         default: return false;
     }
 }

@@ -40,31 +40,14 @@ void picker_control::type(char16_t letter) {
         row_ = {{}, current_, value_, std::exchange(is_all_marked_, false), {}};
         refused_.clear();
     }
-    const masked_text before = row_.read.made;
     row_.letters += letter;
     read_row();
-    // Behind eight digits another date begins. With signs or words one digit more is a slip.
-    if (row_.letters.size() > 8 && std::ranges::all_of(row_.letters, shr::is_digit<char16_t>) &&
-        row_.read.made.caret == before.caret && row_.read.made.text == before.text) {
-        row_.letters.pop_back();
-        letters_in_a_row whole = row_;
-        end_typed();
-        if (gone()) return;
-        refused_.clear();
-        row_ = {{letter}, current_, value_, false, {}};
-        whole_ = std::move(whole);
-        read_row();
-    }
     follow_row();
 }
 
 void picker_control::erase() {
     if (row_.letters.empty()) return;
     row_.letters.pop_back();
-    if (row_.letters.empty() && !whole_.letters.empty()) {
-        row_ = std::exchange(whole_, {});
-        refused_.clear();
-    }
     read_row();
     follow_row();
     if (gone() || !row_.letters.empty()) return;

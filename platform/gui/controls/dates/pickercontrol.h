@@ -68,7 +68,7 @@ class picker_control final : public control,
     bool take_row();
     void end_typed();  // it counts, and the next letter begins anew
     void drop_row() {
-        row_ = whole_ = {};
+        row_ = {};
         read_mask();  // another one may have come meanwhile
     }
     void paste();
@@ -110,8 +110,7 @@ class picker_control final : public control,
         bool is_over_all = false;   // all of it was marked
         date_mask::typed_row read;  // where nothing was typed, its places are empty
     };
-    letters_in_a_row row_;    // what has been typed without anything else in between
-    letters_in_a_row whole_;  // eight digits, behind which another date has begun
+    letters_in_a_row row_;  // what has been typed without anything else in between
     bool is_all_marked_ = false;
     std::u16string refused_;  // it is no date, and stands there until the user goes on
     int pressed_ = 0;         // 1 or -1: a button that steps

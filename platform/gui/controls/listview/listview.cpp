@@ -114,7 +114,6 @@ bool list_view_control::remove(std::int64_t at) {
     for_each_followed([at](int& each) { each = each == at ? none : each - (each > at); });
     rows_changed(at, true);
     scroll_to(across_, down_);
-    if (open_edit() && has_row(edited_)) move_edit(parts_of(edited_).label);
     return true;
 }
 
@@ -182,8 +181,10 @@ bool list_view_control::set_text(std::int64_t at, int column, const char16_t* te
         own.texts.replace(static_cast<std::size_t>(old.data() - own.texts.data()), old.size(), plain(text));
     }
     if (header_.sorted == column) header_.sorted = none;
-    if (!column) widest_ = none;
-    invalidate_row(at);
+    if (!column && view() != report)
+        rows_changed(at, true);  // a longer label makes room for itself
+    else
+        invalidate_row(at);
     return true;
 }
 

@@ -178,6 +178,7 @@ bool list_view_control::sort(const list_view::order& how) {
     header_.sorted_down = how.down;
     order_ = how.compare ? order::compared : column ? order::none : how.down ? order::down : order::up;
     invalidate();
+    place_edit();
     return true;
 }
 

@@ -137,6 +137,8 @@ class list_view_control final : public label_control {
     int hit(LVHITTESTINFO& wish) const;
     void scroll_to(std::int64_t across, std::int64_t down);
     void show_row(int at);
+    draw::rectangle edited_label() override;
+    void show_edited_label();
     void update_bars();
     void invalidate_row(std::int64_t at);
     void paint_row(draw::painter& on, int at);

@@ -325,12 +325,11 @@ HWND list_view_control::edit(int wanted) {
     what.hdr.code = LVN_BEGINLABELEDITW;
     what.item = {LVIF_TEXT | LVIF_PARAM, at, 0, 0, 0, label.data(), 0, 0, this->at(at).data};
     if (notify_parent(what.hdr) || gone() || at == none) return nullptr;
-    show_row(at);
-    if (gone() || at == none) return nullptr;
-    draw::rectangle place = parts_of(at).label;
-    if (gone() || at == none) return nullptr;
-    place.right = std::min(area().right, std::max(place.right, place.left + font().width(label) + 30));
     edited_ = at;
+    show_edited_label();
+    if (gone() || at == none) return nullptr;
+    const draw::rectangle place = room_to_edit(edited_label(), label);
+    if (gone() || at == none) return nullptr;
     return edit_label(window(), place, label, its_look().font,
                       [this](std::optional<std::u16string> typed) { take_label(std::move(typed)); });
 }
@@ -368,7 +367,8 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
             if (focused()) edit(focus_);
             return 0;
         case WM_KEYDOWN:
-            if (open_edit() || press_key(first)) return 0;
+            if (open_edit()) return show_edited_label(), 0;  // people see what they type
+            if (press_key(first)) return 0;
             return std::nullopt;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_HSCROLL:
@@ -378,8 +378,6 @@ std::optional<std::intptr_t> list_view_control::answer_input(std::uint32_t numbe
                              : view() == list ? cell().width
                                               : 4 * font().average_width();
             const int page = upright ? std::max(step, body().height() - step) : body().width();
-            end_label_edit(open_edit(), true);
-            if (gone()) return 0;
             if (const auto to = scrolled(first, upright ? down_ : across_, step, page))
                 upright ? scroll_to(across_, *to) : scroll_to(*to, down_);
             return 0;

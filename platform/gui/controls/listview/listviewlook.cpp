@@ -182,6 +182,7 @@ void list_view_control::update_bars() {
     tell_bar(window(), SB_VERT, fits || view() == list ? 0 : all.height, body().height(), down_);
     if (!gone()) tell_bar(window(), SB_HORZ, fits ? 0 : all.width, body().width(), across_);
     if (!gone()) scroll_to(across_, down_);
+    place_edit();
 }
 
 void list_view_control::scroll_to(std::int64_t across, std::int64_t down) {
@@ -203,6 +204,7 @@ void list_view_control::scroll_to(std::int64_t across, std::int64_t down) {
         tell_bar(window(), SB_HORZ, all.width, room.width(), across_);
     }
     invalidate();
+    place_edit();
 }
 
 void list_view_control::show_row(int at) {
@@ -211,12 +213,26 @@ void list_view_control::show_row(int at) {
     std::int64_t across = across_, down = down_;
     if (view() != report) {
         if (place.right > room.right) across += place.right - room.right;
-        if (place.left < room.left) across = across_ + place.left - room.left;
+        if (place.left < room.left || place.width() > room.width()) across = across_ + place.left - room.left;
     }
     if (place.bottom > room.bottom)
         down += place.bottom - room.bottom + (view() == report ? cell().height / 2 : 0);
     if (place.top < room.top || place.height() > room.height()) down = down_ + place.top - room.top;
     scroll_to(across, down);
+}
+
+// One that is out of view doesn't lie over the header.
+draw::rectangle list_view_control::edited_label() {
+    const draw::rectangle label = parts_of(edited_).label;
+    return label.top < body().top ? label.moved(0, -body().top) : label;
+}
+
+// A report may be wider than its window.
+void list_view_control::show_edited_label() {
+    show_row(edited_);
+    if (view() != report || !has_row(edited_)) return;
+    const int left = edited_label().left;
+    if (left < 0 || left >= area().right) scroll_to(std::int64_t{across_} + left, down_);
 }
 
 void list_view_control::changed() {

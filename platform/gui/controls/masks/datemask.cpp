@@ -190,7 +190,7 @@ std::u16string date_mask::with_year(const std::u16string& text, int this_year) c
                        shr::digits(this_year).substr(4 - length_of(date_field::year)));
 }
 
-// 9 is 9:00, and hardly anybody types seconds.
+// 9 is 9:00, and hardly anybody types seconds. Without its half of the day a time is read as everywhere else.
 std::u16string date_mask::with_ends(const std::u16string& text, int this_year) const {
     std::u16string all = with_year(text, this_year);
     if (text.size() != places_.size()) return all;
@@ -202,6 +202,10 @@ std::u16string date_mask::with_ends(const std::u16string& text, int this_year) c
             typed_in(all, field).empty())
             all.replace(place.begin, place.end - place.begin, place.end - place.begin, u'0');
     }
+    const span half = places_of(date_field::half);
+    const int hour = number_of(date_field::hour);
+    if (halves_ && hour >= 0 && !typed_in(all, hour).empty() && all[half.begin] == empty_place)
+        all[half.begin] = number_in(all, hour) == 12 ? u'P' : u'A';
     return all;
 }
 

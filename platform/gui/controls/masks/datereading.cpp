@@ -223,11 +223,10 @@ date_mask::typed_row date_mask::put_in(const std::u16string& before, const std::
             if (next == order.size()) {
                 const bool is_date = is_part_of_day(fields_[static_cast<std::size_t>(order.back())]);
                 if (is_new && !(is_of_picker_ && is_date && parts_dates(sign))) return row;  // the seconds
-                row.fits = false;
-                if (!is_of_picker_) return row;
                 // A picker's last field is written anew.
                 const std::optional<int> year = year_in(row.made.text);
-                row.fits = !year || is_near_year(*year);
+                row.fits = row.fits && is_of_picker_ && (!year || is_near_year(*year));
+                if (!is_of_picker_) return row;
                 row.repeats = true;
                 places_left = length(order[--next]);
             }
@@ -395,8 +394,23 @@ masked_text date_mask::as_it_stands(std::u16string_view digits) const {
     return made;
 }
 
+// Eight digits are a whole date. In a picker its last number may be written anew behind them, or another
+// date, also where they are none. One digit more is a slip.
+std::optional<date_mask::typed_row> date_mask::read_behind_day(const std::u16string& before, std::size_t from,
+                                                               std::u16string_view digits) const {
+    constexpr std::size_t whole = 8;
+    const bool are_more = digits.size() > whole && std::ranges::all_of(digits, shr::is_digit<char16_t>);
+    if (!is_of_picker_ || kind_ != shr_kind_date || !has_day() || !are_more) return std::nullopt;
+    const std::size_t behind = digits.size() % whole, end = digits.size() - behind;
+    typed_row day = read(before, from, digits.substr(end - whole, whole));
+    if (value(day.made.text).empty()) return std::nullopt;
+    const int last = field_at(places_.size());
+    return behind < 2 ? day : read(day.made.text, places_of(last).begin, digits.substr(end));
+}
+
 date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t from,
                                      std::u16string_view typed) const {
+    if (const auto row = read_behind_day(before, from, typed)) return *row;
     // Digits alone may be a part that is typed into a later field.
     const bool may_be_all = from <= skip_fixed(0) || typed.find_first_not_of(u"0123456789") != typed.npos;
     if (const auto own = may_be_all ? moment_shown(typed, fields_, by_) : std::nullopt)
@@ -412,10 +426,12 @@ date_mask::typed_row date_mask::read(const std::u16string& before, std::size_t f
     const bool is_from_first = has_day() && skip_fixed(from) == places_of(own->what).begin;
     const int month = number_of(date_field::month), year = number_of(date_field::year);
     if (!its.month.empty() && its.numbers.empty()) return put_in(before, {month}, {{its.month, u' '}});
-    // 12/2026 has no day.
+    // 12/2026 has no day, unless somebody has begun in the field of the day, which the year follows.
     const bool has_year = its.is_readable && its.numbers.size() == 2 && parts_dates(its.numbers[0].sign) &&
                           its.numbers[0].digits.size() < 3 && is_whole_year(its.numbers[1].digits);
-    if (has_day() && has_year && (is_from_first || first != year))
+    const std::vector<int> from_here = order_from(first);
+    const bool is_day = !is_from_first && from_here.size() > 1 && from_here[1] == year;
+    if (has_day() && has_year && !is_day && (is_from_first || first != year))
         return put_in(under, {month, year}, its.numbers);
     typed_row row;
     if (!its.month.empty()) {

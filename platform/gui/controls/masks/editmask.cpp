@@ -22,11 +22,13 @@ using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF16;
 
-class masked_edit final : public edit_control, public field_with_button {
+class masked_edit final : public edit_control, public typed_field, public field_with_button {
   public:
     using edit_control::edit_control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
+    // Its text is what people see, so that becomes whole. Who types on goes on with the same letters.
+    void take_typed() override;
 
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
@@ -66,18 +68,23 @@ class masked_edit final : public edit_control, public field_with_button {
     void erase_from_caret(std::size_t to, by how) override;
     bool change_back(bool forth) override {
         const bool has_changed = edit_control::change_back(forth);
-        if (!gone() && shows(before_erasing_)) std::swap(in_a_row_, before_erasing_);
+        const typed_letters& row = forth ? erased_.after : erased_.before;
+        if (!gone() && !erased_.before.letters.empty() && stands_as(row)) in_a_row_ = row;
         return has_changed;
     }
     masked_text typed(std::u16string_view letters);
     std::optional<masked_text> put_back(std::u16string_view text) const;
     bool is_for_numbers() const { return kind_ == mask_kind::number || kind_ == mask_kind::number_too; }
-    bool shows(const typed_letters& row) const {
-        return !row.letters.empty() && begin() == end() && own_text() == row.made.text &&
-               begin() == row.made.caret;
+    bool stands_as(const typed_letters& row) const {
+        return begin() == end() && own_text() == row.made.text && begin() == row.made.caret;
     }
-    bool is_in_a_row() const { return shows(in_a_row_); }
-    void finish();
+    bool is_in_a_row() const { return !in_a_row_.letters.empty() && stands_as(in_a_row_); }
+    // Also where that is the same place: what is typed next begins anew.
+    void go_elsewhere() {
+        in_a_row_ = {};
+        erased_ = {};
+    }
+    void end_typed();
     void step(int by);
     bool press_key(std::uintptr_t key);
     bool press_button(draw::point place);
@@ -93,8 +100,10 @@ class masked_edit final : public edit_control, public field_with_button {
     mask_kind kind_ = mask_kind::text;
     std::u16string its_mask_;
     const shr::country* by_ = &shr::plain_country;
-    typed_letters in_a_row_;        // without a step elsewhere
-    typed_letters before_erasing_;  // which undo brings back
+    typed_letters in_a_row_;  // without a step elsewhere
+    struct {
+        typed_letters before, after;
+    } erased_;  // the same around what undo brings back
     struct marked_part {
         std::u16string text;
         std::size_t from = 0, to = 0;
@@ -134,15 +143,21 @@ bool masked_edit::set_mask(mask_kind kind, std::u16string_view mask, const shr::
 }
 
 void masked_edit::erase_from_caret(std::size_t to, by how) {
-    const bool is_back = how == by::typing && to <= begin() && is_in_a_row();
-    typed_letters rest = is_back ? mask_->taken_back(in_a_row_) : typed_letters{};
-    masked_text made = is_back ? rest.made : mask_->erased(own_text(), begin(), to);
+    // What has been made whole meanwhile is erased as people see it.
+    const auto are_seen = [this] {
+        const typed_letters& row = in_a_row_;
+        return mask_->typed(row.before, row.from, row.to, row.letters).text == own_text();
+    };
+    const bool is_back = how == by::typing && to <= begin() && is_in_a_row() && are_seen();
+    typed_letters rest = is_back ? mask_->taken_back(in_a_row_)
+                                 : typed_letters{.made = mask_->erased(own_text(), begin(), to)};
+    masked_text& made = rest.made;
     // A single letter may be a point that stays; a word is more.
     while (how != by::typing && made.text == own_text() && to && to < own_text().size())
         made = mask_->erased(own_text(), begin(), to < begin() ? --to : ++to);
     const bool is_step = is_back || made.text != own_text() || made.caret != begin();
-    if (is_step && is_in_a_row() && before_erasing_.letters.empty()) before_erasing_ = in_a_row_;
-    in_a_row_ = std::move(rest);
+    if (is_step && is_in_a_row() && erased_.before.letters.empty()) erased_.before = in_a_row_;
+    in_a_row_ = erased_.after = rest;
     change(made.text, made.caret, is_step ? step_of({}, how, false) : text_step::alone);
 }
 
@@ -154,7 +169,7 @@ std::size_t masked_edit::place_to_type() const {
 masked_text masked_edit::typed(std::u16string_view letters) {
     const std::u16string& text = own_text();
     const std::size_t from = place_to_type();
-    before_erasing_ = {};
+    erased_ = {};
     if (!is_in_a_row()) in_a_row_ = {{}, text, from, has_selection() ? end() : from, {}};
     in_a_row_.letters += letters;
     return in_a_row_.made = mask_->typed(in_a_row_.before, in_a_row_.from, in_a_row_.to, in_a_row_.letters);
@@ -171,7 +186,7 @@ std::optional<masked_text> masked_edit::put_back(std::u16string_view text) const
 }
 
 void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
-    if (how != by::typing) in_a_row_ = {};
+    if (how != by::typing) go_elsewhere();
     if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
         return change(whole->text, whole->caret, step_of(given, how, has_selection()));
     // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
@@ -196,16 +211,20 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
         tell_parent(EN_MASKFULL);
 }
 
-// Who comes back at once goes on with the same letters, as when a script has led him away.
-void masked_edit::finish() {
+void masked_edit::take_typed() {
     const std::u16string made = mask_->finished(own_text(), this_year());
     if (made == own_text()) return;
     const bool goes_on = is_in_a_row();
     change(made, made.size(), text_step::follows);
-    if (gone() || !goes_on) return;
-    in_a_row_.made = {made, made.size()};
+    if (!gone() && goes_on) in_a_row_.made = {made, made.size()};
+}
+
+// Who comes back at once goes on, too, as when a script has led him away.
+void masked_edit::end_typed() {
+    take_typed();
+    if (gone()) return;
     post_call(window(), [this] {
-        if (!focused()) in_a_row_ = {};
+        if (has_gone_on(window())) in_a_row_ = {};
     });
 }
 
@@ -252,7 +271,7 @@ void masked_edit::closed(std::optional<shr_datetime> picked) {
 }
 
 bool masked_edit::press_key(std::uintptr_t key) {
-    if (key >= VK_END && key <= VK_DOWN) in_a_row_ = before_erasing_ = {};
+    if ((key >= VK_END && key <= VK_DOWN) || (key == 'A' && GetKeyState(VK_CONTROL) < 0)) go_elsewhere();
     if (calendar_) {
         SendMessageW(calendar_, WM_KEYDOWN, key, 0);
         return true;
@@ -299,10 +318,10 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         const auto* const given = reinterpret_cast<const char16_t*>(second);
         const std::u16string shown = mask_->shown(given ? given : u"");
         // A program that puts back what it has read doesn't disturb who types it.
-        const auto would_show = [&](const std::u16string& read) {
-            return !read.empty() && shown == mask_->shown(read);
-        };
-        if (is_in_a_row() && (would_show(begun_value()) || would_show(mask_->seen(own_text())))) return 1;
+        const std::u16string begun = begun_value();
+        const bool is_the_same = (!begun.empty() && shown == mask_->shown(begun)) ||
+                                 shown == mask_->shown(mask_->seen(own_text()));
+        if (is_in_a_row() && is_the_same) return 1;
         in_a_row_ = {};
         cut_ = {};
         return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
@@ -348,7 +367,11 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
         case WM_KILLFOCUS:
             let_go();
             if (!gone() && calendar_) calendar::close(calendar_);
-            if (!gone() && has_gone_on(window())) finish();
+            if (!gone())
+                when_left(window(), [self = window()] {
+                    if (auto* const own = control_of<masked_edit>(self))
+                        keep_control(self, [own] { own->end_typed(); });
+                });
             return false;
         default: return false;
     }
@@ -362,7 +385,7 @@ std::intptr_t masked_edit::handle(std::uint32_t number, std::uintptr_t first, st
     if (answer_input(number, first, second)) return 0;
     if (gone()) return 0;
     const std::intptr_t result = edit_control::handle(number, first, second);
-    if (number == WM_LBUTTONDOWN && !gone()) leave_empty_places();
+    if (number == WM_LBUTTONDOWN && !gone()) go_elsewhere(), leave_empty_places();
     return result;
 }
 

@@ -140,7 +140,6 @@ bool tree_view_control::remove(std::int64_t top) {
         item = parent;
     }
     items_changed();
-    if (open_edit() && items_.has(edited_)) move_edit(parts_of(edited_).label);
     return true;
 }
 

@@ -78,6 +78,7 @@ class tree_view_control final : public label_control {
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t row);
     bool show_item(int item);  // opens what it lies in; false: it has gone
+    draw::rectangle edited_label() override { return parts_of(edited_).label; }
     void invalidate_item(int item);
     bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }
     void paint_item(draw::painter& on, int item);

@@ -191,11 +191,10 @@ HWND tree_view_control::edit(int item) {
     NMTVLABEL begins{{nullptr, 0, TVN_BEGINLABELEDITW}, item, label.c_str()};
     if (notify_parent(begins.hdr) || gone() || !meant) return nullptr;
     if (!show_item(item)) return nullptr;
-    draw::rectangle place = parts_of(item).label;
-    place.right = std::clamp(place.right + 30, place.left + 30, std::max(area().right, place.left + 30));
     edited_ = item;
     return edit_label(
-        window(), place, label, its_look().font, [this, item](std::optional<std::u16string> typed) {
+        window(), room_to_edit(edited_label(), label), label, its_look().font,
+        [this, item](std::optional<std::u16string> typed) {
             if (!items_.has(item)) return;
             NMTVLABEL ends{{nullptr, 0, TVN_ENDLABELEDITW}, item, typed ? typed->c_str() : nullptr};
             const bool agreed = notify_parent(ends.hdr) != 0;
@@ -233,14 +232,13 @@ std::optional<std::intptr_t> tree_view_control::answer_input(std::uint32_t numbe
             if (focused()) edit(chosen_);
             return 0;
         case WM_KEYDOWN:
-            if (open_edit() || press_key(first)) return 0;
+            if (open_edit()) return show_item(edited_), 0;  // people see what they type
+            if (press_key(first)) return 0;
             return std::nullopt;
         case WM_CHAR: type(static_cast<char16_t>(first)); return 0;
         case WM_HSCROLL:
         case WM_VSCROLL: {
             const bool down = number == WM_VSCROLL;
-            end_label_edit(open_edit(), true);
-            if (gone()) return 0;
             if (const auto to = down ? scrolled(first, first_row_, 1, rows_in_view())
                                      : scrolled(first, across_, indent_, area().width()))
                 down ? scroll_to(across_, *to) : scroll_to(*to, first_row_);

@@ -120,6 +120,7 @@ void tree_view_control::update_bars() {
     tell_bar(window(), SB_VERT, count_shown(), rows_in_view(), first_row_);
     if (!gone()) tell_bar(window(), SB_HORZ, widest_, area().width(), across_);
     if (!gone()) scroll_to(across_, first_row_);
+    place_edit();
 }
 
 void tree_view_control::scroll_to(std::int64_t across, std::int64_t row) {
@@ -131,11 +132,14 @@ void tree_view_control::scroll_to(std::int64_t across, std::int64_t row) {
     first_row_ = static_cast<int>(row);
     tell_bar(window(), SB_VERT, rows, rows_in_view(), first_row_);
     if (!gone()) tell_bar(window(), SB_HORZ, widest_, area().width(), across_);
+    place_edit();
     if (!gone()) invalidate();
 }
 
 bool tree_view_control::show_item(int item) {
-    if (!open_around(item)) return false;
+    if (!items_.has(item) || !open_around(item)) return false;
+    if (updates_) update_bars();  // which may take some of the room
+    if (gone() || !items_.has(item)) return false;
     list_shown();
     const int row = items_[item].row;
     std::int64_t first = first_row_, across = across_;

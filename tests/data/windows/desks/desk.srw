@@ -7,5 +7,6 @@ global type desk from window
 end type
 
 event open
+    frame = this
     OpenSheet(first, this)
 end event

@@ -2,6 +2,7 @@ global type desks from application
 end type
 
 global note elsewhere
+global window frame
 
 event open
     Open(elsewhere)

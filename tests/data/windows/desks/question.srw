@@ -11,3 +11,13 @@ end type
 event clicked
     Close(parent)
 end event
+
+type more from commandbutton within question
+    y = 200, text = "More"
+end type
+
+event clicked
+    note it
+    OpenSheet(it, frame)
+    Close(parent)
+end event

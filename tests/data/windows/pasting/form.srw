@@ -27,8 +27,8 @@ end type
 
 event clicked
     items.Reset()
-    items.ImportString("1~tnote~t~tAB1234~t12.5~t1234.5~t7~t1949-03-05~t2026-03-05~t10:11:12~t2026-03-05 10:11:12~t~t~to~t1~t19~ty~t1~t1~ti")
-    items.ImportString("2~tother~tthree~tCD5678~t1~t2~t3~t2026-01-02~t2026-01-02~t09:00:00~t2026-01-02 09:00:00~tplain~tnone~td~t2~t17~tn~t0~t0~to")
+    items.ImportString("1~tnote~t~tAB1234~t12.5~t1234.5~t7~t1949-03-05~t2026-03-05~t10:11:12~t2026-03-05 10:11:12~t~t~to~t1~t19~ty~t1~t1~ti~t12345678")
+    items.ImportString("2~tother~tthree~tCD5678~t1~t2~t3~t2026-01-02~t2026-01-02~t09:00:00~t2026-01-02 09:00:00~tplain~tnone~td~t2~t17~tn~t0~t0~to~t987654")
     items.SetItem(1, "lines", "one~r~ntwo")
     items.SetItem(1, "remark", "{\rtf1 \b bold\b0  words}")
     items.SetItem(1, "signed", '@INK@')

@@ -1,0 +1,7 @@
+global type dependent from application
+end type
+
+event open
+    order one
+    Open(one)
+end event

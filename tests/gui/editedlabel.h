@@ -1,0 +1,48 @@
+// Somebody edits the label of an item, and his program changes the others meanwhile.
+#pragma once
+
+#include <functional>
+#include <random>
+#include <span>
+
+#include "draw/draw.h"
+#include "user.h"
+
+namespace tests {
+
+inline void use_larger_font(HWND view, int by) {
+    draw::font_request font;
+    font.pixels = 12 + by;
+    gui::set_look(view, {.font = draw::find_font(font)});
+}
+
+// `edit` opens an edit over that item. Whatever happens, it is seen where a new one would open. Each change
+// gets a random number.
+inline void expect_edit_to_stay(std::mt19937& random, const std::function<HWND()>& edit,
+                                std::span<const std::function<void(int)>> changes) {
+    user user;
+    const auto place_of = [](HWND window) {
+        RECT place{};
+        GetWindowRect(window, &place);
+        return draw::rectangle{place.left, place.top, 0, place.bottom};  // it grows with its text
+    };
+    const HWND first = edit();
+    user.type(u"x");
+    std::string steps;
+    for (auto count = 1 + random() % 5; count; --count) {
+        const std::size_t which = random() % changes.size();
+        const int any = static_cast<int>(random() % 60);
+        steps += std::to_string(which) + ':' + std::to_string(any) + ' ';
+        changes[which](any);
+    }
+    user.wait();
+    ASSERT_EQ(GetFocus(), first) << steps;
+    user.type(u"y");
+    EXPECT_EQ(text_of(first), u"xy");
+    const draw::rectangle place = place_of(first), around = place_of(GetParent(first));
+    EXPECT_TRUE(place.left >= around.left && place.top >= around.top && place.top < around.bottom) << steps;
+    user.press("Escape");
+    EXPECT_EQ(place, place_of(edit())) << steps;
+}
+
+}  // namespace tests
