@@ -572,11 +572,11 @@ void lead_on(HWND from, HWND to) {
     note(now);
 }
 
-HWND tab_begins_at(HWND focus) {
+HWND take_left() {
     place now = latest_place();
     const HWND left = std::exchange(now.left, nullptr);
     note(now);
-    return left && window_around(left) == window_around(focus) ? left : focus;
+    return left;
 }
 
 bool has_gone_on(HWND from) {
