@@ -401,8 +401,7 @@ bool view_control::is_new(std::int32_t row) {
 }
 
 void view_control::close_list() {
-    if (editor_ && editor_.is_list() && SendMessageW(editor_.window(), CB_GETDROPPEDSTATE, 0, 0))
-        ReleaseCapture();  // which it holds
+    if (editor_ && editor_.is_list()) gui::leave_dropped(editor_.window());
 }
 
 void view_control::take_typed() {
@@ -514,12 +513,16 @@ void view_control::tell_formatted(event happened) {
 }
 
 void view_control::answer_editor(std::uint16_t code) {
-    switch (editor_.event_of(code)) {
+    const editor_event event = editor_.event_of(code);
+    switch (event) {
         case editor_event::nothing: return;
-        case editor_event::typed: return typed();
+        case editor_event::typed:
         case editor_event::chosen:
             typed();
-            if (!is_lost() && has_focus() && accept()) end_edit();  // else `left` follows
+            if (is_lost() || !editor_) return;
+            // A list that his program has hidden closes when he has gone on, long after `left`.
+            if (editor_.is_list() && !has_focus()) return (void)end_text();
+            if (event == editor_event::chosen && accept()) end_edit();
             return;
         case editor_event::closed: notify(event::closedropdown, {}); return;
         case editor_event::left:

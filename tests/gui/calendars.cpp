@@ -105,7 +105,7 @@ TEST(Calendars, DroppedDown) {
     for (const std::string_view how : {"pick", "escape", "outside"}) {
         std::string answer = "none";
         const HWND window = calendar::drop_down(
-            form.window, {30, 30, 130, 50}, false, moment(2024, 5, 15), nullptr,
+            form.window, false, moment(2024, 5, 15), nullptr,
             [&](std::optional<shr_datetime> day) { answer = day ? text_of(*day) : "given up"; });
         ASSERT_TRUE(window);
         user.wait();

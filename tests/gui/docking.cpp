@@ -173,6 +173,21 @@ TEST(Docking, SheetsCloseAndHide) {
     EXPECT_EQ(frame.active(), u"");
 }
 
+TEST(Docking, TakesADocumentBackFromAmongFloatingSheets) {
+    dock_frame frame;
+    user user;
+    frame.add(u"Orders");
+    const HWND sheet = frame.add(u"Customers"), search = frame.add(u"Search", {.how = way::floating});
+    const draw::point floating = middle(title(frame, u"Search"));
+    user.drag(middle(title(frame, u"Customers")), floating);
+    EXPECT_EQ(docking::state_of(sheet), docking::state::floating);
+    DestroyWindow(search);
+    user.double_click(floating);
+    EXPECT_TRUE(IsWindow(sheet)) << "only its floating window has ended";
+    EXPECT_EQ(frame.active(), u"Customers");
+    EXPECT_NE(docking::state_of(sheet), docking::state::floating);
+}
+
 // What a user may do with any of the sheets.
 void shuffle(dock_frame& frame, user& user, std::mt19937& random) {
     const std::vector<HWND> sheets = sheets_in(frame.client);
@@ -194,19 +209,21 @@ TEST(Docking, LayoutsComeBack) {
     std::mt19937 random(7);
     for (int time = 0; time < 20; ++time) {
         std::u16string layout;
+        std::size_t count = 0;  // one that floats above a title may have been closed there
         {
             dock_frame frame;
             user user;
             fill(frame);
             for (int step = 0; step < 8; ++step) shuffle(frame, user, random);
             layout = docking::save(frame.client);
+            count = sheets_in(frame.client).size();
             EXPECT_FALSE(docking::restore(frame.client, layout)) << "there are sheets";
         }
         dock_frame frame;
         user user;
         const auto sheets = docking::restore(frame.client, layout);
         ASSERT_TRUE(sheets);
-        EXPECT_EQ(sheets->size(), 6u);
+        EXPECT_EQ(sheets->size(), count);
         for (const docking::saved_sheet& each : *sheets)
             frame.add(each.name.c_str(), {.how = way::restored, .name = each.name});
         docking::forget_missing(frame.client);

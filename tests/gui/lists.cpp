@@ -290,7 +290,11 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
         },
         [&] { SetFocus(edit); },
         [&] { gui::memory_screen::get()->focus(nullptr); },
-        [&] { EnableWindow(form.window, false), EnableWindow(form.window, true); },
+        [&] {  // while his program has taken the field away
+            EnableWindow(box, false);
+            user.click(edit);
+            EnableWindow(box, true);
+        },
     };
     for (const auto& leave : ways) {
         const auto way = &leave - ways;
@@ -328,35 +332,48 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     EXPECT_EQ(text_of(box), u"Pear");
 }
 
-TEST(ComboBoxes, OpenAgainAfterTheirProgramHasTakenThemAwayForAMoment) {
+TEST(ComboBoxes, StayOpenWhenTheirProgramTakesThemAwayForAMoment) {
     form form;
     user user;
     const HWND edit = form.add(u"edit", 0, u"", {200, 10, 250, 40});
     for (const std::uint32_t kind : {CBS_DROPDOWNLIST, CBS_DROPDOWN}) {
         const HWND box = form.add(u"combobox", kind, u"", {10, 10, 150, 200}), list = combo_box::list_of(box);
         fill(box, CB_ADDSTRING);
-        const auto use = [&](bool hides, bool can) {
-            hides ? ShowWindow(box, can ? SW_SHOW : SW_HIDE) : EnableWindow(box, can);
+        const auto use = [&](HWND window, bool hides, bool can) {
+            hides ? ShowWindow(window, can ? SW_SHOW : SW_HIDE) : EnableWindow(window, can);
         };
-        for (const bool hides : {false, true}) {
-            SetFocus(box);
-            send(box, CB_SETCURSEL, 0);
-            user.press("F4 Down");
-            use(hides, false);
-            EXPECT_FALSE(IsWindowVisible(list));
-            use(hides, true);
-            EXPECT_TRUE(IsWindowVisible(list)) << "Enter is for the list " << kind << hides;
-            user.press("Down Enter");
-            EXPECT_EQ(text_of(box), u"Plum") << kind << hides;
-            EXPECT_FALSE(IsWindowVisible(list));
-            // He has gone on.
-            user.press("F4");
-            use(hides, false);
-            user.click(edit);
-            use(hides, true);
-            SetFocus(box);
-            EXPECT_FALSE(IsWindowVisible(list)) << kind << hides;
-        }
+        for (const HWND window : {box, form.window})
+            for (const bool hides : {false, true}) {
+                SetFocus(box);
+                send(box, CB_SETCURSEL, 0);
+                user.press("F4 Down");
+                form.told.clear();
+                use(window, hides, false);
+                EXPECT_FALSE(IsWindowVisible(list));
+                use(window, hides, true);
+                EXPECT_TRUE(IsWindowVisible(list)) << "Enter is for the list " << kind << hides;
+                EXPECT_EQ(form.told.find(":1 "), std::string::npos) << "nothing has been chosen yet";
+                user.press("Down Enter");
+                EXPECT_EQ(text_of(box), u"Plum") << kind << hides;
+                EXPECT_FALSE(IsWindowVisible(list));
+                if (window != box) continue;
+                // He has gone on.
+                user.press("F4");
+                use(box, hides, false);
+                user.click(edit);
+                use(box, hides, true);
+                SetFocus(box);
+                EXPECT_FALSE(IsWindowVisible(list)) << kind << hides;
+            }
+        // Its rows come anew, and what was chosen before them.
+        send(box, CB_SETCURSEL, 0);
+        user.press("F4 Down Down");
+        send(box, CB_RESETCONTENT);
+        fill(box, CB_ADDSTRING);
+        send(box, CB_SETCURSEL, 0);
+        EXPECT_EQ(text_of(box), u"Apple");
+        user.press("Down Enter");
+        EXPECT_EQ(text_of(box), u"Banana") << kind;
         DestroyWindow(box);
     }
 }

@@ -326,6 +326,7 @@ TEST(Menus, TakeAnyInput) {
     user.press("Escape Escape Escape Escape");
     EXPECT_EQ(form.open(), 0);
     EXPECT_GT(std::ranges::count(form.take(), 'o'), 10) << "menus were opened and items chosen";
+    form.file->insert(-1, opens(u"&Recent", form.recent, 13));
     EXPECT_EQ(form.recent->insert(-1, opens(u"Itself", form.file, 9)), -1);
 }
 

@@ -168,6 +168,18 @@ TEST(Gridlets, AreReadCellByCell) {
     tests::run("windows/ledger");
 }
 
+TEST(Gridlets, TickBoxesToTheValuesThatTheyName) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Boxes");
+        user.press("Home");
+        for (int column = 0; column < 6; ++column) user.press("Space Space Space Right");
+        EXPECT_EQ(tests::text_of(GetDlgItem(window, 1001)), u"y,,y, y,n,y, 1,0,1, 5,0,5, 0,1,0, 1,0,1, ");
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/boxes"), 0);
+}
+
 TEST(Gridlets, OfferTheRowsOfAnother) {
     tests::user user;
     user.then([&] {

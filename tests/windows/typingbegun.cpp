@@ -60,12 +60,9 @@ TEST(TypingBegun, GoesOnInItsItem) {
         typist at(user);
         for (const auto& [column, before, after] : items) {
             const std::u16string undisturbed = at.store(column, before, u"", after);
-            for (const char16_t* what : {u"disable", u"hide", u"offer"}) {
-                // Those close the list, and an arrow then leads to the next row.
-                if (column == 3 && what != std::u16string_view(u"offer")) continue;
+            for (const char16_t* what : {u"disable", u"hide", u"offer"})
                 EXPECT_EQ(at.store(column, before, what, after), undisturbed)
                     << column << " " << before << " [" << win::to_utf8(what) << "] " << after;
-            }
         }
         user.close(at.window());
     });

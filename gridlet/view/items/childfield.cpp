@@ -95,14 +95,18 @@ draw::size child_list::wanted_size(std::int32_t least_width) {
 
 void child_list::drop_below(HWND field, std::int32_t row) {
     field_ = field;
+    show_there();
+    if (row && !is_lost()) look_at(row);
+}
+
+void child_list::show_there() {
+    if (is_lost()) return;
     RECT area{};
-    GetWindowRect(field, &area);
+    GetWindowRect(field_, &area);
     const draw::rectangle below{area.left, area.top, area.right, area.bottom};
     const draw::rectangle place = gui::dropped_place(below, wanted_size(below.width()), false);
     SetWindowPos(window(), HWND_TOP, place.left, place.top, place.width(), place.height(),
                  SWP_NOACTIVATE | SWP_SHOWWINDOW);
-    if (is_lost()) return;
-    if (row) look_at(row);
     if (!is_lost()) hold_.take(window());
 }
 
@@ -275,7 +279,6 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
         case WM_DESTROY: close(false); break;
         case WM_KILLFOCUS: {
             const std::intptr_t result = control::handle(number, first, second);
-            leave();
             if (!gone()) tell_parent(CBN_KILLFOCUS);
             return result;
         }

@@ -19,7 +19,8 @@ class child_list final : public view_control, public gui::dropped_window {
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     HWND opener() const override { return field_; }
-    void leave_by_press() override { leave(); }
+    void show_there() override;
+    void leave() override;
     // Without a row none is chosen until somebody looks at one.
     void drop_below(HWND field, std::int32_t row);
     std::int32_t chosen();
@@ -43,7 +44,6 @@ class child_list final : public view_control, public gui::dropped_window {
     void point_at(draw::point place);
     bool press(draw::point place);  // false outside
     void close(bool take);
-    void leave();
 
     HWND field_ = nullptr;
     gui::pointer_hold hold_;
@@ -52,11 +52,12 @@ class child_list final : public view_control, public gui::dropped_window {
     std::optional<std::u16string> chosen_, found_;  // the latter by key
 };
 
-class child_field final : public gui::control, public gui::letter_taker {
+class child_field final : public gui::control, public gui::letter_taker, public gui::dropping_field {
   public:
     using control::control;
 
     bool takes_delete() override { return false; }
+    HWND dropped() const override { return list_; }
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 

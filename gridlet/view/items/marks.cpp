@@ -21,7 +21,19 @@ value value_of(const placed_item& item) {
     return found;
 }
 
-// By 1, or by the first of its values.
+// Ticked and not: the first two of its values. Where these name one or none, 1 and 0 are each other's other
+// state, and a text with a word of its own for ticked has none.
+std::vector<value_pair> states_of(const placed_item& item) {
+    std::vector<value_pair> states = read_pairs((*item.at.of)[property::values]);
+    if (states.empty()) states.push_back({u"1", u"1"});
+    if (states.size() > 1) return states;
+    const std::u16string& ticked = states[0].stored;
+    const bool has_word = item.its_type == type::text && ticked != u"1";
+    const std::u16string other = ticked == u"0" ? u"1" : has_word ? u"" : u"0";
+    states.push_back({other, other});
+    return states;
+}
+
 class ticked_kind final : public item_kind {
   public:
     constexpr ticked_kind() : item_kind(change::by_press) {}
@@ -48,26 +60,17 @@ class ticked_kind final : public item_kind {
 
     std::optional<std::u16string> pressed(const placed_item& item,
                                           std::optional<draw::point>) const override {
-        const std::vector<value_pair> pairs = read_pairs((*item.at.of)[property::values]);
-        const bool is_set = is_ticked(item);
-        if (pairs.size() < 2) return is_set ? u"0" : u"1";
-        return pairs[is_set].shown;
+        return states_of(item)[is_ticked(item)].shown;
     }
 
     std::optional<offered_text> pasted(const placed_item& item, const pasted_text& given) const override {
-        std::vector<value_pair> pairs = read_pairs((*item.at.of)[property::values]);
-        if (pairs.empty()) pairs.push_back({u"1", u"1"});
-        if (pairs.size() < 2) pairs.push_back({u"0", u"0"});
-        return find_offered(pairs, given.shown);
+        return find_offered(states_of(item), given.shown);
     }
 
   private:
     static constexpr int side_on_paper = 11;
 
-    static bool is_ticked(const placed_item& item) {
-        const std::vector<value_pair> pairs = read_pairs((*item.at.of)[property::values]);
-        return is_stored(pairs.empty() ? value_pair{u"1"} : pairs[0], value_of(item));
-    }
+    static bool is_ticked(const placed_item& item) { return is_stored(states_of(item)[0], value_of(item)); }
 
     static void paint_tick(draw::painter& on, draw::point corner, bool is_set, draw::colour ink) {
         on.shape(draw::shape_kind::rectangle, draw::rectangle::at(corner, {side_on_paper, side_on_paper}),

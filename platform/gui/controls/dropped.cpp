@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <utility>
 
+#include "gui/control.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -17,6 +19,48 @@ draw::rectangle dropped_place(const draw::rectangle& field, draw::size wanted, b
         room.left, std::min(at_right ? field.right - wanted.width : field.left, room.right - wanted.width));
     const bool above = field.bottom + wanted.height > room.bottom && field.top - wanted.height >= room.top;
     return draw::rectangle::at({left, above ? field.top - wanted.height : field.bottom}, wanted);
+}
+
+// What the field around this window has dropped down.
+static HWND open_around(HWND inner) {
+    for (HWND each = inner; each; each = GetAncestor(each, GA_PARENT))
+        if (const auto* const field = control_of<dropping_field>(each)) return field->dropped();
+    return nullptr;
+}
+
+static void tell(HWND open, void (dropped_window::*what)()) {
+    if (auto* const its = control_of<dropped_window>(open)) keep_control(open, [=] { (its->*what)(); });
+}
+
+void hide_dropped(HWND from) {
+    const HWND open = open_around(from);
+    const auto* const its = control_of<dropped_window>(open);
+    if (!its || lies_in(its->opener(), GetFocus())) return;
+    const HWND field = its->opener();
+    ShowWindow(open, SW_HIDE);
+    when_left(field, [field] { leave_dropped(field); });
+}
+
+void show_dropped(HWND focus) { tell(open_around(focus), &dropped_window::show_there); }
+
+void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
+
+// If no other window gets the focus, it comes back at once.
+bool lend_pointer(HWND dropped) {
+    const auto* const its = control_of<dropped_window>(dropped);
+    if (!its || open_around(its->opener()) != dropped) return false;
+    ShowWindow(dropped, SW_HIDE);
+    post_call(its->opener(), [] { show_dropped(GetFocus()); });
+    return true;
+}
+
+void follow_moved_field(HWND moved) {
+    const HWND open = mine().capture;
+    const auto* const its = control_of<dropped_window>(open);
+    if (!its || !lies_in(moved, its->opener())) return;
+    // It stays where it is beside a field that is out of sight, such as an item of a Gridlet.
+    const draw::point place = outer_on_screen(its->opener()).corner();
+    if (outer_on_screen(top_of(moved)).contains(place)) tell(open, &dropped_window::show_there);
 }
 
 void pointer_hold::take(HWND dropped) {
@@ -40,7 +84,9 @@ bool pointer_hold::press_beside(HWND dropped, draw::point place) {
 }
 
 bool pointer_hold::take_back(HWND dropped, std::intptr_t holder) {
-    if (!std::exchange(scrolls_, false) || holder) return false;
+    const bool has_scrolled = std::exchange(scrolls_, false);
+    if (!IsWindowVisible(dropped)) return true;
+    if (!has_scrolled || holder) return false;
     SetCapture(dropped);
     return true;
 }

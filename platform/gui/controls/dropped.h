@@ -1,5 +1,8 @@
-// What fields drop down: a window above all others that is never active. It holds the pointer while it is
-// open, so that a press elsewhere can close it.
+// What fields drop down: a window above all others that is never active.
+//
+// It is open until people have chosen something there, or have gone on elsewhere, and seen while its field
+// has the focus. When a program disables or hides that for a moment, or opens a question, it is hidden and
+// comes back as they left it. While it is seen it holds the pointer, so that a press elsewhere can close it.
 #pragma once
 
 #include "gui/pointers.h"
@@ -9,26 +12,33 @@ namespace gui {
 // Below the field, at its left or its right end, or above it when there is no room. It stays on the screen.
 draw::rectangle dropped_place(const draw::rectangle& field_on_screen, draw::size wanted, bool at_right);
 
-// It is one of these, too: a press elsewhere closes it, and is then for whatever is there. One on the button
-// that has opened it does no more.
+// It is one of these, too. The press that closes it is also one where it happens; one on the button that has
+// opened it does no more.
 class dropped_window {
   public:
     virtual HWND opener() const = 0;
-    virtual void leave_by_press() = 0;
+    virtual void show_there() = 0;  // where its field is now, with the pointer
+    virtual void leave() = 0;       // it closes without a choice: people go on elsewhere
 
   protected:
     ~dropped_window() = default;
 };
 
-// A field that opens one. When its program disables or hides it for a moment, that closes; afterwards people
-// go on where they were.
 class dropping_field {
   public:
-    virtual void drop_again() = 0;
+    virtual HWND dropped() const = 0;  // null while nothing is open
 
   protected:
     ~dropping_field() = default;
 };
+
+// The focus has gone from there, or come.
+void hide_dropped(HWND from);
+void show_dropped(HWND focus);
+void follow_moved_field(HWND moved);  // or what is around it
+void leave_dropped(HWND field);
+// At WM_CANCELMODE, such as for a question. False for all other windows.
+bool lend_pointer(HWND dropped);
 
 // A field of which only a part opens something.
 class field_with_button {
@@ -47,7 +57,8 @@ class pointer_hold {
     // At a press beside the inner area. A scroll bar of the window takes the pointer until it is let go;
     // false for all else, which closes the window.
     bool press_beside(HWND dropped, draw::point place);
-    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one.
+    // At WM_CAPTURECHANGED. False when the pointer has been lost to another window, the new one, and not
+    // since the field has lost the focus.
     bool take_back(HWND dropped, std::intptr_t holder);
 
   private:

@@ -96,6 +96,7 @@ class dock_area final : public sheet_holder {
     // opening.cpp
     bool put(const docking::place& what, const docking::wish& where, draw::size size);
     void dock(docking::node& at, docking::side where, const docking::place& what, draw::size size);
+    void put_among_documents(const docking::place& what);
     void float_at(const docking::place& what, const draw::rectangle& on_screen);
     std::optional<bool> put_back(const docking::place& what);
 

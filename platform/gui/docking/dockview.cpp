@@ -30,6 +30,12 @@ draw::rectangle button_at_end(const draw::rectangle& row) {
     return {row.right - button - 4, top, row.right - 4, top + button};
 }
 
+// Only where most of the row is left, by which people take the sheet.
+draw::rectangle close_in(const draw::rectangle& row) {
+    const draw::rectangle close = button_at_end(row);
+    return close.left > (row.left + row.right) / 2 ? close : draw::rectangle{};
+}
+
 // No tab is longer than this; only those that are get shorter when there is no room for all.
 int longest_in(std::vector<int> lengths, int room) {
     std::ranges::sort(lengths);
@@ -67,7 +73,7 @@ dock_area::layout dock_area::layout_without_tabs(const node& group) const {
         if (seen > 1) made.tabs = {all.left, all.bottom - row, all.right, all.bottom};
         if (seen > 1) made.page.bottom = made.tabs.top;
         const auto* const page = control_of<dock_page>(group.places[group.shown].page);
-        if (page && page->can_close) made.close = button_at_end(made.bar);
+        if (page && page->can_close) made.close = close_in(made.bar);
     }
     if (made.page.empty()) made.page = {};
     return made;
@@ -90,7 +96,7 @@ void dock_area::place_tabs(const node& group, layout& made) const {
     if (longest < least_tab && longest < std::ranges::max(lengths)) {
         made.list = button_at_end(made.tabs);
         room -= button + 8;
-        longest = least_tab;
+        longest = std::clamp(room, 0, least_tab);
         count = std::max<std::size_t>(1, static_cast<std::size_t>(std::max(0, room) / least_tab));
         const auto shown = static_cast<std::size_t>(std::ranges::find(seen, group.shown) - seen.begin());
         first = shown >= count ? shown - count + 1 : 0;
@@ -106,8 +112,7 @@ void dock_area::place_tabs(const node& group, layout& made) const {
 draw::rectangle dock_area::close_of_tab(const node& group, std::size_t tab,
                                         const draw::rectangle& area) const {
     const auto* const page = control_of<dock_page>(group.places[tab].page);
-    const bool has_one = group.has_documents && page && page->can_close && area.width() > 2 * button;
-    return has_one ? button_at_end(area) : draw::rectangle{};
+    return group.has_documents && page && page->can_close ? close_in(area) : draw::rectangle{};
 }
 
 bool dock_area::is_active(const node& group) const {

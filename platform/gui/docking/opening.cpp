@@ -79,7 +79,7 @@ bool dock_area::put(const place& what, const docking::wish& where, draw::size si
         const draw::point corner = inner_on_screen(window()).corner();
         float_at(what, draw::rectangle::at({corner.x + shift, corner.y + shift}, size));
     } else {
-        append(documents(), what);
+        put_among_documents(what);
     }
     return true;
 }
@@ -93,9 +93,15 @@ void dock_area::dock(node& at, docking::side where, const place& what, draw::siz
                    std::min(across ? size.width : size.height, std::max(1, whole / 2)));
 }
 
+// Which stand in the frame: it may come from a floating window, which ends without it.
+void dock_area::put_among_documents(const place& what) {
+    append(documents(), what);
+    move_page(what.page, *this);
+}
+
 void dock_area::float_at(const place& what, const draw::rectangle& on_screen) {
     dock_area* const area = make_window(on_screen);
-    if (!area) return append(documents(), what);
+    if (!area) return put_among_documents(what);
     append(area->root_, what);
     move_page(what.page, *area);
 }

@@ -35,9 +35,11 @@ void set_focus(HWND window) {
     state.told_reader = false;
     hide_caret(old);
     follow_focus(old);
-    if (old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
+    hide_dropped(old);
+    if (old && state.focus != old) SendMessageW(old, WM_KILLFOCUS, as_first(window), 0);
     follow_left_texts();
     if (window && state.focus == window) SendMessageW(window, WM_SETFOCUS, as_first(old), 0);
+    if (window && state.focus == window) show_dropped(window);
 }
 
 // The sheet that has the focus is the active one. One that is still being made is shown as such later.
@@ -128,10 +130,7 @@ void displace_focus(HWND window) {
     const HWND focus = mine().active == around ? mine().focus : top->last_focus;
     if (!lies_in(window, focus)) return;
     top->last_focus = focus;
-    if (top->displaced) return;
-    top->displaced = focus;
-    const auto* const dropped = window == around ? nullptr : control_of<dropped_window>(mine().capture);
-    top->had_dropped = dropped ? dropped->opener() : nullptr;
+    if (!top->displaced) top->displaced = focus;
 }
 
 bool can_have_focus(HWND window) {
@@ -146,11 +145,7 @@ void return_focus(HWND usable_again) {
     if (!its_top) return;
     if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
         its_top->last_focus = std::exchange(its_top->displaced, nullptr);
-        const HWND had_dropped = std::exchange(its_top->had_dropped, nullptr);
         if (mine().active == top) SetFocus(its_top->last_focus);
-        if (auto* const field = control_of<dropping_field>(had_dropped);
-            field && lies_in(had_dropped, GetFocus()))
-            keep_control(had_dropped, [field] { field->drop_again(); });
     } else if (mine().active == top && !mine().focus) {
         take_default_focus(top);  // to the one that stood in for it
     }

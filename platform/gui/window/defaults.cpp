@@ -2,6 +2,7 @@
 #include "draw/painter.h"
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
+#include "gui/controls/dropped.h"
 #include "gui/keys.h"
 #include "gui/menus/menubar.h"
 #include "gui/window/parts.h"
@@ -215,7 +216,7 @@ std::intptr_t answer_input(const facts& found, std::uint32_t message, std::uintp
         case WM_CANCELMODE:
             for (auto taker = mine().taker; taker && lies_in(window, taker->owner()); taker = mine().taker)
                 taker->leave();
-            if (lies_in(window, mine().capture)) ReleaseCapture();
+            if (!lend_pointer(window) && lies_in(window, mine().capture)) ReleaseCapture();
             return 0;
         default: return 0;
     }

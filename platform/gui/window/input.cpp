@@ -168,7 +168,7 @@ bool take_pointer(const input& what, target& to, MSG& message) {
 }
 
 // What a field has dropped down closes at a press elsewhere, which then goes where it would have gone.
-bool leave_dropped(const input& what) {
+bool leave_by_press(const input& what) {
     const HWND open = mine().capture;
     auto* const dropped = what.kind == input_kind::button_down ? control_of<dropped_window>(open) : nullptr;
     if (!dropped || !dropped->opener() || outer_on_screen(open).contains(what.on_screen)) return false;
@@ -179,7 +179,7 @@ bool leave_dropped(const input& what) {
     const draw::point place = what.on_screen - inner_on_screen(field).corner();
     if (pressed == field && (!its || its->drop_button().contains(place))) return false;
     const win::brought_about by_press(win::count_act(what.time));
-    keep_control(open, [dropped] { dropped->leave_by_press(); });
+    keep_control(open, [dropped] { dropped->leave(); });
     return mine().capture != open;
 }
 
@@ -239,6 +239,12 @@ bool return_move() {
     if (!state.missed_move || (state.capture && !can_have_focus(state.capture))) return false;
     win::this_thread().queue.return_input({std::exchange(state.missed_move, nullptr)});
     return true;
+}
+
+// The pointer may have moved on since somebody wanted to know what lies below it.
+void look_where_it_is(input& what) {
+    what.window = mine().pointer_top;
+    what.on_screen = mine().pointer;
 }
 
 bool may_be_input(const win::message_filter& filter) {
@@ -342,9 +348,10 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
     for (std::size_t place = 0;
          const auto waiting = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));
          ++place) {
+        if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (keep_typed(waiting, filter.until != win::never) || return_before(what) || leave_dropped(what))
+        if (keep_typed(waiting, filter.until != win::never) || return_before(what) || leave_by_press(what))
             return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it

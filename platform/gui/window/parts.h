@@ -68,7 +68,6 @@ struct top_part {
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
     HWND displaced = nullptr;        // its program has disabled or hidden it while people worked there
-    HWND had_dropped = nullptr;      // that field, or the one around it, when its list was open then
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;

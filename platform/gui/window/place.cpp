@@ -2,6 +2,7 @@
 // one step and does the work between them.
 #include <algorithm>
 
+#include "gui/controls/dropped.h"
 #include "gui/window/parts.h"
 
 namespace gui {
@@ -115,6 +116,7 @@ class placing {
         if (before.corner() == after.corner() || first_) wish_.flags |= same_inner_place;
         SendMessageW(window_, WM_WINDOWPOSCHANGED, 0, reinterpret_cast<LPARAM>(&wish_));
         if (first_) tell_size_and_place(window_);
+        if (moves_ || sizes_) follow_moved_field(window_);
         look_under_pointer_again();
         return IsWindow(window_);
     }

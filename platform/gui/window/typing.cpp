@@ -513,8 +513,8 @@ bool has_gone_on(HWND from) {
     const place his = latest_place();
     if (is_in_field(from, his.field) && !is_in_field(his.field, now) && belongs_there(his, GetTickCount()))
         return false;
-    // A window that gets the focus itself gives it back.
-    return now && now != around && !lies_in(from, now) && window_around(now) == around;
+    // A window that gets the focus itself gives it back, and so does a Gridlet.
+    return now && now != around && !is_in_field(from, now) && window_around(now) == around;
 }
 
 bool writes_on_in(HWND text) {

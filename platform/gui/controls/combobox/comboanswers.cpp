@@ -17,10 +17,15 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
     return 0;
 }
 
-// What is chosen, and what was found by key, are rows that others push on.
+// What is chosen, and what was found by key, are rows that others push on. The row that was marked in the
+// open list may have come again.
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;
+    if (!lost_mark_ || row < 0 || lost_mark_->text != rows()->text(static_cast<std::size_t>(row))) return;
+    rows()->look_at(static_cast<int>(row));
+    if (lost_mark_->is_found) found_ = static_cast<int>(row);
+    lost_mark_.reset();
 }
 
 void combo_control::row_removed(std::intptr_t row) {
@@ -31,16 +36,26 @@ void combo_control::row_removed(std::intptr_t row) {
             --*each;
 }
 
+void combo_control::note_lost_mark(std::optional<std::intptr_t> removed) {
+    const int marked = open_ && rows() ? rows()->chosen() : none;
+    if (marked == none || removed.value_or(marked) != marked) return;
+    lost_mark_ = {std::u16string(rows()->text(static_cast<std::size_t>(marked))), marked == found_};
+}
+
 std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, std::uintptr_t first,
                                                         std::intptr_t second) {
     const auto ask = [&](std::uint32_t message) { return SendMessageW(list_, message, first, second); };
     // The row that is chosen may be another one then, or none.
     const auto change = [&](std::uint32_t message) {
         const int old = chosen();
+        if (number == CB_RESETCONTENT) note_lost_mark({});
+        if (number == CB_DELETESTRING) note_lost_mark(static_cast<std::intptr_t>(first));
         const std::intptr_t result = ask(message);
         if (gone() || !rows()) return result;
         const bool is_choice = number == CB_SETCURSEL || number == CB_SELECTSTRING;
-        if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen(), found_ = none;
+        if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen();
+        if (number == CB_RESETCONTENT) found_ = none;
+        if (is_choice && open_ && found_ != none) rows()->look_at(found_);  // there people go on
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
@@ -103,30 +118,44 @@ std::optional<std::intptr_t> combo_control::answer_combo(std::uint32_t number, s
     }
 }
 
-// The row that has this text, else the first one that begins so. An empty text chooses none, one that is not
-// there changes nothing.
+// The one that has this text, else the first one that begins so.
+int combo_control::row_of(const std::u16string& text) {
+    const auto next = [&](std::intptr_t after) {
+        return SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(after),
+                            reinterpret_cast<LPARAM>(text.c_str()));
+    };
+    const std::intptr_t first = text.empty() ? none : next(none);
+    for (std::intptr_t row = first; row >= 0 && rows();) {
+        if (rows()->text(static_cast<std::size_t>(row)).size() == text.size()) return static_cast<int>(row);
+        if (row = next(row); row == first) break;
+    }
+    return static_cast<int>(first);
+}
+
+// An empty text chooses none, one that is not there changes nothing.
 std::intptr_t combo_control::choose_text(const char16_t* text) {
     const std::u16string wanted(text ? text : u"");
-    // What is there already takes nothing from somebody who looks for another row in the open list.
-    const bool has_row = before_ != none && rows();
-    if (open_ && wanted == (has_row ? rows()->text(static_cast<std::size_t>(before_)) : u"")) return 1;
-    std::intptr_t row = -1;
-    if (!wanted.empty()) {
-        const std::intptr_t first = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                                 reinterpret_cast<LPARAM>(wanted.c_str()));
-        if (first < 0) return -1;
-        row = first;
-        do {
-            if (rows() && rows()->text(static_cast<std::size_t>(row)).size() == wanted.size()) break;
-            row = SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(row),
-                               reinterpret_cast<LPARAM>(wanted.c_str()));
-        } while (row != first);
-    }
+    const int row = row_of(wanted);
+    if (row == none && !wanted.empty()) return -1;
     SendMessageW(window(), CB_SETCURSEL, static_cast<WPARAM>(row), 0);
     return 1;
 }
 
+// Nobody has typed it: who has found a row in the open list goes on there.
+std::intptr_t combo_control::assign_text(std::intptr_t text) {
+    const auto marks = std::pair(found_, lost_mark_);
+    const std::intptr_t result = SendMessageW(edit_, WM_SETTEXT, 0, text);
+    if (gone() || !open_ || !rows()) return result;
+    const std::u16string now = edit_text();
+    if (const int row = row_of(now); row != none && rows()->text(static_cast<std::size_t>(row)) == now)
+        before_ = row;
+    std::tie(found_, lost_mark_) = marks;
+    if (found_ != none) rows()->look_at(found_);
+    return result;
+}
+
 std::intptr_t combo_control::answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
+    if (edit_ && number == WM_SETTEXT) return assign_text(second);
     if (edit_) return SendMessageW(edit_, number, first, second);
     const int row = chosen();
     const std::u16string_view shown =

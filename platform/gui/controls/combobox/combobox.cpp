@@ -165,13 +165,10 @@ void combo_control::open() {
     if (before_ == none) rows()->look_at(typed_row());
     open_ = true;
     found_ = none;
-    const draw::rectangle place = place_of_open_list();
-    SetWindowPos(list_, HWND_TOP, place.left, place.top, place.width(), place.height(),
-                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    keep_control(list_, [this] { rows()->show_there(); });
     if (gone() || !rows()) return;
     rows()->look_at(rows()->chosen());
-    rows()->take_pointer();
-    if (!gone()) invalidate();
+    invalidate();
 }
 
 void combo_control::close(bool take) {
@@ -181,6 +178,7 @@ void combo_control::close(bool take) {
 
 void combo_control::end_list(bool take, std::uint16_t told) {
     if (!std::exchange(open_, false)) return;
+    lost_mark_.reset();
     if (GetCapture() == list_) ReleaseCapture();
     ShowWindow(list_, SW_HIDE);
     if (gone() || !rows()) return;
@@ -195,11 +193,12 @@ void combo_control::end_list(bool take, std::uint16_t told) {
     if (!gone()) tell_parent(CBN_SELCHANGE);
 }
 
-// A row that was found by key counts, one that the pointer has only passed doesn't. Who comes back from
-// another window may go on with the search.
-void combo_control::leave(std::uint16_t told) {
+// A row that was found by key counts, one that the pointer has only passed doesn't. Who is still here, or
+// comes back from another window, may go on with the search.
+void combo_control::leave() {
     if (open_ && found_ != none && rows()) rows()->look_at(found_);
-    end_list(found_ != none, found_ == none ? CBN_SELENDCANCEL : told);
+    const bool is_here = lies_in(window(), GetFocus());
+    end_list(found_ != none, found_ == none || is_here ? CBN_SELENDCANCEL : CBN_SELENDOK);
 }
 
 void combo_control::row_taken() {
@@ -241,7 +240,8 @@ int combo_control::typed_row() const {
 // What is typed is no row any more; an open list shows the one that begins so, and in a closed one an arrow
 // leads there.
 void combo_control::text_typed() {
-    before_ = none;
+    before_ = found_ = none;
+    lost_mark_.reset();
     if (rows()) rows()->look_at(open_ ? typed_row() : none);
 }
 
@@ -250,6 +250,7 @@ void combo_control::move_to(int row) {
     if (!own || row == none || row == own->chosen()) return;
     own->look_at(row);
     found_ = row;
+    lost_mark_.reset();
     if (!open_) row_taken();
 }
 
@@ -289,8 +290,7 @@ void combo_control::tell_focus() {
     const bool now = lies_in(window(), GetFocus());
     if (std::exchange(told_focus_, now) == now) return;
     invalidate();
-    if (!now) leave(CBN_SELENDOK);
-    if (!gone()) tell_parent(now ? CBN_SETFOCUS : CBN_KILLFOCUS);
+    tell_parent(now ? CBN_SETFOCUS : CBN_KILLFOCUS);
 }
 
 void combo_control::answer_edit(std::uint16_t code) {

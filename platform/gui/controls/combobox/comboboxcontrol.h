@@ -21,11 +21,11 @@ class combo_list final : public list_box_control, public dropped_window {
 
     HWND owner() const { return owner_; }
     HWND opener() const override { return owner_; }
-    void leave_by_press() override;
+    void show_there() override;
+    void leave() override;
     void belong_to(HWND box);
     int chosen() const { return current(); }
     void look_at(int row);  // chooses it without telling
-    void take_pointer() { hold_.take(window()); }
     using list_box_control::found_by;
     using list_box_control::moved_by;
 
@@ -47,7 +47,7 @@ class combo_control final : public control, public letter_taker, public dropping
     using control::control;
 
     bool takes_delete() override { return false; }
-    void drop_again() override { open(); }
+    HWND dropped() const override { return open_ ? list_ : nullptr; }
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
@@ -55,8 +55,8 @@ class combo_control final : public control, public letter_taker, public dropping
     HWND list() const { return list_; }
     bool is_open() const { return open_; }
     void close(bool take);
-    // By something else than a choice: what programs are told, when a row was found.
-    void leave(std::uint16_t told = CBN_SELENDCANCEL);
+    void leave();  // by something else than a choice
+    draw::rectangle place_of_open_list() const;
     void row_taken();  // by the user, in a list that is always open
 
   protected:
@@ -81,7 +81,6 @@ class combo_control final : public control, public letter_taker, public dropping
     void arrange();
     void open();
     void end_list(bool take, std::uint16_t told);
-    draw::rectangle place_of_open_list() const;
     void show_chosen();  // in the edit
     std::u16string edit_text() const;
     void set_edit_text(std::u16string_view text);
@@ -92,9 +91,12 @@ class combo_control final : public control, public letter_taker, public dropping
     void move_to(int row);
     void row_added(std::intptr_t row);
     void row_removed(std::intptr_t row);
+    void note_lost_mark(std::optional<std::intptr_t> removed);  // nothing: all rows
     void tell_focus();
     void answer_edit(std::uint16_t code);
+    int row_of(const std::u16string& text);
     std::intptr_t choose_text(const char16_t* text);
+    std::intptr_t assign_text(std::intptr_t text);
     std::intptr_t answer_text(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     std::optional<std::intptr_t> answer_combo(std::uint32_t number, std::uintptr_t first,
                                               std::intptr_t second);
@@ -115,6 +117,11 @@ class combo_control final : public control, public letter_taker, public dropping
     int before_ = none;      // what was chosen when the list opened
     bool open_ = false, hot_ = false;
     int found_ = none;  // by key, in the open list
+    struct mark {
+        std::u16string text;
+        bool is_found;
+    };
+    std::optional<mark> lost_mark_;  // of the open list, whose row was removed
     bool fitting_ = false, own_text_ = false, told_focus_ = false;
 };
 

@@ -63,7 +63,16 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
     }
 }
 
-void combo_list::leave_by_press() {
+void combo_list::show_there() {
+    const auto* const box = control_of<combo_control>(owner_);
+    if (!box) return;
+    const draw::rectangle place = box->place_of_open_list();
+    SetWindowPos(window(), HWND_TOP, place.left, place.top, place.width(), place.height(),
+                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    if (!gone()) hold_.take(window());
+}
+
+void combo_list::leave() {
     if (auto* const box = control_of<combo_control>(owner_)) keep_control(owner_, [box] { box->leave(); });
 }
 

@@ -251,7 +251,7 @@ std::optional<std::intptr_t> calendar_control::answer_input(std::uint32_t number
         case WM_LBUTTONUP: release(seen()(place_in(second))); return 0;
         case WM_CAPTURECHANGED:
             drags_ = false;
-            if (done_) finish(false);
+            if (done_ && !hold_.take_back(window(), second)) finish(false);
             return 0;
         case WM_MOUSELEAVE:
             hot_ = {};
@@ -274,10 +274,21 @@ std::intptr_t calendar_control::handle(std::uint32_t number, std::uintptr_t firs
     return gone() ? 0 : control::handle(number, first, second);
 }
 
-void calendar_control::drop(HWND opener, std::function<void(std::optional<shr_datetime>)> done) {
+void calendar_control::drop(HWND opener, bool at_right,
+                            std::function<void(std::optional<shr_datetime>)> done) {
     opener_ = opener;
+    at_right_ = at_right;
     done_ = std::move(done);
-    SetCapture(window());
+    show_there();
+}
+
+void calendar_control::show_there() {
+    const draw::size inner = needed();
+    const draw::rectangle place =
+        dropped_place(outer_on_screen(opener_), {inner.width + 2, inner.height + 2}, at_right_);
+    SetWindowPos(window(), HWND_TOP, place.left, place.top, place.width(), place.height(),
+                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+    if (!gone()) hold_.take(window());
 }
 
 void calendar_control::finish(bool take) {
@@ -290,25 +301,20 @@ void calendar_control::finish(bool take) {
 
 std::unique_ptr<control> make_calendar(HWND window) { return std::make_unique<calendar_control>(window); }
 
-HWND calendar::drop_down(HWND owner, const draw::rectangle& field, bool at_right, const shr_datetime& day,
+HWND calendar::drop_down(HWND field, bool at_right, const shr_datetime& day,
                          const std::function<void(HWND)>& prepare,
                          std::function<void(std::optional<shr_datetime>)> done) {
     const HWND window =
         CreateWindowExW(WS_EX_TOOLWINDOW | WS_EX_TOPMOST, u"calendar", u"", WS_POPUP | WS_BORDER, 0, 0, 1, 1,
-                        top_of(owner), nullptr, nullptr, nullptr);
+                        top_of(field), nullptr, nullptr, nullptr);
     if (!window) return nullptr;
     set_look(window, {.text = theme::colours().text, .background = theme::colours().window});
     if (prepare) prepare(window);
     const shr_datetime both[]{day, day};
     SendMessageW(window, MCM_SETSELRANGE, 0, reinterpret_cast<LPARAM>(both));
-    RECT inner{};
-    SendMessageW(window, MCM_GETMINREQRECT, 0, reinterpret_cast<LPARAM>(&inner));
-    const draw::rectangle place = dropped_place(field, {inner.right + 2, inner.bottom + 2}, at_right);
-    SetWindowPos(window, HWND_TOP, place.left, place.top, place.width(), place.height(),
-                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
     auto* const own = control_of<calendar_control>(window);
     if (!own) return nullptr;
-    own->drop(owner, std::move(done));
+    keep_control(window, [&] { own->drop(field, at_right, std::move(done)); });
     return IsWindow(window) ? window : nullptr;
 }
 

@@ -45,8 +45,7 @@ namespace calendar {
 // Opens a calendar below a field, or above when there is no room, at its left or its right end. `done` is
 // called once, after it has closed: with the day that the user has chosen, or with nothing. `prepare` gets
 // the calendar before it shows.
-HWND drop_down(HWND owner, const draw::rectangle& field_on_screen, bool at_right, const shr_datetime& day,
-               const std::function<void(HWND)>& prepare,
+HWND drop_down(HWND field, bool at_right, const shr_datetime& day, const std::function<void(HWND)>& prepare,
                std::function<void(std::optional<shr_datetime>)> done);
 void close(HWND dropped_calendar);
 

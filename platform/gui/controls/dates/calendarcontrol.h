@@ -23,9 +23,10 @@ class calendar_control final : public control, public dropped_window {
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
     // For one that is dropped down.
-    void drop(HWND opener, std::function<void(std::optional<shr_datetime>)> done);
+    void drop(HWND opener, bool at_right, std::function<void(std::optional<shr_datetime>)> done);
     HWND opener() const override { return opener_; }
-    void leave_by_press() override { finish(false); }
+    void show_there() override;
+    void leave() override { finish(false); }
     void finish(bool take);
 
   protected:
@@ -98,6 +99,8 @@ class calendar_control final : public control, public dropped_window {
     hit hot_;
     bool drags_ = false, asks_ = false;
     HWND opener_ = nullptr;
+    bool at_right_ = false;  // of it
+    pointer_hold hold_;
     std::function<void(std::optional<shr_datetime>)> done_;
 };
 

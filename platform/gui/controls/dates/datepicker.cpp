@@ -170,7 +170,6 @@ void picker_control::open() {
     if (gone() || calendar_) return;
     notify_parent(DTN_DROPDOWN);
     if (gone()) return;
-    const draw::rectangle field = outer_on_screen(window());
     const auto prepare = [this](HWND made) {
         const std::uint32_t mirrored = style_of(window()).extended_style & WS_EX_LAYOUTRTL;
         set_style(made, {style_of(made).style | settings_.style, style_of(made).extended_style | mirrored});
@@ -185,8 +184,8 @@ void picker_control::open() {
         SendMessageW(made, MCM_SETRANGE, (least_ ? GDTR_MIN : 0) | (most_ ? GDTR_MAX : 0),
                      reinterpret_cast<LPARAM>(limits));
     };
-    calendar_ = calendar::drop_down(window(), field, is(DTS_RIGHTALIGN) || seen().from_right(), value_,
-                                    prepare, [this, self = window()](std::optional<shr_datetime> picked) {
+    calendar_ = calendar::drop_down(window(), is(DTS_RIGHTALIGN) || seen().from_right(), value_, prepare,
+                                    [this, self = window()](std::optional<shr_datetime> picked) {
                                         if (control_of(self) == this)
                                             keep_control(self, [&] { closed(picked); });
                                     });
@@ -412,7 +411,6 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
                 post_call(window(), [this] {
                     if (!focused()) keep_control(window(), [this] { end_typed(); });
                 });
-            if (!gone() && calendar_) calendar::close(calendar_);
             return std::nullopt;
         default: return std::nullopt;
     }

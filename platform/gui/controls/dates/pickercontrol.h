@@ -20,8 +20,10 @@ namespace gui {
 class picker_control final : public control,
                              public typed_field,
                              public letter_taker,
-                             public field_with_button {
+                             public field_with_button,
+                             public dropping_field {
   public:
+    HWND dropped() const override { return calendar_; }
     draw::rectangle drop_button() const override { return button(); }
     explicit picker_control(HWND window) : control(window) {
         shr_datetime_now(&value_);

@@ -22,7 +22,10 @@ using theme::state;
 
 constexpr std::uintptr_t repeat_timer = 0xBF16;
 
-class masked_edit final : public edit_control, public typed_field, public field_with_button {
+class masked_edit final : public edit_control,
+                          public typed_field,
+                          public field_with_button,
+                          public dropping_field {
   public:
     using edit_control::edit_control;
 
@@ -33,7 +36,7 @@ class masked_edit final : public edit_control, public typed_field, public field_
     bool set_mask(mask_kind kind, std::u16string_view mask, const shr::country& by);
     mask_kind kind() const { return kind_; }
     draw::rectangle drop_button() const override { return button(); }
-    bool has_open_calendar() const { return calendar_; }
+    HWND dropped() const override { return calendar_; }
     // As if the user had done with it.
     std::u16string value() const { return mask_->value(mask_->finished(own_text(), this_year())); }
     std::u16string begun_value() const { return mask_->begun_value(own_text(), this_year()); }
@@ -244,7 +247,7 @@ void masked_edit::open() {
         for (std::size_t which = 0; which < colours_->size(); ++which)
             if (const auto& colour = (*colours_)[which]) SendMessageW(made, MCM_SETCOLOR, which, *colour);
     };
-    calendar_ = calendar::drop_down(window(), outer_on_screen(window()), true, day, prepare,
+    calendar_ = calendar::drop_down(window(), true, day, prepare,
                                     [this, self = window()](std::optional<shr_datetime> picked) {
                                         if (control_of(self) == this)
                                             keep_control(self, [&] { closed(picked); });
@@ -366,7 +369,6 @@ bool masked_edit::answer_input(std::uint32_t number, std::uintptr_t first, std::
             return is_for_numbers();
         case WM_KILLFOCUS:
             let_go();
-            if (!gone() && calendar_) calendar::close(calendar_);
             if (!gone())
                 when_left(window(), [self = window()] {
                     if (auto* const own = control_of<masked_edit>(self))
@@ -435,7 +437,7 @@ void set_calendar(HWND window, const std::optional<calendar_colours>& colours) {
 }
 bool has_open_calendar(HWND window) {
     const auto* const own = control_of<masked_edit>(window);
-    return own && own->has_open_calendar();
+    return own && own->dropped();
 }
 
 char16_t letter_of_number(char16_t typed, const shr::country& by) {
