@@ -591,6 +591,10 @@ bool has_gone_on(HWND from) {
     return now && now != around && !is_in_field(from, now) && window_around(now) == around;
 }
 
+bool writes_on_in(HWND text) {
+    return typing_pause() && !win::is_by_hand() && is_in_field(text, latest_place().field);
+}
+
 // In another program nobody knows whether he comes back.
 void when_left(HWND text, std::function<void()> then) {
     if (lies_in(latest_place().stand_in, text)) return;
