@@ -64,6 +64,7 @@ inline std::u16string refill_under_edit(std::mt19937& random, const std::functio
         std::ranges::shuffle(labels, random);
         empty(random() % 2);
         for (const std::u16string& each : labels) add(each);
+        if (random() % 2) SetFocus(view);
     }
     const bool returns = std::ranges::count(labels, u"Ann") == 1;
     user.wait();

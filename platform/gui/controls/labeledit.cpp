@@ -103,6 +103,7 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
             own.tell = std::move(tell);
             SetWindowPos(waiting, nullptr, place.left, place.top, place.width(), place.height(),
                          SWP_NOZORDER | SWP_NOACTIVATE);
+            if (GetFocus() == parent) SetFocus(waiting);
             return waiting;
         }
         DestroyWindow(waiting);
