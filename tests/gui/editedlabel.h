@@ -57,6 +57,11 @@ inline std::u16string refill_under_edit(std::mt19937& random, const std::functio
     const HWND first = edit(), view = GetParent(first);
     user.type(u"xz");
     user.press("Left");
+    const auto look_at = [&](HWND window) {
+        gui::memory_screen::get()->focus(window);
+        user.wait();
+    };
+    if (random() % 2) look_at(nullptr);  // at another program
     std::vector<std::u16string> labels;
     for (auto times = 1 + random() % 3; times; --times) {
         labels = {u"Bob", u"Carl", u"Dora"};
@@ -68,7 +73,8 @@ inline std::u16string refill_under_edit(std::mt19937& random, const std::functio
     }
     const bool returns = std::ranges::count(labels, u"Ann") == 1;
     user.wait();
-    EXPECT_EQ(GetFocus(), returns ? first : view);
+    look_at(GetParent(view));
+    EXPECT_EQ(GetFocus() == first, returns);
     user.type(u"y");
     user.press("Enter");
     std::u16string all;
