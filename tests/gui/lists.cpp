@@ -417,6 +417,28 @@ TEST(ComboBoxes, WithAnEdit) {
     EXPECT_EQ(send(box, CB_GETCOUNT), 6);
 }
 
+TEST(Lists, AreFilledAnewBetweenTwoLetters) {
+    for (const std::uint32_t kind : {0U, CBS_SIMPLE, CBS_DROPDOWN, CBS_DROPDOWNLIST})
+        for (const bool open : {false, true}) {
+            form form;
+            user user;
+            const HWND box = form.add(kind ? u"combobox" : u"listbox", kind, u"", {10, 10, 150, 200});
+            const bool has_edit = kind && combo_box::edit_of(box);
+            fill(box, kind ? CB_ADDSTRING : LB_ADDSTRING);
+            SetFocus(box);
+            if (open && kind) user.press("F4");
+            user.type(has_edit ? u"Pm" : u"p");
+            if (has_edit) user.press("Left");
+            send(box, kind ? CB_RESETCONTENT : LB_RESETCONTENT);
+            fill(box, kind ? CB_ADDSTRING : LB_ADDSTRING);
+            user.type(has_edit ? u"lu" : u"l");
+            if (open) user.press("Enter");
+            EXPECT_EQ(kind ? text_of(box) : list_box::text(box, static_cast<int>(send(box, LB_GETCURSEL))),
+                      u"Plum")
+                << kind << open;
+        }
+}
+
 TEST(ComboBoxes, AlwaysOpen) {
     form form;
     user user;
