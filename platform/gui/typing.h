@@ -10,6 +10,7 @@
 // stays.
 #pragma once
 
+#include <atomic>
 #include <functional>
 
 #include "win/message.h"
@@ -60,6 +61,11 @@ void when_left(HWND text, std::function<void()> then);
 
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();
+
+// Shows the page with a field in which he types on while his program has turned to another one. Set by whoever
+// has pages, before the program starts.
+using page_turner = void (*)(HWND field);
+extern constinit std::atomic<page_turner> turn_back;
 
 // What the slowest takes from one letter to the next, in milliseconds.
 std::uint32_t longest_letter();

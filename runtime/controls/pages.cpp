@@ -1,4 +1,5 @@
 #include "controls/pageholder.h"
+#include "gui/typing.h"
 
 namespace {
 
@@ -12,6 +13,19 @@ FN_CTLDATA* find_holder(const FN_CTLDATA& around) {
     }
     return nullptr;
 }
+
+// Pages that can't be chosen stay as they are.
+void turn_back(HWND field) {
+    for (HWND each = GetParent(field); each; each = GetParent(each)) {
+        FN_CTLDATA* const page = app::record_of(each);
+        if (!page || !page_holder_of(*page).shows_one()) continue;
+        const visible_fields fields(*page);
+        const bool is_hidden = !(GetWindowLongPtrW(each, GWL_STYLE) & WS_VISIBLE);
+        if (is_hidden && fields.is_true(attribute::visible) && fields.is_true(attribute::enabled))
+            page_holder_of(*page).go_to(*page);
+    }
+}
+const bool is_known = (gui::turn_back = turn_back) != nullptr;
 
 }  // namespace
 

@@ -306,6 +306,7 @@ bool is_held(HWND window);
 void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
 void return_focus(HWND usable_again);   // to what was displaced from there
 bool can_have_focus(HWND window);       // now
+bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
 

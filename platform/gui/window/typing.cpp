@@ -152,6 +152,13 @@ std::vector<std::shared_ptr<win::raw_input>> take_kept(Wanted is_wanted) {
     return taken;
 }
 
+// Who writes in a page that his program has turned sees it again.
+void show_page_with(HWND field) {
+    const page_turner turn = turn_back;
+    if (turn && IsWindowVisible(top_of(field)) && !IsWindowVisible(field) && !is_barred(top_of(field)))
+        turn(field);
+}
+
 // Who presses Enter or Escape again and again writes nothing: he answers what he sees, and has done so
 // before.
 bool insists(const input& what) {
@@ -189,7 +196,7 @@ void work_on(HWND window) {
     take_kept([top](const auto& each) {
         const HWND around = top_of(each->field);
         const bool can_arrive = can_have_focus(each->field) && takes_letters(each->field);
-        return !around || (!can_arrive && (around == top || IsWindowEnabled(around)));
+        return !around || (!can_arrive && (around == top || !is_barred(around)));
     });
 }
 
@@ -212,7 +219,7 @@ bool works_elsewhere(HWND text) {
 // In another window, which is no question that leads him back.
 bool works_beside(HWND text) {
     const HWND focus = mine().focus;
-    return focus && window_around(focus) != window_around(text) && IsWindowEnabled(top_of(text));
+    return focus && window_around(focus) != window_around(text) && !is_barred(top_of(text));
 }
 
 template <class Wanted>
@@ -237,6 +244,8 @@ void look_for_left_texts() {
 }
 
 }  // namespace
+
+constinit std::atomic<page_turner> turn_back{nullptr};
 
 void note_key(const waiting_input& key) {
     const input& what = key.what;
@@ -334,6 +343,7 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
         add_input(std::move(there));
         return true;
     }
+    if (what.kind != input_kind::key_up) show_page_with(field);
     if (!has_ended && !is_in_menu(field, what) && can_have_focus(field) && takes_letters(field)) {
         if (what.kind == input_kind::key_up) return false;
         SetFocus(field);
