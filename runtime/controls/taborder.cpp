@@ -85,16 +85,25 @@ HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
     return order[(place + (backwards ? count - 1 : 1)) % count];
 }
 
-// Selected before: a script of the event `getfocus` may select something else.
+// Selected before: a script of the event `getfocus` may select something else. What the script behind the
+// last field brings is to be replaced, too.
 void controls::focus_by_key(HWND control) {
     const FN_CTLDATA* const record = control ? app::record_of(control) : nullptr;
     const std::uint16_t kind = record ? record->class_id() : 0;
-    if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id ||
-        kind == system_type::datepicker::id)
-        SendMessageW(control, EM_SETSEL, 0, -1);
-    if (kind == system_type::dropdownlistbox::id || kind == system_type::dropdownpicturelistbox::id)
-        SendMessageW(control, CB_SETEDITSEL, 0, static_cast<LPARAM>(0xFFFF0000));
-    if (IsWindow(control)) SetFocus(control);
+    const bool is_combo = kind == dropdownlistbox::id || kind == dropdownpicturelistbox::id;
+    const bool is_line = kind == singlelineedit::id || kind == editmask::id || kind == datepicker::id;
+    const auto select = [&] {
+        if (is_line) SendMessageW(control, EM_SETSEL, 0, -1);
+        if (is_combo) SendMessageW(control, CB_SETEDITSEL, 0, static_cast<LPARAM>(0xFFFF0000));
+    };
+    select();
+    if (!IsWindow(control)) return;
+    const std::u16string before = text_of(control);
+    SetFocus(control);
+    if (!IsWindow(control) || text_of(control) == before) return;
+    std::uint32_t end = 0;
+    SendMessageW(control, is_combo ? CB_GETEDITSEL : EM_GETSEL, 0, reinterpret_cast<LPARAM>(&end));
+    if (!end) select();
 }
 
 // What he has typed there may open another one to him, which then is the next.
