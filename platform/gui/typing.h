@@ -71,8 +71,9 @@ extern constinit std::atomic<page_turner> turn_back;
 std::uint32_t longest_letter();
 
 // SetFocus for a program that wants the user to be there from now on: what it has disabled or hidden doesn't
-// get the focus back.
-void choose_focus(HWND window);
+// get the focus back. Keys that he has pressed before he led the program there arrive first, where he meant
+// them. False when he can't go there.
+bool choose_focus(HWND window);
 
 // From a control that can't have the focus any more. Who has done with it goes on there. Who types in it
 // waits for it.

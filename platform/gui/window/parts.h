@@ -71,9 +71,8 @@ struct top_part {
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
-    pointer_shape pointer;       // as the surface shows it
-    draw::rectangle refused;     // the outer area that the display wanted last and did not get
-    std::uint32_t shown_by = 0;  // the latest act when it opened, or when people had it shown again
+    pointer_shape pointer;    // as the surface shows it
+    draw::rectangle refused;  // the outer area that the display wanted last and did not get
     bool modal = false;
     bool painting = false;  // a pass is under way, so the surface keeps its size
 };
@@ -178,6 +177,10 @@ struct thread_state final : win::thread_part {
     std::vector<std::shared_ptr<waiting_input>> kept;  // keys whose field could not take them
     // Keys that wait until all that was begun by earlier ones has ended: for whatever has the focus then.
     std::vector<std::shared_ptr<waiting_input>> unanswered;
+    struct {
+        HWND to = nullptr;
+        std::uint64_t number = 0;
+    } led;  // by his program, when all keys before this one have arrived
     letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
