@@ -356,6 +356,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     now.window = window;
     now.act = win::count_act(time);
     note(now);
+    mine().led = {};
     return now.act;
 }
 
@@ -569,9 +570,9 @@ bool choose_focus(HWND window) {
          each = GetAncestor(each, GA_PARENT))
         if (auto* const field = control_of<typed_field>(each); field && field->leads_later_to(window))
             return true;
-    if (const std::uint64_t number = latest_place().number; win::is_by_hand()) {
-        mine().led = {window, number};
-        if (waits_from_before(number)) return true;
+    if (win::is_by_hand()) {
+        mine().led = {window, latest_place().number};
+        if (waits_from_before(mine().led.number)) return true;
         mine().led = {};
     }
     if (win::is_by_hand() || !belongs_there(latest_place(), GetTickCount())) work_on(window);
