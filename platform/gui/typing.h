@@ -62,8 +62,8 @@ void when_left(HWND text, std::function<void()> then);
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();
 
-// Shows the page with a field in which he types on while his program has turned to another one. Set by whoever
-// has pages, before the program starts.
+// Shows the page with a field in which he types on while his program has turned to another one. Set by
+// whoever has pages, before the program starts.
 using page_turner = void (*)(HWND field);
 extern constinit std::atomic<page_turner> turn_back;
 

@@ -1,4 +1,5 @@
 // Who is led elsewhere while he types: what he has typed before arrives where he meant it.
+#include <array>
 #include <random>
 
 #include "gui/user.h"
@@ -48,32 +49,43 @@ TEST(TypingLed, GoesOnWhereAScriptLeadsBehindItsQuestion) {
         pause = 60'000;
         for (int turn = 0; turn < 200; ++turn) {
             at.begin();
-            std::u16string wanted[4];
+            std::array<std::u16string, 5> stands;
             std::string steps;
+            // Over what stands there.
+            const auto type = [&](int field, const std::u16string& text) {
+                steps += win::to_utf8(text) + ' ';
+                user.type(text);
+                if (!text.empty()) stands[static_cast<std::size_t>(field)] = text;
+            };
+            const auto expect_typed = [&] {
+                for (int field = 0; field < 5; ++field)
+                    EXPECT_EQ(at.text(customer + field), stands[static_cast<std::size_t>(field)]) << steps;
+            };
             for (int field = 0; field < 4; ++field) {
-                std::u16string& text = wanted[field];
-                for (auto count = 1 + random() % 5; count; --count) text += static_cast<char16_t>('a' + random() % 13);
                 if (field < 3 && random() % 2) {
-                    const std::u16string ahead = std::u16string(u"Main").substr(0, random() % 5);
                     const bool looks = random() % 2;
-                    steps += "no Tab " + win::to_utf8(ahead) + (looks ? " Enter, looks, " : " Enter ");
-                    user.type(u"no");
-                    user.then([&user, ahead, looks] {
-                        user.type(ahead);
+                    type(field, u"no");
+                    user.then([&] {
+                        steps += "Tab ";
+                        type(field + 1, std::u16string(u"Main").substr(0, random() % 5));
+                        if (random() % 2) {
+                            user.press("Tab");
+                            type(field + 2, u"la");
+                        }
                         typist::look();
                         user.press("Enter");
                     });
                     user.press("Tab");
                     if (looks) typist::look();
+                    steps += looks ? "Enter, looks, " : "Enter ";
                     EXPECT_EQ(GetFocus(), at.at(customer + field)) << steps;
-                    EXPECT_EQ(at.text(customer + field + 1), ahead) << steps;
+                    expect_typed();
                     user.press("Ctrl+A");
                 }
-                steps += win::to_utf8(text) + " Tab ";
-                user.type(text);
+                type(field, std::u16string(1 + random() % 5, static_cast<char16_t>(u'a' + random() % 13)));
                 user.press("Tab");
             }
-            for (int field = 0; field < 4; ++field) EXPECT_EQ(at.text(customer + field), wanted[field]) << steps;
+            expect_typed();
         }
         // The last letter of a code asks.
         for (const bool looks : {false, true}) {

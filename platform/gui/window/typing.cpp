@@ -316,6 +316,7 @@ void note_key(const waiting_input& key) {
     end_left_labels();
     look_for_left_texts();
     if (what.kind == input_kind::button_down) return;
+    if (key.number > mine().led.number) mine().led = {};
     place now = latest_place();
     const HWND focus = mine().focus;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
@@ -339,7 +340,6 @@ void note_key(const waiting_input& key) {
         now.field = takes_letters(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
         now.stand_in = nullptr;
-        mine().led = {};
         work_on(focus);
     }
     note(now);
