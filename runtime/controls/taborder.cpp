@@ -75,12 +75,13 @@ HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
     if (!window) return nullptr;
     std::vector<HWND> order = controls::tab_order_of(*window);
     if (order.empty()) return nullptr;
-    if (!std::ranges::count(order, control.window)) {
+    auto at = std::ranges::find(order, control.window);
+    for (FN_CTLDATA* left = &control; at == order.end() && left != window; left = left->holder) {
         order.clear();
-        collect(*window, order, &control);
+        collect(*window, order, left);
+        at = std::ranges::find(order, left->window);
     }
-    const auto at = std::ranges::find(order, control.window);
-    if (at == order.end()) return order.front();
+    if (at == order.end()) return controls::tab_order_of(*window).front();
     const std::size_t place = static_cast<std::size_t>(at - order.begin()), count = order.size();
     return order[(place + (backwards ? count - 1 : 1)) % count];
 }
@@ -121,8 +122,9 @@ bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
         if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
-        FN_CTLDATA* const from = app::record_of(gui::tab_begins_at(control->window));
-        controls::go_on_from(from ? kept_control(from) : control, backwards);
+        FN_CTLDATA* const left = app::record_of(gui::take_left());
+        const bool is_here = left && left->window_around() == control->window_around();
+        controls::go_on_from(is_here ? kept_control(left) : control, backwards);
         return true;
     }
     return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;

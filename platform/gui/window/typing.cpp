@@ -609,11 +609,11 @@ void lead_on(HWND from, HWND to) {
     note(now);
 }
 
-HWND tab_begins_at(HWND focus) {
+HWND take_left() {
     place now = latest_place();
     const HWND left = std::exchange(now.left, nullptr);
     note(now);
-    return left && window_around(left) == window_around(focus) ? left : focus;
+    return left;
 }
 
 bool has_gone_on(HWND from) {
@@ -626,6 +626,10 @@ bool has_gone_on(HWND from) {
         return false;
     // A window that gets the focus itself gives it back, and so does a Gridlet.
     return now && now != around && !is_in_field(from, now) && window_around(now) == around;
+}
+
+bool writes_on_in(HWND text) {
+    return typing_pause() && !win::is_by_hand() && is_in_field(text, latest_place().field);
 }
 
 // In another program nobody knows whether he comes back.
