@@ -240,7 +240,7 @@ void go_on_in(HWND focus) {
     }
 }
 
-// These come first in their row.
+// Whether keys that were pressed before that one still wait: they come first in their row.
 bool waits_from_before(std::uint64_t number) {
     const auto& unanswered = mine().unanswered;
     const auto next = std::static_pointer_cast<waiting_input>(win::this_thread().queue.input(0));
