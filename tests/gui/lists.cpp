@@ -10,6 +10,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/rows.h"
+#include "win/sync.h"
 
 namespace {
 
@@ -324,6 +325,16 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     user.type(u"c");
     user.press("Enter");
     EXPECT_EQ(text_of(box), u"Cherry") << "Enter ends the search";
+    user.type(u"px");
+    user.press("Backspace");
+    user.type(u"l");
+    EXPECT_EQ(text_of(box), u"Plum") << "a slip is mended";
+    send(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"Plot"));
+    win::set_tick_count(GetTickCount() + 3000);
+    user.type(u"ot");
+    EXPECT_EQ(text_of(box), u"Plot") << "a name goes on after a pause when none begins there";
+    user.press("Enter");
+    user.type(u"c");
     // Rows that come and go push on what is marked, and what was chosen.
     user.press("F4 Home Down");
     send(box, CB_INSERTSTRING, 0, reinterpret_cast<LPARAM>(u"First"));

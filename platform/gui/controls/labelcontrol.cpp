@@ -16,7 +16,8 @@ void label_control::set_overlay(int number, int picture) {
 }
 
 bool label_control::is_search(char16_t letter) const {
-    return letter >= u' ' && GetKeyState(VK_CONTROL) >= 0 && (letter != u' ' || is_searching(window()));
+    return searches(window(), letter) && GetKeyState(VK_CONTROL) >= 0 &&
+           (letter != u' ' || is_searching(window()));
 }
 
 void label_control::forget_click() {
