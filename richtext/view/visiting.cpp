@@ -19,23 +19,36 @@ void rich_control::show(band wanted) {
 }
 
 void rich_control::edit(band wanted) {
-    leave_place();
+    is_visited_ ? note_place() : left_.reset();
     show(wanted);
 }
 
 void rich_control::visit(band wanted) {
     if (wanted == edited_band()) return;
     if (left_ && left_->in == wanted) return come_back();
-    if (focused()) note_place();
+    note_place();
     show(wanted);
+}
+
+void rich_control::work_in(band wanted, const std::function<void()>& call) {
+    const band here = edited_band();
+    if (wanted == here) return call();
+    const draw::point scrolled = scrolled_;
+    show(wanted);
+    call();
+    show(here);
+    scroll_to(scrolled);
 }
 
 bool rich_control::begin_visit() {
     return std::exchange(is_visited_, comes_back() || gui::writes_on_in(window()));
 }
 
-// Before something else is selected.
-void rich_control::leave_place() { is_visited_ ? note_place() : left_.reset(); }
+// Before something else is selected. In another band, that a script visits, it isn't for him.
+void rich_control::leave_place() {
+    if (left_ && left_->in != edited_band()) return;
+    is_visited_ ? note_place() : left_.reset();
+}
 
 void rich_control::note_place() {
     if (left_) return;
