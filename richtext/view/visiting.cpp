@@ -19,7 +19,8 @@ void rich_control::show(band wanted) {
 }
 
 void rich_control::edit(band wanted) {
-    is_visited_ ? note_place() : left_.reset();
+    if (!is_visited_) left_.reset();
+    leave_place();
     show(wanted);
 }
 
@@ -44,7 +45,7 @@ bool rich_control::begin_visit() {
     return std::exchange(is_visited_, comes_back() || gui::writes_on_in(window()));
 }
 
-// Before something else is selected. In another band, that a script visits, it isn't for him.
+// Before something else is selected. In a band that a script visits it isn't for him.
 void rich_control::leave_place() {
     if (left_ && left_->in != edited_band()) return;
     is_visited_ ? note_place() : left_.reset();
