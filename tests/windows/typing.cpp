@@ -1500,6 +1500,7 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
             }
             if (testing::Test::HasFailure()) break;
         }
+        at.happens(u"begin");  // the window stays open while a required item is empty
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
