@@ -1218,6 +1218,7 @@ TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
             }
             EXPECT_EQ(stored[1], stored[0]) << turn;
         }
+        at.happens(u"begin");  // the window stays open while a required item is empty
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -1499,6 +1500,7 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
             }
             if (testing::Test::HasFailure()) break;
         }
+        at.happens(u"begin");  // the window stays open while a required item is empty
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
