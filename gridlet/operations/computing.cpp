@@ -56,9 +56,9 @@ std::int32_t object::find(std::u16string_view condition, std::int32_t first, std
                           std::optional<std::int32_t> in) {
     const auto of = static_cast<buffer>(std::clamp(in.value_or(0), 0, 2));
     if (!is_movable()) return answer::failed;
-    taken_away_.was_asked = false;  // it learns new numbers
     const std::int32_t found =
         compute([&](gridlet::calculator& by) { return by.find(condition, first, last, of); });
+    asked_.rows.erase(found);  // that number means what has been found
     if (found < 0 && !has_ended())
         edited_.tell(mistakes_in(condition, {definition_, &host_, is_from_outside_}));
     return found;
@@ -96,7 +96,7 @@ std::int32_t object::find_required(buffer in, std::int32_t& row, std::int32_t& c
 }
 
 std::int32_t object::get_row() {
-    is_asked_ = true;
+    note_asked_row();
     return row_;
 }
 std::int32_t object::get_column() { return column_; }
@@ -108,13 +108,7 @@ std::u16string object::get_column_name() {
 // A script may refuse, and may do anything to the rows.
 std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
-    note_lead(row, column_);
-    if (means_typed_record(row))
-        taken_away_.is_meant = true;
-    else if (stays_at_work())
-        take_away(typed_row(), row_);
-    else
-        taken_away_ = {};
+    lead_to(row);
     if (row == row_) return answer::done;
     // The row that stands there now, wherever it goes meanwhile.
     const std::int32_t id = get_row_id(row, 0);
@@ -144,10 +138,10 @@ std::int32_t object::tell_row(std::int32_t answer) {
 std::int32_t object::set_column(column_place column) {
     const element* chosen = find_column(column);
     if (!chosen) return answer::not_there;
-    note_lead(row_, column.number);
+    note_lead(current_, column.number);
     if (column.number == column_) return answer::done;
     if (stays_at_work())
-        take_away(typed_row(), row_);
+        take_away(his_record());
     else
         taken_away_.column = column.number;
     const std::u16string name = chosen->name;

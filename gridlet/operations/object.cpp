@@ -51,7 +51,7 @@ bool object::define(std::u16string_view text, std::u16string& mistakes, std::u16
 
 // Without rows, until the same script retrieves them: who types goes on then, if his column is still there.
 void object::take_definition(gridlet::definition given) {
-    const std::int32_t row = row_, column = column_;
+    const std::int32_t column = column_;
     const element* const typed_in = find_column({column});
     const element before = typed_in ? *typed_in : element();
     note_typed_record();
@@ -69,7 +69,7 @@ void object::take_definition(gridlet::definition given) {
         column_ = column;
     else
         typed_ = {};
-    wait_for_typed_record(row);
+    wait_for_typed_record();
 }
 
 // It begins with this one's connection, and is empty until somebody retrieves it.

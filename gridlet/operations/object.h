@@ -48,11 +48,11 @@ class object final : public contents {
     // Whoever has gone to a record, or types there, stays when a filter or a retrieval takes it away, unless
     // a script leads him elsewhere after that. What brings him back may run scripts.
     void begin_typing();
-    void go_on_from_here() { taken_away_ = {}; }  // he has chosen the current row himself
+    void go_on_from_here() { taken_away_ = {}, asked_ = {}; }  // he has chosen the current row himself
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
     void bring_back(std::uint32_t record);
     // After each script. What is out of sight waits for his next key.
-    void script_has_ended() { is_asked_ = false; }
+    void script_has_ended() { asked_ = {}; }
     void bring_back_shown(bool is_at_work);
     void bring_back_meant();               // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
@@ -126,18 +126,19 @@ class object final : public contents {
     // Around whatever makes all rows anew, for each Gridlet that shows them.
     void note_typed_records();
     void find_typed_records();
-    std::uint32_t typed_row() const;  // the id of the one that somebody types in, or would; 0 for none
+    std::uint32_t his_record() const;  // in which somebody types, or would; 0 for none
     bool put_back(std::uint32_t record);
     bool is_typing() const;
     bool stays_at_work() const;
-    void note_lead(std::int32_t row, std::int32_t column);
-    void take_away(std::uint32_t record, std::int32_t row);  // the number that scripts know
-    bool means_typed_record(std::int32_t row) const;
+    void note_lead(std::uint32_t record, std::int32_t column);
+    void take_away(std::uint32_t record);
+    void note_asked_row();
+    void lead_to(std::int32_t row);  // by a script
     void note_typed_record();
     void find_typed_record();
     bool is_typed_record(rows::row row) const;
     // Its rows are others now, and may bring that record again.
-    void wait_for_typed_record(std::int32_t row_before);
+    void wait_for_typed_record();
     void take_saved_documents();
     std::int32_t notify_of_database(event happened, std::initializer_list<value> arguments);
     // The names that its columns offer come from there: its own database, or that of others who show the same
@@ -197,14 +198,15 @@ class object final : public contents {
     std::uint32_t told_row_ = 0;         // the id of the current row that scripts know of
     std::int32_t telling_row_ = 0;       // a script is being told of it
     bool returns_ = false;               // to a record; a script that is told may lead elsewhere
-    bool is_asked_ = false;              // a script knows that number, until it ends
+    // What scripts mean by the numbers that they have got from `get_row`, until they end.
+    struct {
+        std::uint32_t record = 0;
+        std::unordered_set<std::int32_t> rows = {};
+    } asked_;
     struct {
         std::uint32_t record = 0;
         std::int32_t column = 0;
-        // The numbers of the current row before that happened, and before it happened again.
-        std::int32_t first_row = 0, last_row = 0;
-        bool was_asked = false;     // for them
-        bool is_meant = false;      // by a script that has used one of them since
+        bool is_meant = false;      // by a script that has gone back to it
         bool is_known = false;      // to him, whose own command it was
         std::uint32_t seen_at = 0;  // when he could see it first; 0: not yet
     } taken_away_;

@@ -74,6 +74,7 @@ std::int32_t object::insert_row(std::int32_t row) {
             return answer::failed;
         }
     keep_current_row();
+    asked_.rows.erase(number_of(place + 1));  // that number means the new one
     return tell_row(number_of(place + 1));
 }
 
@@ -90,10 +91,7 @@ std::int32_t object::delete_row(std::int32_t row) {
 
 std::int32_t object::reset() {
     if (!is_movable()) return answer::failed;
-    // The same script may retrieve them again.
-    note_typed_records();
-    for (const auto& each : users())
-        if (const std::uint32_t typed = each->typed_.id) each->take_away(typed, each->row_);
+    note_typed_records();  // the same script may retrieve them again
     rows().clear();
     selected_.clear();
     keep_current_row();

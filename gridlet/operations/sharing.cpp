@@ -31,7 +31,7 @@ void object::follow_current_row() {
         found = id_at(row_ + by) == current_ ? row_ + by : id_at(row_ - by) == current_ ? row_ - by : 0;
     // What a filter has found is read from its beginning.
     if (current_ && !found && rows().find(current_) != rows::none) {
-        take_away(typed_row(), row_);
+        take_away(his_record());
         row_ = 1;
     }
     row_ = found ? found : std::clamp(row_, std::min(count, 1), count);
@@ -48,7 +48,7 @@ void object::rows_leave(std::size_t first, std::size_t count) {
     const auto leave = [&](object& user) {
         const auto place = static_cast<std::size_t>(user.row_) - 1;
         if (place < first || place - first >= count) return;
-        user.take_away(user.typed_row(), user.row_);
+        user.take_away(user.his_record());
         user.current_ = 0;
     };
     leave(*this);
@@ -71,14 +71,13 @@ bool object::take_texts() {
 }
 
 void object::take_data(std::shared_ptr<row_data> taken) {
-    const std::int32_t row = row_;
     note_typed_record();
     edited_.row_leaves();
     use_data(std::move(taken));
     selected_.clear();
     current_ = 0;
     keep_current_row();
-    wait_for_typed_record(row);
+    wait_for_typed_record();
 }
 
 std::int32_t object::share_data(other_gridlet target) {

@@ -40,7 +40,7 @@ void object::bring_back(std::uint32_t record) {
 
 void object::bring_back_shown(bool is_at_work) {
     const std::uint32_t record = awaited_record();
-    if (!record) return;
+    if (!record || !is_movable()) return;
     if (is_at_work && get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
     if (taken_away_.is_known) taken_away_ = {};
     if (!taken_away_.seen_at) taken_away_.seen_at = std::max(GetTickCount(), 1U);
@@ -59,32 +59,41 @@ std::uint32_t object::awaited_record() const {
     return is_seen ? 0 : taken_away_.record;
 }
 
-std::uint32_t object::typed_row() const {
+std::uint32_t object::his_record() const {
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.typed_row();
-        if (!id && (view.is_in_use() || is_asked_)) id = awaited_record() ? awaited_record() : current_;
+        if (!id && (view.is_in_use() || asked_.record)) id = awaited_record() ? awaited_record() : current_;
     });
     return id;
 }
 
-void object::take_away(std::uint32_t record, std::int32_t row) {
-    if (taken_away_.record != record) {
-        taken_away_ = {record, column_, row};
-        with_view([this](view_control& view) {
-            taken_away_.is_known = win::cause() && !win::is_ahead_of_him() && view.has_commanded();
-        });
-    }
-    taken_away_.last_row = row;
-    taken_away_.was_asked |= is_asked_;
+void object::take_away(std::uint32_t record) {
+    if (!record || taken_away_.record == record) return;
+    taken_away_ = {record, column_};
+    with_view([this](view_control& view) {
+        taken_away_.is_known = win::cause() && !win::is_ahead_of_him() && view.has_commanded();
+    });
 }
 
-// A script that asked for the number before a retrieval means the record that had it.
-bool object::means_typed_record(std::int32_t row) const {
-    const auto count = static_cast<std::int32_t>(rows().count(buffer::main));
-    if (row != std::min(taken_away_.first_row, count) && row != std::min(taken_away_.last_row, count))
-        return false;
-    return (taken_away_.was_asked || is_typing()) && rows().status_of(find_row(row)) != status::new_;
+// Whatever stands there when the script uses that number, it means this record.
+void object::note_asked_row() {
+    if (!window_) return;
+    const std::uint32_t his = his_record(), record = his ? his : current_;
+    if (asked_.record != record) asked_ = {record};
+    asked_.rows.insert(row_);
+}
+
+void object::lead_to(std::int32_t row) {
+    const bool stays = asked_.record && asked_.rows.contains(row);
+    note_lead(stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0)), column_);
+    if (stays)
+        take_away(asked_.record);
+    else if (stays_at_work())
+        take_away(his_record());
+    else
+        taken_away_ = {};
+    taken_away_.is_meant |= stays;
 }
 
 bool object::is_typing() const {
@@ -101,9 +110,9 @@ bool object::stays_at_work() const {
     return stays;
 }
 
-void object::note_lead(std::int32_t row, std::int32_t column) {
+void object::note_lead(std::uint32_t record, std::int32_t column) {
     if (!win::is_ahead_of_him() || !stays_at_work()) return;
-    led_to_.record = static_cast<std::uint32_t>(get_row_id(row, 0));
+    led_to_.record = record;
     led_to_.column = column;
 }
 
@@ -124,7 +133,9 @@ void object::find_typed_records() {
 
 void object::note_typed_record() {
     edited_.note_saved();
-    const std::uint32_t id = typed_row();
+    const std::uint32_t id = his_record();
+    take_away(id);
+    if (asked_.record != id) asked_ = {};
     const rows::row row = rows().find(id);
     // One retrieval may leave out what the next one brings again.
     if (id && id == typed_.id && row == rows::none) return;
@@ -153,7 +164,7 @@ bool object::is_typed_record(rows::row row) const {
     });
 }
 
-void object::wait_for_typed_record(std::int32_t row_before) {
+void object::wait_for_typed_record() {
     bool has_key = true;
     for (auto& each : typed_.key) {
         const auto place = stored_place({column_number(each.name)});
@@ -166,7 +177,7 @@ void object::wait_for_typed_record(std::int32_t row_before) {
         with_view([](view_control& view) { view.lose_row(); });
         typed_ = {};
     }
-    if (typed_.id) take_away(typed_.id, row_before);
+    if (!typed_.id) go_on_from_here();
     if (typed_.id && is_typing())
         edited_.go_on(typed_.id);
     else
@@ -176,7 +187,6 @@ void object::wait_for_typed_record(std::int32_t row_before) {
 // It keeps its id, and so whatever goes by that.
 void object::find_typed_record() {
     if (!typed_.id) return;
-    take_away(typed_.id, row_);
     for (const buffer in : {buffer::main, buffer::filtered}) {
         const std::span<const rows::row> all = rows().list(in);
         // Mostly it has not moved, or not far. Without a key others may look the same.

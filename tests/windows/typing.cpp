@@ -55,7 +55,9 @@ constexpr const char16_t* happenings[] = {
     u"shifts",       u"state",       u"hides, message", u"loads twice",  u"reselect",      u"modify",
     u"import",       u"unsaved",     u"hide",           u"resets",       u"flash column",  u"focus",
     u"icon",         u"large",       u"away",           u"defines",      u"looks around",  u"draws",
-    u"moves",        u"shares",      u"marks",          u"key"};
+    u"moves",        u"shares",      u"marks",          u"key",          u"shares anew",   u"some rows",
+    u"reset update", u"order alone", u"sorts unseen",   u"moves it",     u"moves it away", u"stays",
+    u"flash columns"};
 
 class typist {
   public:

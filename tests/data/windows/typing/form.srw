@@ -18,7 +18,7 @@ event keydown
         there = GetFocus()
         line.SetFocus()
         rows.Update()
-        rows.Retrieve()
+        rows.Retrieve(0)
         there.SetFocus()
     end if
 end event
@@ -55,7 +55,7 @@ public subroutine define ()
     rows.GetChild("owner", owners)
     owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
     rows.ShareData(others)
-    rows.Retrieve()
+    rows.Retrieve(0)
     rows.ScrollToRow(row)
 end subroutine
 
@@ -67,7 +67,7 @@ public subroutine begin ()
     rows.Reset()
     rows.SetFilter("")
     rows.SetSort("id asc")
-    rows.Retrieve()
+    rows.Retrieve(0)
     rows.SetRow(2)
     others.SetRow(2)
 end subroutine
@@ -170,7 +170,7 @@ event change
         when "refresh"                             // as a timer does it
             rows.Update()
             row = rows.GetRow()
-            rows.Retrieve()
+            rows.Retrieve(0)
             rows.ScrollToRow(row)
         when "reselect"
             rows.AcceptText()
@@ -178,7 +178,7 @@ event change
         when "unsaved"
             rows.AcceptText()
             row = rows.GetRow()
-            rows.Retrieve()
+            rows.Retrieve(0)
             rows.ScrollToRow(row)
         when "modify"
             rows.Modify("note width 120~nprice label 'Cost'")
@@ -187,15 +187,15 @@ event change
         when "loads twice"                         // as the rows of another order, then of this one
             rows.Update()
             update goods set id = id + 100;
-            rows.Retrieve()
+            rows.Retrieve(0)
             update goods set id = id - 100;
-            rows.Retrieve()
+            rows.Retrieve(0)
         when "shifts"                              // others have added a row
             delete from goods where id = 0;
             insert into goods (id) values (0);
             rows.Update()
             row = rows.GetRow()
-            rows.Retrieve()
+            rows.Retrieve(0)
             rows.ScrollToRow(row)
         when "state"                               // as from a server
             rows.GetFullState(report)
@@ -206,12 +206,12 @@ event change
             MessageBox("Well", "Well?")
         when "loses"
             delete from goods where id = 2;
-            rows.Retrieve()
+            rows.Retrieve(0)
             rows.ScrollToRow(2)
         when "other loads"
             rows.AcceptText()
             others.Update()
-            others.Retrieve()
+            others.Retrieve(0)
         when "hides it"
             rows.SetFilter("id <> 2")
             rows.Filter()
@@ -239,11 +239,13 @@ event change
         when "insert above"
             rows.InsertRow(1)
         when "delete above"
-            if rows.RowCount() > 2 and rows.GetItemNumber(1, "id") <> 2 then rows.DeleteRow(1)
+            if rows.RowCount() < 3 then return
+            if rows.GetItemNumber(1, "id") <> 2 then rows.DeleteRow(1)
         when "other inserts"
             others.InsertRow(1)
         when "other deletes"
-            if rows.RowCount() > 2 and others.GetItemNumber(1, "id") <> 2 then others.DeleteRow(1)
+            if rows.RowCount() < 3 then return
+            if others.GetItemNumber(1, "id") <> 2 then others.DeleteRow(1)
         when "move"
             rows.RowsMove(1, 1, mainrows, rows, 9, mainrows)
         when "other moves"
@@ -323,6 +325,7 @@ event change
             parent.define()
         when "looks around"
             row = rows.GetRow()
+            if row = 0 then return
             long column
             column = rows.GetColumn()
             rows.SetRow(1)
@@ -340,6 +343,39 @@ event change
         when "shares"
             others.ShareDataOff()
             rows.ShareData(others)
+        when "shares anew"
+            others.ShareDataOff()
+            others.Retrieve(0)
+            rows.ShareData(others)
+        when "some rows"
+            rows.Update()
+            row = rows.GetRow()
+            rows.Retrieve(1)
+            rows.ScrollToRow(row)
+        when "reset update"
+            if rows.Update(true, false) = 1 then rows.ResetUpdate()
+        when "order alone"
+            rows.SetSort("amount desc")
+            rows.GroupCalc()
+        when "sorts unseen"
+            rows.SetRedraw(false)
+            row = rows.GetRow()
+            rows.SetSort("amount asc")
+            rows.Sort()
+            rows.ScrollToRow(row)
+            rows.SetRedraw(true)
+        when "moves it"
+            row = rows.Find("id = 2", 1, rows.RowCount())
+            if row > 0 then rows.RowsMove(row, row, mainrows, rows, 9, mainrows)
+        when "moves it away"
+            row = rows.Find("id = 2", 1, rows.RowCount())
+            if row > 0 then rows.RowsMove(row, row, mainrows, rows, 1, filteredrows)
+        when "stays"
+            rows.ScrollToRow(rows.GetRow())
+            others.ScrollToRow(others.GetRow())
+        when "flash columns"
+            rows.Modify("price visible no~nseen visible no~nnote visible no~nstate visible no")
+            rows.Modify("price visible yes~nseen visible yes~nnote visible yes~nstate visible yes")
         when "marks"
             rows.SelectRow(0, true)
             rows.SelectRow(0, false)
@@ -351,14 +387,14 @@ event change
             book.SelectTab(1)
         when "begins again"
             rows.Reset()
-            rows.Retrieve()
+            rows.Retrieve(0)
             rows.SetRow(2)
         when "resets"
             rows.Update()
             row = rows.GetRow()
             rows.Reset()
-            rows.Retrieve()
-            rows.SetRow(row)
+            rows.Retrieve(0)
+            rows.ScrollToRow(row)
         when "hide column"
             rows.Modify("amount visible no")
         when "flash column"
