@@ -9,6 +9,13 @@
 
 namespace gridlet {
 
+namespace {
+
+// And not that of a timer, or of a text that he is still typing.
+bool is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
+
+}  // namespace
+
 void object::begin_typing() {
     taken_away_ = {};
     edited_.begin();
@@ -72,7 +79,7 @@ void object::take_away(std::uint32_t record) {
     if (!record || taken_away_.record == record) return;
     taken_away_ = {record, column_};
     with_view([this](view_control& view) {
-        taken_away_.is_known = win::cause() && !win::is_ahead_of_him() && view.has_commanded();
+        taken_away_.is_known = is_his_command() && view.has_commanded();
     });
 }
 
@@ -96,6 +103,12 @@ void object::lead_to(std::int32_t row) {
     taken_away_.is_meant |= stays;
 }
 
+bool object::has_been_here() const {
+    bool has_been = false;
+    with_view([&](view_control& view) { has_been = view.has_been_used(); });
+    return has_been;
+}
+
 bool object::is_typing() const {
     bool types = false;
     with_view([&](view_control& view) { types = view.typed_row(); });
@@ -105,7 +118,7 @@ bool object::is_typing() const {
 // Nobody is led away from his work by a timer.
 bool object::stays_at_work() const {
     bool stays = false;
-    const bool is_led = !returns_ && (!win::cause() || win::is_ahead_of_him());
+    const bool is_led = !returns_ && !is_his_command();
     with_view([&](view_control& view) { stays = is_led && view.is_at_work(); });
     return stays;
 }
@@ -153,6 +166,29 @@ void object::note_typed_record() {
         const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
         typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
     }
+    if (is_new && !rows().is_written(row) && !is_his_command() && has_been_here()) note_new_row(row);
+}
+
+void object::note_new_row(rows::row row) {
+    typed_.added = without_rows();
+    typed_.added->take_new(rows(), row, buffer::main, 0);
+    typed_.row = get_row_from_id(static_cast<std::int32_t>(typed_.id), 0);
+    typed_.arguments = data_->arguments;
+}
+
+void object::keep_new_rows() {
+    for (const auto& each : users()) each->keep_new_row();
+}
+
+// Others may have come meanwhile, such as the lines of another order.
+void object::keep_new_row() {
+    const bool is_there = rows().find(typed_.id) != rows::none;
+    if (!typed_.added || (!is_there && typed_.arguments != data_->arguments)) return;
+    const gridlet::rows added = *std::exchange(typed_.added, {});
+    if (is_there) return;
+    const buffer to = typed_.row ? buffer::main : buffer::filtered;
+    const auto place = static_cast<std::size_t>(std::max(typed_.row, 1)) - 1;
+    rows().take_new(added, added.at(buffer::main, 0), to, std::min(place, rows().count(to)));
 }
 
 bool object::is_typed_record(rows::row row) const {
@@ -165,6 +201,7 @@ bool object::is_typed_record(rows::row row) const {
 }
 
 void object::wait_for_typed_record() {
+    typed_.added.reset();  // its columns may be others
     bool has_key = true;
     for (auto& each : typed_.key) {
         const auto place = stored_place({column_number(each.name)});
