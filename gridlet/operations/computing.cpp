@@ -1,4 +1,5 @@
 // Order, filter and search, and where the user is.
+#include "gridlet/view/viewcontrol.h"
 #include "object.h"
 
 namespace gridlet {
@@ -122,6 +123,7 @@ std::int32_t object::set_row(std::int32_t row) {
     if (!follow()) return answer::failed;
     row_ = row;
     current_ = static_cast<std::uint32_t>(id);
+    views_look_again();
     return tell_row(answer::done);
 }
 
@@ -148,6 +150,7 @@ std::int32_t object::set_column(column_place column) {
     if (edited_.accept() < 0) return answer::refused;
     if (has_ended() || !find_column(column)) return answer::failed;
     column_ = column.number;
+    views_look_again();  // the script of the old item may have let them look before
     notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
     return answer::done;
 }

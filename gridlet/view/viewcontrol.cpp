@@ -21,11 +21,12 @@ constexpr std::uint32_t look_message = WM_USER;  // to the procedure of the view
 
 constexpr WNDPROC view_procedure = gui::procedure_of<view_control>;
 
-// A window that nobody sees, so that no script gets its message.
+// A window that nobody sees, so that no script gets its message. What people do is seen before the next key.
+enum class look { none, later, before_next_key };
 struct views_of_thread {
     std::vector<HWND> all;
     HWND wakes = nullptr;
-    bool is_waiting = false;
+    look waits = look::none;
 };
 views_of_thread& mine() {
     static thread_local views_of_thread views;
@@ -34,7 +35,7 @@ views_of_thread& mine() {
 
 LRESULT wake_procedure(HWND window, std::uint32_t message, WPARAM first, LPARAM second) {
     if (message != WM_USER) return DefWindowProcW(window, message, first, second);
-    mine().is_waiting = false;
+    mine().waits = look::none;
     std::vector<HWND> all = mine().all;
     // Where somebody works comes last: what the others tell their scripts may bring his rows again.
     std::stable_partition(all.begin(), all.end(),
@@ -55,11 +56,13 @@ void register_view() {
 
 void views_look_again() {
     views_of_thread& views = mine();
-    if ((views.all.empty() && !has_documents()) || std::exchange(views.is_waiting, true)) return;
+    const look wanted = win::is_by_hand() ? look::before_next_key : look::later;
+    if ((views.all.empty() && !has_documents()) || views.waits >= wanted) return;
+    views.waits = wanted;
     if (!IsWindow(views.wakes))
         views.wakes =
             CreateWindowExW(0, u"ovgt190wakes", u"", 0, 0, 0, 0, 0, HWND_MESSAGE, nullptr, nullptr, nullptr);
-    views.is_waiting = PostMessageW(views.wakes, WM_USER, 0, 0);
+    if (!PostMessageW(views.wakes, WM_USER, 0, 0)) views.waits = look::none;
 }
 
 view_control::view_control(HWND window) : control(window) { mine().all.push_back(window); }

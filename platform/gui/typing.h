@@ -53,6 +53,10 @@ void take_typed_in(HWND closing);
 // Whoever marks something there with the pointer goes on with that.
 bool has_gone_on(HWND from);
 
+// Whether somebody writes there, and what runs is none of his doing, such as a timer's script. Where that
+// goes in his text he doesn't follow.
+bool writes_on_in(HWND text);
+
 // What follows when somebody has done with a text that has just lost the focus: now, or when he works
 // elsewhere. A window or a question that opens by itself, or a control that is disabled for a moment, only
 // keeps him from it. If he comes back, the next loss counts.
@@ -71,7 +75,8 @@ void choose_focus(HWND window);
 // From a control that can't have the focus any more. Who has done with it goes on there. Who types in it
 // waits for it.
 void lead_on(HWND from, HWND to);
-// Who has pressed a button that is disabled then doesn't know yet that he has been led on.
-HWND tab_begins_at(HWND focus);
+// Who has pressed a button that is disabled then doesn't know yet that he has been led on: his next Tab begins
+// there. Null when he knows where he is, and from now on.
+HWND take_left();
 
 }  // namespace gui

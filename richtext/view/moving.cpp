@@ -47,10 +47,16 @@ place rich_control::position_at(draw::point at) const {
 }
 
 void rich_control::select(place anchor, place caret, bool shows) {
+    leave_place();
+    mark(anchor, caret);
+    if (shows) show_caret();
+    update_caret();
+}
+
+void rich_control::mark(place anchor, place caret) {
     const selection old = document_.selected();
     document_.select({old.in, anchor, caret});
     document_.end_typing();
-    left_band_.reset();
     const selection& now = document_.selected();
     if (now != old) {
         next_letter() = {};
@@ -60,8 +66,6 @@ void rich_control::select(place anchor, place caret, bool shows) {
         if (old.anchor != now.anchor) invalidate_between(old.anchor, now.anchor);
         invalidate_between(old.caret, now.caret);
     }
-    if (shows) show_caret();
-    update_caret();
 }
 
 void rich_control::choose(range wanted) { select(wanted.begin, wanted.end, true); }

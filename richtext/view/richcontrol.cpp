@@ -7,9 +7,9 @@
 #include "gui/controls/writtentext.h"
 #include "gui/theme/theme.h"
 #include "gui/typing.h"
-#include "gui/window/parts.h"
 #include "gui/windowclass.h"
 #include "letterformat.h"
+#include "win/cause.h"
 
 namespace rich_text {
 
@@ -96,6 +96,8 @@ void rich_control::changed() {
 
 void rich_control::document_changed(const change& made) {
     is_modified_ = true;
+    if (const story& in = document_.of(made.in); left_ && left_->in == made.in)
+        left_->place.follow(rich_text::text_of(in, all_of(in)));
     ended_paragraphs_.erase(edited_band());
     wished_x_ = -1;
     if (papers_) papers_->lay_out_again(made);
@@ -108,28 +110,6 @@ void rich_control::document_changed(const change& made) {
 // A script may do what it likes then, so no change is being made.
 void rich_control::tell_change() {
     if (!gone() && std::exchange(has_untold_change_, false)) tell_parent(EN_CHANGE);
-}
-
-void rich_control::edit(band wanted) {
-    left_band_.reset();
-    if (wanted == edited_band()) return;
-    document_.edit(wanted);
-    if (shows_papers())
-        page_ = page_with(wanted);
-    else
-        lay_out();
-    show_caret();
-    invalidate();
-}
-
-void rich_control::visit(band wanted) {
-    const band his = left_band_.value_or(edited_band());
-    edit(wanted);
-    if (!focused() || his == wanted) return;
-    left_band_ = his;
-    gui::post_call(window(), [this] {
-        if (left_band_) edit(*left_band_);
-    });
 }
 
 std::intptr_t rich_control::tell(told what, const void* arguments) {
@@ -169,7 +149,8 @@ void rich_control::replace_all(contents wanted) {
     edit(band::body);  // nothing else may be laid out, and the new text begins there
     document_.assign(std::move(wanted));
     next_letters_ = {};
-    is_modified_ = was_typed_ = false;
+    is_modified_ = false;
+    was_typed_ = was_typed_ && left_;  // who writes on is still told of
     letters_.show_row();
     scroll_to({});
     update_caret();
@@ -177,7 +158,11 @@ void rich_control::replace_all(contents wanted) {
 }
 
 void rich_control::take_focus(bool is_here) {
-    if (is_here) return update_caret();
+    if (is_here) {
+        is_away_ = false;
+        return update_caret();
+    }
+    is_away_ = !gui::has_gone_on(window()) && !win::is_by_hand();
     gui::hide_caret(window());
     composing({});
     forget_half_letter();

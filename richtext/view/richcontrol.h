@@ -8,6 +8,7 @@
 //     looking.cpp       what is in view, and how it looks
 //     copying.cpp       the clipboard
 //     messages.cpp      its own messages
+//     visiting.cpp      scripts at other places than whoever writes there
 //     finding.cpp       searching, and input fields
 //     counting.cpp      lines, characters and positions, as scripts count them
 //     fieldplaces.cpp   where input fields stand
@@ -24,6 +25,7 @@
 #include "bars.h"
 #include "commands.h"
 #include "gui/controls/textcontrol.h"
+#include "gui/controls/writtenplace.h"
 #include "letterformat.h"
 #include "richtext.h"
 #include "settings.h"
@@ -63,6 +65,9 @@ class rich_control : public gui::text_control<place> {
     // For what a script does there: whoever writes in another one finds himself back when it has ended,
     // unless it has selected something for him.
     void visit(band wanted);
+    // While a script works there. What it selects is not for somebody who writes there and hasn't begun it.
+    bool begin_visit();  // answers what ends it
+    void end_visit(bool outer) { is_visited_ = outer; }
     place end_of_text() const override { return end_of(edited_story()); }
     void choose(range wanted);  // and shows it
     text_format format_for_next() const;
@@ -162,6 +167,14 @@ class rich_control : public gui::text_control<place> {
         return next_letters_[static_cast<std::size_t>(edited_band())];
     }
 
+    // Where somebody writes while a script is elsewhere.
+    struct left_place {
+        band in;
+        gui::written_place place;
+        letter_to_come next_letter;
+        draw::point scrolled;
+    };
+
     // richcontrol.cpp
     std::intptr_t take_message(std::uint32_t number, std::uintptr_t first, std::intptr_t second);
     void start(const creation_block* given);
@@ -174,6 +187,12 @@ class rich_control : public gui::text_control<place> {
     void tell_input(std::uint32_t number);
     void tell_key(std::uintptr_t key);
     std::u16string stored_text() const;  // of the window
+
+    // visiting.cpp
+    void show(band wanted);
+    void leave_place();
+    void note_place();
+    void come_back();
 
     // messages.cpp
     std::optional<std::intptr_t> answer_message(std::uint32_t number, std::uintptr_t first,
@@ -221,6 +240,7 @@ class rich_control : public gui::text_control<place> {
     span around(place at, gui::text_unit unit) const override;
     place position_at(draw::point at) const override;
     void select(place anchor, place caret, bool shows) override;
+    void mark(place anchor, place caret);
     void move_lines(std::int64_t lines, bool selects) override;
     void move_page(bool forth, bool selects) override;
     void press_band(draw::point at);
@@ -273,7 +293,8 @@ class rich_control : public gui::text_control<place> {
     draw::point scrolled_;                  // pixels that are out of view
     std::size_t page_ = 0;                  // whose header or footer is being edited
     std::array<letter_to_come, all_bands.size()> next_letters_;
-    std::optional<band> left_band_;  // where somebody writes while a script is elsewhere
+    std::optional<left_place> left_;
+    bool is_visited_ = false;
     std::optional<search> searched_;
     bool has_begun_ = false, is_composing_ = false, is_preview_ = false;
     bool is_modified_ = false,

@@ -79,7 +79,6 @@ bool is_drawn_by_script(const kept_control& record) {
 
 // Steps that all controls take; true when the message goes no further.
 bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM wparam, LPARAM lparam) {
-    session_windows& windows = *windows_of(record->session);
     switch (message) {
         case WM_MOVE: store_place(*record); return false;
         case WM_SIZE: store_size(*record); return false;
@@ -120,14 +119,10 @@ bool take_common_step(const kept_control& record, std::uint32_t message, WPARAM 
             return !record->family.takes_text(*record) &&
                    press_letter(*record, static_cast<char16_t>(wparam));
         case WM_SYSKEYDOWN:
-            windows.drops_menu_key = false;
             // Arrows with Alt drop down lists and calendars.
             return SendMessageW(GetParent(record->window), message, wparam, lparam) == 0 && wparam != VK_UP &&
                    wparam != VK_DOWN;
-        case WM_SYSCHAR:
-            windows.drops_menu_key = press_letter(*record, static_cast<char16_t>(wparam));
-            return windows.drops_menu_key;
-        case WM_SYSCOMMAND: return std::exchange(windows.drops_menu_key, false);
+        case WM_SYSCHAR: return press_letter(*record, static_cast<char16_t>(wparam));
         default: return false;
     }
 }

@@ -75,26 +75,36 @@ HWND controls::next_in_tab_order(FN_CTLDATA& control, bool backwards) {
     if (!window) return nullptr;
     std::vector<HWND> order = controls::tab_order_of(*window);
     if (order.empty()) return nullptr;
-    if (!std::ranges::count(order, control.window)) {
+    auto at = std::ranges::find(order, control.window);
+    for (FN_CTLDATA* left = &control; at == order.end() && left != window; left = left->holder) {
         order.clear();
-        collect(*window, order, &control);
+        collect(*window, order, left);
+        at = std::ranges::find(order, left->window);
     }
-    const auto at = std::ranges::find(order, control.window);
-    if (at == order.end()) return order.front();
+    if (at == order.end()) return controls::tab_order_of(*window).front();
     const std::size_t place = static_cast<std::size_t>(at - order.begin()), count = order.size();
     return order[(place + (backwards ? count - 1 : 1)) % count];
 }
 
-// Selected before: a script of the event `getfocus` may select something else.
+// Selected before: a script of the event `getfocus` may select something else. What the script behind the
+// last field brings is to be replaced, too.
 void controls::focus_by_key(HWND control) {
     const FN_CTLDATA* const record = control ? app::record_of(control) : nullptr;
     const std::uint16_t kind = record ? record->class_id() : 0;
-    if (kind == system_type::singlelineedit::id || kind == system_type::editmask::id ||
-        kind == system_type::datepicker::id)
-        SendMessageW(control, EM_SETSEL, 0, -1);
-    if (kind == system_type::dropdownlistbox::id || kind == system_type::dropdownpicturelistbox::id)
-        SendMessageW(control, CB_SETEDITSEL, 0, static_cast<LPARAM>(0xFFFF0000));
-    if (IsWindow(control)) SetFocus(control);
+    const bool is_combo = kind == dropdownlistbox::id || kind == dropdownpicturelistbox::id;
+    const bool is_line = kind == singlelineedit::id || kind == editmask::id || kind == datepicker::id;
+    const auto select = [&] {
+        if (is_line) SendMessageW(control, EM_SETSEL, 0, -1);
+        if (is_combo) SendMessageW(control, CB_SETEDITSEL, 0, static_cast<LPARAM>(0xFFFF0000));
+    };
+    select();
+    if (!IsWindow(control)) return;
+    const std::u16string before = text_of(control);
+    SetFocus(control);
+    if (!IsWindow(control) || text_of(control) == before) return;
+    std::uint32_t end = 0;
+    SendMessageW(control, is_combo ? CB_GETEDITSEL : EM_GETSEL, 0, reinterpret_cast<LPARAM>(&end));
+    if (!end) select();
 }
 
 // What he has typed there may open another one to him, which then is the next.
@@ -112,8 +122,9 @@ bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
         if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
-        FN_CTLDATA* const from = app::record_of(gui::tab_begins_at(control->window));
-        controls::go_on_from(from ? kept_control(from) : control, backwards);
+        FN_CTLDATA* const left = app::record_of(gui::take_left());
+        const bool is_here = left && left->window_around() == control->window_around();
+        controls::go_on_from(is_here ? kept_control(left) : control, backwards);
         return true;
     }
     return SendMessageW(GetParent(control->window), WM_KEYDOWN, key, details) != 0;

@@ -13,38 +13,41 @@
 #include "objmgr/fields.h"
 #include "objmgr/linker.h"
 #include "objmgr/sessionwindows.h"
+#include "win/cause.h"
 #include "windows/resources/resources.h"
 
 namespace {
 
 // A control that can't have the focus any more gives it to another one of its window. A window keeps it for
-// when it is back.
-void change_tab_order(const kept_control& control, bool had_focus) {
+// when it is back. Where the same script shows a nearer one, such as the next page, he goes on there.
+void change_tab_order(const kept_control& control, HWND left) {
     if (!control) return;
     controls::forget_tab_order(*control);
     if (control->as_window) return;
-    if (had_focus && (!IsWindowVisible(control->window) || !IsWindowEnabled(control->window)))
-        if (HWND next = controls::next_in_tab_order(*control, false)) gui::lead_on(control->window, next);
+    if (IsWindowVisible(control->window) && IsWindowEnabled(control->window))
+        left = win::is_by_hand() ? gui::take_left() : nullptr;
+    const HWND handle = left;
+    while (left && !app::record_of(left)) left = GetParent(left);
+    if (!left) return;
+    if (HWND next = controls::next_in_tab_order(*app::record_of(left), false)) gui::lead_on(handle, next);
 }
 
-bool has_focus(HWND window) {
+HWND focus_in(HWND window) {
     const HWND focus = GetFocus();
-    return focus && (focus == window || IsChild(window, focus));
+    return focus == window || IsChild(window, focus) ? focus : nullptr;
 }
 
 void show(const kept_control& control, bool visible) {
-    const HWND window = control->window;
-    const bool had_focus = !visible && has_focus(window);
+    const HWND window = control->window, left = visible ? nullptr : focus_in(window);
     // The family of windows shows one as it was opened.
     if (!visible || !control->as_window) ShowWindow(window, visible ? SW_SHOW : SW_HIDE);
-    change_tab_order(control, had_focus);
+    change_tab_order(control, left);
 }
 
 void enable(const kept_control& control, bool enabled) {
-    const HWND window = control->window;
-    const bool had_focus = !enabled && has_focus(window);
+    const HWND window = control->window, left = enabled ? nullptr : focus_in(window);
     EnableWindow(window, enabled);
-    change_tab_order(control, had_focus);
+    change_tab_order(control, left);
 }
 
 void place(const kept_control& control) {

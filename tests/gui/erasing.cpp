@@ -146,6 +146,8 @@ TEST(Erasing, TakesNothingElse) {
         {date, u"dd/mm/yyyy", u"2026-01-13", u"", "Delete", u"", u"03/01/2026"},
         {date, u"dd/mm/yyyy", u"2026-01-13", u"", "Delete", u"2", u"23/01/2026"},
         {date, u"dd/mm/yyyy", u"2026-01-13", u"", "Delete", u"5/3/27", u"05/03/2027"},
+        {date, u"yyyy-mm-dd", u"2020-10-05", u"", "End Left Left Ctrl+Shift+Home Delete", u"201208",
+         u"2012-08-05"},
         {date, u"dd/mm/yyyy", u"2026-01-03", u"1O", "", u"", u"1O/01/2026"},
         {date, u"dd/mm/yyyy", u"2026-01-03", u"1O", "Backspace", u"2", u"12/01/2026"},
         {date, u"dd/mm/yyyy", u"", u"1/3/20266", "", u"", u"1/3/20266"},

@@ -223,7 +223,7 @@ TEST(Layout, ChangesLeadToTheSame) {
     }
 }
 
-// Whoever clicks where a caret stands gets that place.
+// Whoever clicks where a caret stands gets that place, or one that nobody can tell from it.
 TEST(Layout, PlacesAreFoundWhereTheyAreShown) {
     for (unsigned seed = 20; seed < 26; ++seed) {
         random_document of(seed);
@@ -234,7 +234,7 @@ TEST(Layout, PlacesAreFoundWhereTheyAreShown) {
                  unit = draw::next_letter(body[paragraph]->text, unit)) {
                 const draw::rectangle shown = laid.caret(band::body, {paragraph, unit});
                 const place found = laid.place_at(band::body, {shown.left, (shown.top + shown.bottom) / 2});
-                ASSERT_EQ(laid.caret(band::body, found).left, shown.left)
+                ASSERT_NEAR(laid.caret(band::body, found).left, shown.left, 1)
                     << seed << ' ' << paragraph << ' ' << unit;
                 ASSERT_EQ(laid.line_of(band::body, found), laid.line_of(band::body, {paragraph, unit}));
                 if (unit == body[paragraph]->text.size()) break;

@@ -171,6 +171,7 @@ TEST(Keys, LeadOnFromWhatCannotBeUsedAnyMore) {
     } constexpr cases[] = {
         {"A Tab N O Tab Space Tab X Tab Y", "a no  x y"},      // closed by the text before it
         {"A Tab B Tab C Tab Space Tab X Tab Y", "a b c x y"},  // opened by it
+        {"P E N Tab X", "pen x   "},                           // filled by it
         {"A Tab D O N E Enter C Tab Tab X", "a done c x "},
         {"A Tab Tab Space X", "a   x "},
         {"A Tab Tab Space Shift+Tab X", "a x   "},

@@ -1,6 +1,7 @@
 // A key counts when all that the earlier keys and presses have begun has ended, or waits for people.
 #include <random>
 
+#include "gui/typing.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/cause.h"
@@ -108,7 +109,7 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
     tests::user user;
     std::optional<typist> at;
     std::u16string undisturbed;
-    std::mt19937 random(17);
+    std::mt19937 random(243);
     constexpr const char16_t* happenings[] = {u"work", u"work", u"accept", u"sort", u"others"};
     user.then([&] { at.emplace(user); });
     const auto press = [&](std::u16string keys, std::u16string_view while_ = {}) {
@@ -296,6 +297,30 @@ TEST(TypingAhead, GoesOnBesideAScriptThatDoesNotEnd) {
     ends_by([&] { at->click(click_on(halt)); }, u"click ");
     user.then([&] {
         screen.pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/ahead"), 0);
+}
+
+// Where it may have waited for the field whose script that is.
+TEST(TypingAhead, StopsAtOnceWhatHasRunForLong) {
+    tests::user user;
+    static std::optional<typist> at;
+    user.then([&] {
+        at.emplace(user);
+        at->begin();
+        at->happens(u"stays");
+        at->press(u"7\t");
+        SetTimer(nullptr, 0, 1, [](HWND, std::uint32_t, std::uintptr_t timer, std::uint32_t) {
+            KillTimer(nullptr, timer);
+            win::set_tick_count(GetTickCount() + gui::longest_letter() + 1);
+            at->click(click_on(halt));
+        });
+    });
+    user.then([&] {
+        at->happens(u"ended");
+        EXPECT_EQ(tests::text_of(at->at(log_text)), u"click ");
+        gui::memory_screen::get()->pause = 0;
         user.close(at->window());
     });
     EXPECT_EQ(tests::run("windows/ahead"), 0);

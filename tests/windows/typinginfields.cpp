@@ -147,9 +147,9 @@ struct disturbance {
     const char16_t *begins, *ends;
 };
 constexpr disturbance disturbances[] = {
-    {u"saving", u"saved"}, {u"beside", u"beside closes"}, {u"appears", u"disappears"},
-    {u"off", u"on"},       {u"window off", u"window on"}, {u"locked", u"unlocked"},
-    {u"gone", u"back"}};
+    {u"copied", u"copied"},      {u"saving", u"saved"}, {u"beside", u"beside closes"},
+    {u"appears", u"disappears"}, {u"off", u"on"},       {u"window off", u"window on"},
+    {u"locked", u"unlocked"},    {u"gone", u"back"}};
 
 // Several things at once, drawn at random. He also presses keys that no script wants.
 TEST(TypingInFields, GoesOnWhateverHappensTogether) {
@@ -310,6 +310,32 @@ TEST(TypingInFields, GoesOnWhereHeHasLeftALongerText) {
             at.go_to(at.at(remark));
             user.type(u" Lee");
             EXPECT_EQ(tests::text_of(at.at(remark)), stands) << win::to_utf8(typed);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+// Its event `getfocus` marks all, for who comes to it anew.
+TEST(TypingInFields, GoesOnInAFieldThatMarksAll) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const std::u16string_view asked = u"asked", other_program = u"another program";
+        for (const std::u16string_view what :
+             {asked, other_program, std::u16string_view(u"away"), std::u16string_view(u"disabled")}) {
+            at.go_to(at.at(order));
+            at.go_to(at.at(scan));
+            user.type(u"55");
+            if (what == asked) user.then([&] { user.press("Enter"); });
+            at.happens(what);
+            if (what == other_program)
+                for (const HWND chosen : {HWND{}, at.window()}) {
+                    gui::memory_screen::get()->focus(chosen);
+                    user.wait();
+                }
+            user.type(u"66");
+            EXPECT_EQ(tests::text_of(at.at(scan)), u"5566") << win::to_utf8(what);
         }
         user.close(at.window());
     });

@@ -89,7 +89,12 @@ class text_control : public control, public written_text {
     // Each command of the menu is the number of the message that does it.
     bool take_command(std::uint32_t command);
 
+    // While its program hears that somebody has the focus again who has only been led away: what that selects
+    // is not for him. After a question that he has brought about himself he may begin anew.
+    bool comes_back() const { return is_away_ && focused(); }
+
     int wished_x_ = -1;  // of the caret, while it goes up and down
+    bool is_away_ = false;
 
   private:
     static bool is_down(int key) { return GetKeyState(key) < 0; }

@@ -183,12 +183,13 @@ bool leave_by_press(const input& what) {
     return mine().capture != open;
 }
 
-void give_to(input_taker& taker, const win::raw_input& waiting, const input& what) {
+void give_to(input_taker& taker, const waiting_input& waiting) {
+    const input& what = waiting.what;
     const bool is_act = what.kind == input_kind::key_down || what.kind == input_kind::button_down;
     if (is_act) stop_typing();
     if (!taker.wants(what)) return taker.close();
     win::this_thread().queue.drop_input(waiting);
-    const win::brought_about hand(is_act ? win::count_act(what.time) : 0);
+    const win::brought_about hand(is_act ? note_for_menu(waiting) : 0);
     thread_state& state = mine();
     state.told_reader = false;
     if (is_pointer(what.kind)) {
@@ -361,7 +362,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             return result::handled;
         }
         if (const auto taker = mine().taker; taker && !taker->lets_pass(what)) {
-            give_to(*taker, *waiting, what);
+            give_to(*taker, *waiting);
             return result::handled;
         }
         if (pointer && waits_for_held(waiting)) return result::handled;

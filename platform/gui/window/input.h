@@ -20,12 +20,16 @@ struct session_poll {
 constexpr auto looks_again = static_cast<input_kind>(0xFF);
 
 struct waiting_input final : win::raw_input {
-    explicit waiting_input(input&& what) : what(std::move(what)) {}
+    explicit waiting_input(input&& what) : what(std::move(what)), number(++latest) {}
     bool join(const raw_input& next) override;
 
     input what;
+    const std::uint64_t number;          // later ones have higher ones
     std::shared_ptr<session_poll> poll;  // of session_end
     HWND field = nullptr;                // of a key that has waited for it
+
+  private:
+    static inline std::atomic<std::uint64_t> latest{0};
 };
 
 // From the screen's thread.
@@ -61,6 +65,7 @@ void note_key(const waiting_input& key);  // as the window with the focus gets i
 // Somebody presses a button there, or chooses that window. The number of this act, for what comes of it.
 std::uint32_t note_press(HWND on, std::uint32_t time);
 std::uint32_t go_to(HWND window, std::uint32_t time);
+std::uint32_t note_for_menu(const waiting_input& key);  // or for what else takes all of them
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
 // Presses wait while a script calls `Yield`; whoever reads the queue himself may be waiting for one.
 bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script);

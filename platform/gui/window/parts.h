@@ -71,9 +71,8 @@ struct top_part {
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
     std::vector<const floating*> above;
-    pointer_shape pointer;       // as the surface shows it
-    draw::rectangle refused;     // the outer area that the display wanted last and did not get
-    std::uint32_t shown_by = 0;  // the latest act when it opened, or when people had it shown again
+    pointer_shape pointer;    // as the surface shows it
+    draw::rectangle refused;  // the outer area that the display wanted last and did not get
     bool modal = false;
     bool painting = false;  // a pass is under way, so the surface keeps its size
 };

@@ -1,6 +1,5 @@
 // What the display knows of the windows that are no children.
 #include "gui/window/parts.h"
-#include "win/cause.h"
 
 namespace gui {
 
@@ -80,7 +79,6 @@ void show_surface(HWND window, bool show, bool activates) {
     if (show && top_part_of(window) && !top_part_of(window)->shown) open_surface(window);
     top_part* const top = top_part_of(window);
     if (!top || !top->shown) return;
-    if (show && (win::cause() || !top->shown_by)) top->shown_by = win::latest_act();
     top->shown->show(show ? surface_state_of(facts_of(window).style) : surface_state::hidden, activates);
     if (show) invalidate_outer(window);
 }

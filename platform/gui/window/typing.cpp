@@ -25,11 +25,13 @@ namespace {
 // Where his hand has led him. One for all threads, as people have one keyboard.
 struct place {
     HWND field = nullptr;                  // which may have ended by now; null: he types nowhere
+    HWND window = nullptr;                 // that has got his latest key or press
     std::uint32_t until = GetTickCount();  // what he presses before that belongs there
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
-    bool has_waited = false;               // that key
+    std::uint64_t number = 0;              // of his latest key or press
+    std::uint32_t act = 0;                 // and that of what he has done by it (win/cause.h)
     std::uint32_t thread = 0;              // that has taken it
-    WPARAM key = 0;                        // the latest one, too; 0 for a press
+    WPARAM key = 0;                        // the latest one; 0 for a press
     HWND left = nullptr;                   // where he was before it was disabled, as far as he knows
     HWND stand_in = nullptr;  // has the focus for a field that is disabled, and nobody's keys yet
 };
@@ -44,6 +46,10 @@ void note(const place& now) {
     std::scoped_lock guard(lock);
     latest = now;
 }
+void note_number(const waiting_input& key) {
+    std::scoped_lock guard(lock);
+    latest.number = key.number;
+}
 
 // A sheet counts as a window.
 HWND window_around(HWND control) {
@@ -57,6 +63,11 @@ HWND window_around(HWND control) {
 bool is_in_field(HWND field, HWND focus) {
     return field &&
            (lies_in(field, focus) || (focus && lies_in(focus, field) && control_of<typed_field>(focus)));
+}
+
+// A page has fields of its own, while the editor of a Gridlet is the Gridlet's.
+bool is_field_within(HWND around, HWND focus) {
+    return around != focus && lies_in(around, focus) && !control_of<typed_field>(around);
 }
 
 // A button, or a window that has nothing to type in, knows nothing to do with what somebody goes on typing.
@@ -106,30 +117,53 @@ bool is_asking(HWND focus) {
     return false;
 }
 
-// What he has begun by earlier keys and presses comes before the next key: the script behind a window that he
-// has closed, too, which another one may keep from going on. But a window that has opened since is there for
-// him, and beside a script that goes on and on people work.
+// What he has begun by earlier keys and presses comes before the next key, also in a window that has opened
+// since: the script behind a window that he has closed, too, which another one may keep from going on. But
+// beside a script that goes on and on people work.
 bool has_begun_work() {
     const auto work = win::work_by_hand();
-    const top_part* const top = top_part_of(mine().active);
-    if (!work || !top || !typing_pause() || !is_before(top->shown_by, work->act)) return false;
+    if (!work || !typing_pause()) return false;
     constexpr std::uint32_t held_up = 15;  // by what he hasn't begun, and doesn't expect
     const std::uint32_t patience = longest_letter() * (work->is_held_up ? held_up : 1);
     return is_before(GetTickCount(), work->since + patience);
 }
 
-bool must_wait() { return is_asking(mine().focus) || is_on_its_way(mine().focus) || has_begun_work(); }
-
 bool is_press(const input& what) {
     return what.kind == input_kind::button_down || what.kind == input_kind::button_up;
+}
+
+// It could do nothing with that.
+bool is_on_asking(const input& press) {
+    int hit = HTCLIENT;
+    return is_press(press) && is_asking(window_at(press.on_screen, press.window, hit));
+}
+
+bool must_wait(const input& what) {
+    const HWND focus = mine().focus;
+    return is_asking(focus) || is_on_its_way(focus) || has_begun_work() || is_on_asking(what);
+}
+
+bool is_in_other_window(const input& press) {
+    const HWND his = top_of(latest_place().window);
+    return top_of(press.window) != (his ? his : top_of(mine().focus));
+}
+
+// With nothing typed before it, it waits no longer than the script has run that it may be meant to end.
+std::uint32_t waits_since(const input& what) {
+    const auto is_typed = [](const auto& each) {
+        return each->what.kind != input_kind::key_up && !is_press(each->what) && each->what.key != VK_ESCAPE;
+    };
+    const auto work = win::work_by_hand();
+    const bool may_end_it = work && std::ranges::none_of(mine().unanswered, is_typed) && !is_on_asking(what);
+    return may_end_it && is_before(work->since, what.time) ? work->since : what.time;
 }
 
 // By a press he goes elsewhere, when all that he has typed is there. Escape gives up what he has typed last.
 // But both may be what ends a script, and they are how he leaves what has opened.
 bool is_urgent(const input& what) {
     if (!is_press(what) && what.key != VK_ESCAPE) return false;
-    return is_taken(what) || (is_press(what) && top_of(what.window) != top_of(mine().focus)) ||
-           (typing_pause() && is_before(what.time + longest_letter(), GetTickCount()));
+    return is_taken(what) || (is_press(what) && is_in_other_window(what)) ||
+           (typing_pause() && is_before(waits_since(what) + longest_letter(), GetTickCount()));
 }
 
 std::vector<std::shared_ptr<waiting_input>> take_unanswered() {
@@ -137,19 +171,33 @@ std::vector<std::shared_ptr<waiting_input>> take_unanswered() {
     return std::exchange(mine().unanswered, {});
 }
 
+// In the order in which they were pressed, whatever has returned meanwhile.
+void add(std::vector<std::shared_ptr<waiting_input>>& waiting, const std::shared_ptr<waiting_input>& key) {
+    const auto is_later = [&](const auto& each) { return each->number > key->number; };
+    waiting.insert(std::ranges::find_if(waiting, is_later), key);
+}
+
 void keep(const std::shared_ptr<waiting_input>& key, HWND field) {
     key->field = field;
-    mine().kept.push_back(key);
+    add(mine().kept, key);
 }
 
 // Takes those out of what is kept.
 template <class Wanted>
-std::vector<std::shared_ptr<win::raw_input>> take_kept(Wanted is_wanted) {
+std::vector<std::shared_ptr<waiting_input>> take_kept(Wanted is_wanted) {
     auto& kept = mine().kept;
     const auto wanted = std::stable_partition(kept.begin(), kept.end(), std::not_fn(is_wanted));
-    std::vector<std::shared_ptr<win::raw_input>> taken(wanted, kept.end());
+    std::vector taken(wanted, kept.end());
     kept.erase(wanted, kept.end());
     return taken;
+}
+
+// Behind what was pressed before them, and waits as well.
+template <class Wanted>
+void return_kept(Wanted is_wanted) {
+    auto& unanswered = mine().unanswered;
+    for (const auto& each : take_kept(is_wanted)) add(unanswered, each);
+    win::this_thread().queue.expect_input(!unanswered.empty());
 }
 
 // Who presses Enter or Escape again and again writes nothing: he answers what he sees, and has done so
@@ -166,18 +214,22 @@ bool insists(const input& what) {
     return true;
 }
 
-// A key that has waited, such as Tab, has led him there. What he has pressed after it waits for its old field
-// no more.
+// His latest key or press has led him there, or to a menu. What he has pressed after it waits for its old
+// field no more.
 void go_on_in(HWND focus) {
-    const auto lead = [focus](waiting_input& key) {
-        if (!is_in_field(key.field, focus)) key.field = nullptr;
+    const place now = latest_place();
+    const auto is_led = [focus, &now](const auto& key) {
+        return key->number > now.number && key->field && !is_in_field(key->field, focus);
     };
-    for (const auto& each : mine().unanswered) lead(*each);
+    if (now.act != win::latest_act()) return;
+    return_kept(is_led);
+    for (const auto& each : mine().unanswered)
+        if (is_led(each)) each->field = nullptr;
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0; const auto each = queue.input(place); ++place) {
-        auto& key = static_cast<waiting_input&>(*each);
-        if (!key.field) break;
-        lead(key);
+        const auto key = std::static_pointer_cast<waiting_input>(each);
+        if (!key->field) break;
+        if (is_led(key)) key->field = nullptr;
     }
 }
 
@@ -241,12 +293,14 @@ void look_for_left_texts() {
 void note_key(const waiting_input& key) {
     const input& what = key.what;
     constexpr input_kind works[] = {input_kind::key_down, input_kind::text, input_kind::button_down};
-    if (std::ranges::count(works, what.kind)) {
-        end_left_search();
-        end_left_labels();
-        look_for_left_texts();
-    }
-    if (what.kind != input_kind::key_down && what.kind != input_kind::text) return;
+    const bool is_work = std::ranges::count(works, what.kind);
+    if (is_work || what.is_chosen) note_number(key);
+    if (!is_work) return;
+    end_left_search();
+    end_left_labels();
+    look_for_left_texts();
+    if (what.kind == input_kind::button_down) return;
+    place now = latest_place();
     const HWND focus = mine().focus;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
     const auto* const text = control_of<written_text>(focus);
@@ -257,10 +311,9 @@ void note_key(const waiting_input& key) {
     const bool acts = (alt && !control) || (what.key == VK_RETURN && !breaks_line && !goes_down) ||
                       what.key == VK_ESCAPE || what.key == VK_APPS ||
                       (what.key >= VK_F1 && what.key <= VK_F24);
-    win::count_act(what.time);
-    place now = latest_place();
+    now.act = win::count_act(what.time);
+    now.window = focus;
     now.is_writing = !acts && !breaks_line && (alt || !control);
-    now.has_waited = key.field != nullptr;
     now.thread = win::this_thread_id();
     if (what.kind == input_kind::key_down) {
         now.key = what.key;
@@ -280,11 +333,13 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     place now = latest_place();
     now.field = takes_letters(focus) && window_around(window) == window_around(focus) ? focus : nullptr;
     now.until = time + typing_pause();
-    now.is_writing = now.has_waited = false;
+    now.is_writing = false;
     now.key = 0;
     now.left = now.stand_in = nullptr;
+    now.window = window;
+    now.act = win::count_act(time);
     note(now);
-    return win::count_act(time);
+    return now.act;
 }
 
 std::uint32_t note_press(HWND on, std::uint32_t time) {
@@ -296,15 +351,22 @@ std::uint32_t note_press(HWND on, std::uint32_t time) {
 bool return_answered() {
     const auto& unanswered = mine().unanswered;
     const auto is_urgent_one = [](const auto& each) { return is_urgent(each->what); };
-    if (unanswered.empty() || (must_wait() && std::ranges::none_of(unanswered, is_urgent_one))) return false;
+    if (unanswered.empty()) return false;
+    if (must_wait(unanswered.front()->what) && std::ranges::none_of(unanswered, is_urgent_one)) return false;
     const auto returned = take_unanswered();
     win::this_thread().queue.return_input({returned.begin(), returned.end()});
     return true;
 }
 
 void leave_unanswered(HWND field, HWND to) {
-    if (mine().unanswered.empty() || lies_in(to, field) || lies_in(field, to)) return;
-    for (const auto& each : take_unanswered()) keep(each, field);
+    auto& waiting = mine().unanswered;
+    if (waiting.empty() || lies_in(to, field) || lies_in(field, to)) return;
+    // A press is for its place, and leads on what follows it.
+    const auto press = std::ranges::find_if(waiting, [](const auto& each) { return is_press(each->what); });
+    for (auto each = waiting.begin(); each != press; ++each)
+        keep(*each, (*each)->field ? (*each)->field : field);
+    waiting.erase(waiting.begin(), press);
+    win::this_thread().queue.expect_input(!waiting.empty());
 }
 
 bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
@@ -313,10 +375,10 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     const bool is_key = std::ranges::count(typed, what.kind);
     const bool can_wait = is_key || (is_press(what) && (is_for_script || !mine().unanswered.empty()));
     win::message_queue& queue = win::this_thread().queue;
-    if (can_wait && !is_urgent(what) && must_wait()) {
+    if (can_wait && !is_urgent(what) && (must_wait(what) || !mine().unanswered.empty())) {
         note_waiting(what);
         queue.drop_input(*key);
-        mine().unanswered.push_back(key);
+        add(mine().unanswered, key);
         queue.expect_input(true);
         return true;
     }
@@ -352,11 +414,18 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     return true;
 }
 
+std::uint32_t note_for_menu(const waiting_input& key) {
+    note_number(key);
+    place now = latest_place();
+    now.act = win::count_act(key.what.time);
+    note(now);
+    return now.act;
+}
+
 void return_typed() {
     const HWND focus = mine().focus;
     if (!takes_letters(focus)) return;
-    const auto returned = take_kept([&](const auto& each) { return is_in_field(each->field, focus); });
-    win::this_thread().queue.return_input(returned);
+    return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
 // To where he was before he pressed a button there.
@@ -411,18 +480,23 @@ static void lead_away() {
     note(now);
 }
 
-void follow_menu() { has_chosen() ? stop_typing() : lead_away(); }
+void follow_menu() {
+    if (!has_chosen()) return lead_away();
+    stop_typing();
+    go_on_in(nullptr);
+}
 
 void follow_focus(HWND before) {
     const HWND focus = mine().focus;
     const bool is_by_hand = win::is_by_hand();
-    if (!is_by_hand) leave_unanswered(before, focus);
     place now = latest_place();
+    if (!is_by_hand && is_in_field(now.field, before) && !is_in_field(now.field, focus))
+        leave_unanswered(before, focus);
     const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
     const bool is_question = now.is_writing && now.field && window_around(focus) != window_around(now.field);
-    if (is_by_hand && now.has_waited && !is_passed_on && !is_question) go_on_in(focus);
-    if (!is_in_field(now.field, focus)) {
+    if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
+    if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
         if (is_by_hand && takes_letters(focus)) {
             now.field = focus;
             now.until = GetTickCount() + typing_pause();
@@ -498,11 +572,11 @@ void lead_on(HWND from, HWND to) {
     note(now);
 }
 
-HWND tab_begins_at(HWND focus) {
+HWND take_left() {
     place now = latest_place();
     const HWND left = std::exchange(now.left, nullptr);
     note(now);
-    return left && window_around(left) == window_around(focus) ? left : focus;
+    return left;
 }
 
 bool has_gone_on(HWND from) {
@@ -515,6 +589,10 @@ bool has_gone_on(HWND from) {
         return false;
     // A window that gets the focus itself gives it back, and so does a Gridlet.
     return now && now != around && !is_in_field(from, now) && window_around(now) == around;
+}
+
+bool writes_on_in(HWND text) {
+    return typing_pause() && !win::is_by_hand() && is_in_field(text, latest_place().field);
 }
 
 // In another program nobody knows whether he comes back.

@@ -50,7 +50,6 @@ struct session_windows {
     bool all_close = false;                 // they have been told to, by a halt or an error
     bool was_in_front = false;              // the first window comes to the foreground, others don't
     bool asks = false;                      // a message box of a script is open
-    bool drops_menu_key = false;            // a control has taken the letter typed with Alt
     POINT last_move{INT32_MIN, INT32_MIN};  // of the pointer, on the screen
 
     attachments attached;

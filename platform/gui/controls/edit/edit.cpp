@@ -4,6 +4,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/typing.h"
+#include "gui/window/parts.h"
 #include "shr/textview.h"
 #include "win/cause.h"
 
@@ -24,18 +25,9 @@ std::size_t whole_letters(std::u16string_view text, std::size_t units) {
     return draw::next_letter(text, last) == units ? units : last;
 }
 
-// Where a place of the old text is in the new one. Who writes at the end goes on there. What has changed lies
-// between the first and the last letters that both have; a place within it stays where both parts are equally
-// long, else it is behind.
-std::size_t place_in_new_text(std::u16string_view old, std::u16string_view now, std::size_t place) {
-    if (old.size() == now.size()) return place;
-    if (place == old.size()) return now.size();
-    const auto first = static_cast<std::size_t>(std::ranges::mismatch(old, now).in1 - old.begin());
-    if (place <= first) return place;
-    std::size_t last = 0;
-    const std::size_t least = std::min(old.size(), now.size()) - first;
-    while (last < least && old[old.size() - 1 - last] == now[now.size() - 1 - last]) ++last;
-    return now.size() - std::min(last, old.size() - place);
+// Who writes at the end goes on there.
+std::size_t place_for_writing(std::u16string_view old, std::u16string_view now, std::size_t place) {
+    return place == old.size() ? now.size() : place_in_new_text(old, now, place);
 }
 
 }  // namespace
@@ -43,6 +35,7 @@ std::size_t place_in_new_text(std::u16string_view old, std::u16string_view now, 
 void edit_control::put(std::size_t from, std::size_t to, std::u16string_view text) {
     const std::size_t lines = lines_.count(), first = lines_.at(from);
     text_.replace(from, to - from, text);
+    if (left_) left_->follow(text_);
     told_.reset();
     update_shown();
     lines_.replaced(shown(), from, to - from, text.size());
@@ -68,10 +61,11 @@ void edit_control::set_text(std::u16string text) {
         return;
     }
     const bool is_new = text_.empty() && !modified_ && !several_lines() && came_by_ == win::latest_act();
-    anchor_ = is_in_use_ && !is_new ? place_in_new_text(text_, text, anchor_) : 0;
-    caret_ = is_in_use_ ? place_in_new_text(text_, text, caret_) : 0;
+    anchor_ = is_in_use_ && !is_new ? place_for_writing(text_, text, anchor_) : 0;
+    caret_ = is_in_use_ ? place_for_writing(text_, text, caret_) : 0;
     modified_ = is_in_use_ && modified_ && !text.empty();
     const std::u16string before = std::exchange(text_, std::move(text));
+    if (left_) left_->follow(text_);
     update_shown();
     // Of a log that has grown only the new lines are measured.
     if (!before.empty() && drawn_.empty() && text_.starts_with(before))
@@ -264,6 +258,7 @@ void edit_control::paste() {
 void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
     const std::size_t old_begin = begin(), old_end = end();
     const bool was_empty = anchor_ == caret_;
+    left_.reset();
     anchor_ = std::min(anchor, text_.size());
     caret_ = std::min(caret, text_.size());
     history_.pause();
@@ -271,6 +266,21 @@ void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
         invalidate_lines(lines_.at(std::min(old_begin, begin())), lines_.at(std::max(old_end, end())));
     if (show) show_caret();
     update_caret();
+}
+
+void edit_control::visit(edit::selection wanted) {
+    const bool is_for_him = !comes_back() && !writes_on_in(window());
+    if (!is_for_him && !left_) {
+        left_ = {text_, anchor_, caret_};
+        post_call(window(), [this] { come_back(); });
+    }
+    auto his = is_for_him ? std::nullopt : std::move(left_);
+    select(wanted.begin, wanted.end, true);
+    left_ = std::move(his);
+}
+
+void edit_control::come_back() {
+    if (const auto his = std::exchange(left_, std::nullopt)) select(his->anchor, his->caret, true);
 }
 
 std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std::uintptr_t first,
@@ -378,6 +388,7 @@ void edit_control::take_focus(bool is_here) {
         is_in_use_ = true;
         update_caret();
         tell_parent(EN_SETFOCUS);
+        if (!gone()) is_away_ = false;
         return;
     }
     hide_caret(window());
@@ -387,7 +398,9 @@ void edit_control::take_focus(bool is_here) {
     forget_half_letter();
     // What is told of his text now may still change it around his caret, or lead him back.
     tell_parent(EN_KILLFOCUS);
-    if (!gone() && !focused()) is_in_use_ = !has_left;
+    if (gone() || focused()) return;
+    is_in_use_ = !has_left;
+    is_away_ = is_in_use_ && !is_by_hand;
 }
 
 std::intptr_t edit_control::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
@@ -449,6 +462,10 @@ selection selected(HWND window) {
 std::optional<replacement> replaced(HWND window) {
     const auto* const own = control_of<edit_control>(window);
     return own ? own->told() : std::nullopt;
+}
+
+void visit(HWND window, selection wanted) {
+    if (auto* const own = control_of<edit_control>(window)) own->visit(wanted);
 }
 
 void select(HWND window, selection wanted) {

@@ -11,6 +11,7 @@
 #include "gui/controls/edit/edithistory.h"
 #include "gui/controls/edit/editlines.h"
 #include "gui/controls/textcontrol.h"
+#include "gui/controls/writtenplace.h"
 
 namespace gui {
 
@@ -20,6 +21,7 @@ class edit_control : public text_control<std::size_t> {
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
     const std::optional<edit::replacement>& told() const { return told_; }
+    void visit(edit::selection wanted);
 
   protected:
     void paint(draw::painter&) override;
@@ -86,6 +88,7 @@ class edit_control : public text_control<std::size_t> {
     void cut();
     void paste();
     void select(std::size_t anchor, std::size_t caret, bool show) override;
+    void come_back();
     void start();
     void take_focus(bool is_here);
 
@@ -130,6 +133,7 @@ class edit_control : public text_control<std::size_t> {
     edit_lines lines_;
     edit_history history_{4'000'000};
     std::size_t anchor_ = 0, caret_ = 0;
+    std::optional<written_place> left_;
     std::size_t limit_ = no_limit;
     std::optional<edit::replacement> told_;  // while the parent hears of it
     bool modified_ = false, went_back_ = false;

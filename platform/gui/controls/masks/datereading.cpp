@@ -339,9 +339,12 @@ date_mask::typed_row date_mask::read_digits(const std::u16string& before, int fi
                is_later = !is_from_first || (by_fields.repeats && by_fields.fits);
     if (!has_room || digits.size() < (is_later ? 8 : 6)) return by_fields;
     const int year = year_in(by_fields.made.text).value_or(2000);
-    // Swedes write 260305. A picker has a day already, so 201012 is a month there.
+    // Swedes write 260305. A picker has a day already, and so has a date whose year and month were erased:
+    // 201012 is a month there.
     const bool begins_with_year = fields_[static_cast<std::size_t>(first)].what == date_field::year;
-    const bool is_month = is_of_picker_ && is_whole_year(digits.substr(0, 4)) && digits.substr(4) > u"00" &&
+    const auto stands = [&](date_field::kind what) { return !typed_in(before, number_of(what)).empty(); };
+    const bool has_own_day = is_of_picker_ || (stands(date_field::day) && !stands(date_field::year));
+    const bool is_month = has_own_day && is_whole_year(digits.substr(0, 4)) && digits.substr(4) > u"00" &&
                           digits.substr(4) < u"13";
     if (digits.size() == 6 && !is_later && begins_with_year && !is_month)
         if (const typed_row day = put_in(before, order_from(first),

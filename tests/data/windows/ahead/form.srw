@@ -1,7 +1,7 @@
 global type form from window
     title = "Ahead"
     width = 2600, height = 1400
-    boolean ends, works, leads, asks
+    boolean ends, works, leads, asks, stays
     string ended, checked
 end type
 
@@ -48,7 +48,16 @@ end subroutine
 
 // As a script does that asks a database, or somebody.
 public subroutine answer ()
+    long step
     if works then work(3)
+    if stays then                                  // until somebody stops it
+        stays = false
+        ends = false
+        while not ends and step < 100000
+            Yield()
+            step++
+        end while
+    end if
     if asks then
         asks = false
         MessageBox("Ahead", "Go on?")
@@ -103,6 +112,8 @@ event change
             checked = ""
         when "asks"
             asks = true
+        when "stays"
+            stays = true
         when "accept"
             rows.AcceptText()
         when "sort"

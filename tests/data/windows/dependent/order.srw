@@ -8,6 +8,10 @@ type customer from singlelineedit within order
     x = 40, y = 40, width = 600, height = 80
 end type
 
+event modified
+    if text = "pen" then other.text = "55"
+end event
+
 type other from singlelineedit within order
     x = 40, y = 160, width = 600, height = 80
 end type

@@ -47,6 +47,23 @@ public subroutine assign ()
     bar.offer(true, true)
 end subroutine
 
+public subroutine copy ()
+    line.SelectText(1, 100)
+    line.Copy()
+    lines.SelectText(1, 100)
+    lines.Copy()
+    town.SelectText(1, 100)
+    town.Copy()
+    price.SelectText(1, 100)
+    price.Copy()
+    code.SelectText(1, 100)
+    code.Copy()
+    began.SelectText(1, 100)
+    began.Copy()
+    letter.SelectTextAll()
+    letter.Copy()
+end subroutine
+
 public subroutine enable (boolean enabled)
     line.enabled = enabled
     lines.enabled = enabled
@@ -129,6 +146,8 @@ event change
             line.text = Upper(line.text)
             lines.text = Upper(lines.text)
             town.text = Upper(town.text)
+        when "copied"
+            parent.copy()
         when "closing refused"
             parent.stays = true
             Send(parent.handle, 16, 0, 0)
@@ -371,6 +390,10 @@ end type
 event change
     if text = "1234" then parent.ask()
     if text = "987654" then parent.post ask()
+end event
+
+event getfocus
+    SelectText(1, Len(text))
 end event
 
 type panel from userobject within form

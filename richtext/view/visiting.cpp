@@ -1,0 +1,61 @@
+// Where somebody writes while a script is elsewhere in his text, or in another band. He finds himself back
+// there.
+#include "../document/texts.h"
+#include "gui/typing.h"
+#include "gui/window/parts.h"
+#include "richcontrol.h"
+
+namespace rich_text {
+
+void rich_control::show(band wanted) {
+    if (wanted == edited_band()) return;
+    document_.edit(wanted);
+    if (shows_papers())
+        page_ = page_with(wanted);
+    else
+        lay_out();
+    show_caret();
+    invalidate();
+}
+
+void rich_control::edit(band wanted) {
+    leave_place();
+    show(wanted);
+}
+
+void rich_control::visit(band wanted) {
+    if (wanted == edited_band()) return;
+    if (left_ && left_->in == wanted) return come_back();
+    if (focused()) note_place();
+    show(wanted);
+}
+
+bool rich_control::begin_visit() {
+    return std::exchange(is_visited_, comes_back() || gui::writes_on_in(window()));
+}
+
+// Before something else is selected.
+void rich_control::leave_place() { is_visited_ ? note_place() : left_.reset(); }
+
+void rich_control::note_place() {
+    if (left_) return;
+    const story& in = edited_story();
+    left_ = {edited_band(),
+             {text_of(in, all_of(in)), position_of(in, anchor()), position_of(in, caret())},
+             next_letter(),
+             scrolled_};
+    gui::post_call(window(), [this] { come_back(); });
+}
+
+void rich_control::come_back() {
+    const std::optional<left_place> his = std::exchange(left_, std::nullopt);
+    if (!his) return;
+    show(his->in);
+    const story& in = edited_story();
+    mark(rich_text::place_of(in, his->place.anchor), rich_text::place_of(in, his->place.caret));
+    next_letter() = his->next_letter;
+    scroll_to(his->scrolled);
+    update_caret();
+}
+
+}  // namespace rich_text

@@ -1,0 +1,192 @@
+// Fields, buttons, menus, pages and windows: whatever people press ahead means what it means undisturbed.
+#include <map>
+#include <random>
+
+#include "gui/keys.h"
+#include "gui/user.h"
+#include "run.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+#include "windows/shortcuts.h"
+
+namespace {
+
+enum control_id { order = 1000, told, named, name, placed, town, add, other, rows, book };
+
+struct target {
+    control_id control;
+    POINT place;
+};
+const std::map<std::string_view, target> targets{{"name", {name, {100, 5}}},   {"town", {town, {100, 5}}},
+                                                 {"other", {other, {100, 5}}}, {"add", {add, {20, 5}}},
+                                                 {"item", {rows, {270, 52}}},  {"first", {book, {15, 8}}},
+                                                 {"second", {book, {60, 8}}},  {"page", {book, {30, 40}}}};
+const std::map<std::string_view, std::uint16_t> keys_by_name{
+    {"Tab", VK_TAB}, {"Enter", VK_RETURN}, {"Escape", VK_ESCAPE}, {"Alt", VK_MENU}, {"Ctrl", VK_CONTROL}};
+
+std::uint16_t key_of(std::string_view name) {
+    const auto found = keys_by_name.find(name);
+    return static_cast<std::uint16_t>(found != keys_by_name.end() ? found->second
+                                      : name.size() == 1          ? name.front()
+                                                         : VK_F1 - 1 + std::atoi(name.substr(1).data()));
+}
+
+class typist {
+  public:
+    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Desk")) {
+        user.takes_first = app::take_shortcut;
+    }
+
+    HWND window() const { return window_; }
+    HWND at(control_id control) const { return GetDlgItem(window_, control); }
+    void happens(std::u16string_view what) const {
+        SetWindowTextW(at(order), std::u16string(what).c_str());
+        SetWindowTextW(at(order), u"");
+    }
+    void begin() {
+        gui::memory_screen::get()->pause = 0;
+        win::set_tick_count(GetTickCount() + GetDoubleClickTime() + 1);
+        SetFocus(at(other));
+        happens(u"begin");
+        user_.click({at(name), draw::point{80, 5}});
+        gui::memory_screen::get()->pause = 60'000;
+    }
+    std::u16string stored() const {
+        happens(u"tell");
+        return tests::text_of(at(told));
+    }
+    // Who is on a button types nowhere, so what opens by itself gets his keys.
+    bool is_typing() const {
+        char16_t kind[16]{};
+        const HWND focus = GetFocus();
+        GetClassNameW(focus, kind, static_cast<int>(std::size(kind)));
+        return std::u16string_view(kind) == u"edit" || focus == at(rows);
+    }
+
+    // Letters, and in braces a key, several that are held together, or what is clicked.
+    void press(std::string_view steps) const {
+        while (!steps.empty()) {
+            const std::size_t end = steps.front() == '{' ? steps.find('}') : 0;
+            const std::string_view step = steps.substr(1, end - 1);
+            if (!end)
+                gui::memory_screen::get()->type_letter(static_cast<char16_t>(steps.front()));
+            else if (step.starts_with("click "))
+                click(targets.at(step.substr(6)));
+            else
+                press_together(step);
+            steps.remove_prefix(end + 1);
+        }
+    }
+
+  private:
+    static void press_together(std::string_view names) {
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        const std::size_t plus = names.find('+');
+        const std::uint16_t first = key_of(names.substr(0, plus));
+        screen.press_key(first);
+        if (plus != names.npos) press_together(names.substr(plus + 1));
+        screen.release_key(first);
+    }
+    void click(const target& on) const {
+        POINT place = on.place;
+        ClientToScreen(at(on.control), &place);
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        screen.move({place.x, place.y});
+        screen.press(1);
+        screen.release(1);
+    }
+
+    tests::user& user_;
+    HWND window_;
+};
+
+constexpr std::string_view steps[] = {"ab",
+                                      "7",
+                                      "c",
+                                      "{Tab}",
+                                      "{Tab}",
+                                      "{Enter}",
+                                      "{Alt+N}",
+                                      "{Alt+O}",
+                                      "{Alt+A}",
+                                      "{Alt+S}",
+                                      "{Alt+I}",
+                                      "{Ctrl+T}",
+                                      "{F10}gt",
+                                      "{Alt+G}t",
+                                      "{F10}glu{Enter}",
+                                      "{F3}d{Enter}",
+                                      "{F4}",
+                                      "{F5}",
+                                      "{F6}",
+                                      "{F7}e{Escape}",
+                                      "{F7}f{Alt+F4}",
+                                      "{click name}",
+                                      "{click town}",
+                                      "{click other}",
+                                      "{click add}",
+                                      "{click item}",
+                                      "{click first}",
+                                      "{click second}",
+                                      "{click page}"};
+
+// A click behind such a key would be for what has opened.
+bool opens(std::string_view step) {
+    return step.starts_with("{F") || step.starts_with("{Alt") || step.starts_with("{Ctrl");
+}
+bool has(std::string_view steps, std::string_view step) { return steps.find(step) != steps.npos; }
+
+// What a timer does while he presses all that at once. A window of his own that he closes leads him to
+// the one that a timer has opened, and a click on a label only changes the page.
+std::u16string_view drawn(std::mt19937& random, std::string_view pressed, std::string_view all) {
+    constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads"};
+    const std::u16string_view what = happenings[random() % std::size(happenings)];
+    const bool is_unclear = what == u"opens"   ? has(all, "{F7}")
+                            : what == u"leads" ? has(pressed, "first") || has(pressed, "second")
+                                               : false;
+    return is_unclear ? u"work" : what;
+}
+
+}  // namespace
+
+TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
+    tests::user user;
+    std::optional<typist> at;
+    std::u16string undisturbed;
+    std::mt19937 random(1);
+    user.then([&] { at.emplace(user); });
+    for (int turn = 0; turn < 300; ++turn) {
+        std::vector<std::string_view> typed;
+        std::string all;
+        for (auto count = 3 + random() % 6; count; --count)
+            typed.push_back(steps[random() % std::size(steps)]);
+        typed.push_back("{click name}");
+        user.then([&] { at->begin(); });
+        for (const std::string_view each : typed) {
+            all += each;
+            user.then([&at, each] { at->press(each); });
+        }
+        user.then([&] {
+            undisturbed = at->stored();
+            at->begin();
+        });
+        std::string taken;
+        for (std::size_t i = 0; i < typed.size(); ++i) {
+            std::string together(typed[i]);
+            const auto can_follow = [&] { return !opens(typed[i]) || !typed[i + 1].starts_with("{click"); };
+            while (i + 1 < typed.size() && random() % 3 && can_follow()) together += typed[++i];
+            const std::u16string_view what = drawn(random, together, all);
+            user.then([&at, together, what] {
+                at->press(together);
+                if (!what.empty()) at->happens(at->is_typing() ? what : u"work");
+            });
+            taken += together + " [" + win::to_utf8(what) + "], ";
+        }
+        user.then([&, taken, turn] { EXPECT_EQ(at->stored(), undisturbed) << turn << ": " << taken; });
+    }
+    user.then([&] {
+        gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
