@@ -231,7 +231,7 @@ class object final : public contents {
         std::vector<part> key = {};
         // No table has a new row: it is kept here until the rows come again among which it stood.
         std::optional<gridlet::rows> added = {};
-        std::int32_t row = 0;  // its number; 0 when it was out of sight
+        std::size_t place = 0;
         std::u16string arguments = {};
     } typed_;
     std::unordered_set<std::uint32_t> selected_;  // by their ids

@@ -78,9 +78,8 @@ std::uint32_t object::his_record() const {
 void object::take_away(std::uint32_t record) {
     if (!record || taken_away_.record == record) return;
     taken_away_ = {record, column_};
-    with_view([this](view_control& view) {
-        taken_away_.is_known = is_his_command() && view.has_commanded();
-    });
+    with_view(
+        [this](view_control& view) { taken_away_.is_known = is_his_command() && view.has_commanded(); });
 }
 
 // Whatever stands there when the script uses that number, it means this record.
@@ -172,7 +171,8 @@ void object::note_typed_record() {
 void object::note_new_row(rows::row row) {
     typed_.added = without_rows();
     typed_.added->take_new(rows(), row, buffer::main, 0);
-    typed_.row = get_row_from_id(static_cast<std::int32_t>(typed_.id), 0);
+    const std::int32_t number = get_row_from_id(static_cast<std::int32_t>(typed_.id), 0);
+    typed_.place = static_cast<std::size_t>(std::max(number, 1)) - 1;
     typed_.arguments = data_->arguments;
 }
 
@@ -186,9 +186,8 @@ void object::keep_new_row() {
     if (!typed_.added || (!is_there && typed_.arguments != data_->arguments)) return;
     const gridlet::rows added = *std::exchange(typed_.added, {});
     if (is_there) return;
-    const buffer to = typed_.row ? buffer::main : buffer::filtered;
-    const auto place = static_cast<std::size_t>(std::max(typed_.row, 1)) - 1;
-    rows().take_new(added, added.at(buffer::main, 0), to, std::min(place, rows().count(to)));
+    const std::size_t place = std::min(typed_.place, rows().count(buffer::main));
+    rows().take_new(added, added.at(buffer::main, 0), buffer::main, place);
 }
 
 bool object::is_typed_record(rows::row row) const {

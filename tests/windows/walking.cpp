@@ -360,13 +360,15 @@ TEST(Walking, GoesOnInANewRow) {
             const auto happens = [&] {
                 for (auto count = random() % 3; count; --count) {
                     // The last one takes back what has been changed in a row that the table has.
-                    const std::u16string_view what = refreshes[random() % (std::size(refreshes) - (tabs > 1))];
+                    const std::u16string_view what =
+                        refreshes[random() % (std::size(refreshes) - (tabs > 1))];
                     told.append(u"[").append(what).append(u"] ");
                     at.happens(what);
                 }
             };
             at.begin();
             const std::u16string before = at.tell(u"stored");
+            if (random() % 2) SetFocus(at.at(amount));
             user.press("F7");
             for (int looks = 0; looks < 3; ++looks) {
                 happens();
@@ -384,6 +386,9 @@ TEST(Walking, GoesOnInANewRow) {
             at.happens(u"save");
             EXPECT_EQ(at.tell(u"stored"), before + u"7 12.50 a note 2027-03-05 l ") << win::to_utf8(told);
         }
+        at.begin();
+        user.press("F7 F5");  // his own command takes it back
+        EXPECT_EQ(at.tell(u"here"), u"6 2");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/walking"), 0);
@@ -414,7 +419,10 @@ TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
         EXPECT_EQ(tests::text_of(GetDlgItem(window, told)),
                   u"[{\"orders\":3,\"place\":1,\"price\":1.00},{\"orders\":3,\"place\":2,\"price\":12.50},"
                   u"{\"orders\":3,\"place\":3,\"price\":3.00}]");
+        // A new one is a line of this order, and of no other one.
         const auto type_new_line = [&](const char16_t* what) {
+            SetFocus(GetDlgItem(window, lines));
+            user.press("End");
             happens(u"new line");
             win::set_tick_count(GetTickCount() + 2000);
             happens(what);
@@ -424,8 +432,11 @@ TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
             happens(u"tell");
             return tests::text_of(GetDlgItem(window, told));
         };
-        EXPECT_EQ(type_new_line(u"add"), u"");
-        EXPECT_EQ(type_new_line(u"delete"), u"");
+        EXPECT_TRUE(type_new_line(u"add").ends_with(
+            u"{\"orders\":3,\"place\":3,\"price\":3.00},{\"orders\":null,\"place\":null,\"price\":7.50}]"));
+        EXPECT_EQ(type_new_line(u"delete"),
+                  u"[{\"orders\":2,\"place\":1,\"price\":1.00},{\"orders\":2,\"place\":2,\"price\":2.00},"
+                  u"{\"orders\":2,\"place\":3,\"price\":3.00}]");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/details"), 0);
