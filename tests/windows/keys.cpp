@@ -177,17 +177,17 @@ TEST(Keys, LeadOnFromWhatCannotBeUsedAnyMore) {
         {"A Tab Tab Space Shift+Tab X", "a x   "},
         {"A Tab Tab Space Tab Tab X", "a    x"},
     };
-    for (const auto& [keys, stored] : cases) {
+    for (const auto& each : cases) {
         tests::user user;
         user.then([&] {
             const HWND window = user.find(u"Order");
             gui::memory_screen::get()->pause = 60'000;
-            user.press(keys);
+            user.press(each.keys);
             gui::memory_screen::get()->pause = 0;
             std::u16string found;
             for (const int id : {1000, 1001, 1002, 1004, 1005})
                 found += (found.empty() ? u"" : u" ") + tests::text_of(GetDlgItem(window, id));
-            EXPECT_EQ(win::to_utf8(found), stored) << keys;
+            EXPECT_EQ(win::to_utf8(found), each.stored) << each.keys;
             user.close(window);
         });
         EXPECT_EQ(tests::run("windows/dependent"), 0);
