@@ -128,7 +128,6 @@ class object final : public contents {
     void find_typed_records();
     std::uint32_t his_record() const;  // in which somebody types, or would; 0 for none
     bool put_back(std::uint32_t record);
-    bool has_been_here() const;
     bool is_typing() const;
     bool stays_at_work() const;
     void note_lead(std::uint32_t record, std::int32_t column);

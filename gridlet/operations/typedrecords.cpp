@@ -11,7 +11,7 @@ namespace gridlet {
 
 namespace {
 
-// And not that of a timer, or of a text that he is still typing.
+// What runs comes neither of a timer nor of a text that he is still typing.
 bool is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
 
 }  // namespace
@@ -102,12 +102,6 @@ void object::lead_to(std::int32_t row) {
     taken_away_.is_meant |= stays;
 }
 
-bool object::has_been_here() const {
-    bool has_been = false;
-    with_view([&](view_control& view) { has_been = view.has_been_used(); });
-    return has_been;
-}
-
 bool object::is_typing() const {
     bool types = false;
     with_view([&](view_control& view) { types = view.typed_row(); });
@@ -165,7 +159,10 @@ void object::note_typed_record() {
         const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
         typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
     }
-    if (is_new && !rows().is_written(row) && !is_his_command() && has_been_here()) note_new_row(row);
+    if (!is_new || rows().is_written(row) || is_his_command()) return;
+    with_view([&](view_control& view) {
+        if (view.has_been_used()) note_new_row(row);
+    });
 }
 
 void object::note_new_row(rows::row row) {
@@ -182,10 +179,9 @@ void object::keep_new_rows() {
 
 // Others may have come meanwhile, such as the lines of another order.
 void object::keep_new_row() {
-    const bool is_there = rows().find(typed_.id) != rows::none;
-    if (!typed_.added || (!is_there && typed_.arguments != data_->arguments)) return;
+    if (!typed_.added || typed_.arguments != data_->arguments) return;
     const gridlet::rows added = *std::exchange(typed_.added, {});
-    if (is_there) return;
+    if (rows().find(typed_.id) != rows::none) return;
     const std::size_t place = std::min(typed_.place, rows().count(buffer::main));
     rows().take_new(added, added.at(buffer::main, 0), buffer::main, place);
 }
@@ -234,6 +230,7 @@ void object::find_typed_record() {
             if (found != part.end()) rows().keep_id(*found, typed_.id);
         }
     }
+    if (rows().find(typed_.id) != rows::none) typed_.added.reset();
     if (is_typing()) edited_.go_on(typed_.id);
 }
 
