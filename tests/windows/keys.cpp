@@ -174,7 +174,8 @@ TEST(Keys, LeadOnFromWhatCannotBeUsedAnyMore) {
         {"P E N Tab X", "pen x   "},                           // filled by it
         {"A Tab D O N E Enter C Tab Tab X", "a done c x "},
         {"A Tab Tab Space X", "a   x "},
-        {"A Tab Tab Space Shift+Tab X", "a x   "},
+        {"B A C K Tab Tab Space X", "backx    "},  // where the button's script leads
+        {"A Tab Tab Space Shift+Tab X", "a  x  "},
         {"A Tab Tab Space Tab Tab X", "a    x"},
     };
     for (const auto& each : cases) {

@@ -490,6 +490,7 @@ void follow_focus(HWND before) {
     const HWND focus = mine().focus;
     const bool is_by_hand = win::is_by_hand();
     place now = latest_place();
+    if (focus && std::exchange(now.left, nullptr)) note(now);
     if (!is_by_hand && is_in_field(now.field, before) && !is_in_field(now.field, focus))
         leave_unanswered(before, focus);
     const bool is_passed_on = !focus || focus == window_around(focus);

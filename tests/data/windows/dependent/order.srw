@@ -33,6 +33,8 @@ end type
 
 event clicked
     enabled = false
+    if customer.text = "back" then customer.SetFocus()
+    address.enabled = true
 end event
 
 type remark from singlelineedit within order
