@@ -10,6 +10,7 @@
 // stays.
 #pragma once
 
+#include <atomic>
 #include <functional>
 
 #include "win/message.h"
@@ -65,12 +66,18 @@ void when_left(HWND text, std::function<void()> then);
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();
 
+// Shows the page with a field in which he types on while his program has turned to another one. Set by
+// whoever has pages, before the program starts.
+using page_turner = void (*)(HWND field);
+extern constinit std::atomic<page_turner> turn_back;
+
 // What the slowest takes from one letter to the next, in milliseconds.
 std::uint32_t longest_letter();
 
 // SetFocus for a program that wants the user to be there from now on: what it has disabled or hidden doesn't
-// get the focus back.
-void choose_focus(HWND window);
+// get the focus back. Keys that he has pressed before he led the program there arrive first, where he meant
+// them. False when he can't go there.
+bool choose_focus(HWND window);
 
 // From a control that can't have the focus any more. Who has done with it goes on there. Who types in it
 // waits for it.

@@ -17,19 +17,12 @@ namespace {
 bool can_press(HWND control) { return control && IsWindowVisible(control) && IsWindowEnabled(control); }
 bool can_press(const FN_CTLDATA& control) { return can_press(control.window); }
 
-// The title of a page is there while another page covers it.
-bool has_title(const FN_CTLDATA& control) {
-    const visible_fields fields(control);
-    return page_holder_of(control).shows_one() && fields.is_true(attribute::visible) &&
-           fields.is_true(attribute::enabled);
-}
-
 // The controls that the test is true for, in the window and in what it holds.
 template <typename Test>
 void find_parts(FN_CTLDATA& holder, const Test& test, std::vector<FN_CTLDATA*>& found) {
     for (FN_CTLDATA* each : holder.parts) {
         const bool can_be_pressed = each->window && can_press(*each);
-        if (!can_be_pressed && !has_title(*each)) continue;
+        if (!can_be_pressed && !pages::can_be_chosen(*each)) continue;
         if (test(*each)) found.push_back(each);
         if (can_be_pressed) find_parts(*each, test, found);
     }

@@ -1,4 +1,5 @@
 #include "controls/pageholder.h"
+#include "gui/typing.h"
 
 namespace {
 
@@ -13,12 +14,27 @@ FN_CTLDATA* find_holder(const FN_CTLDATA& around) {
     return nullptr;
 }
 
+void turn_back(HWND field) {
+    for (HWND each = GetParent(field); each; each = GetParent(each)) {
+        FN_CTLDATA* const around = app::record_of(each);
+        const bool is_hidden = !(GetWindowLongPtrW(each, GWL_STYLE) & WS_VISIBLE);
+        if (around && is_hidden && pages::can_be_chosen(*around)) page_holder_of(*around).go_to(*around);
+    }
+}
+const bool is_known = (gui::turn_back = turn_back) != nullptr;
+
 }  // namespace
 
 const page_holder& control_family::pages() const { return holds_no_pages; }
 
 const page_holder& page_holder_of(const FN_CTLDATA& part) {
     return part.holder ? part.holder->family.pages() : holds_no_pages;
+}
+
+bool pages::can_be_chosen(const FN_CTLDATA& part) {
+    const visible_fields fields(part);
+    return page_holder_of(part).shows_one() && fields.is_true(attribute::visible) &&
+           fields.is_true(attribute::enabled);
 }
 
 void pages::begin(FN_CTLDATA& opened) {

@@ -127,9 +127,7 @@ std::uint32_t give_measure(COB_THIS* session, const Question& question) {
 bool set_focus(FN_CTLDATA& record) {
     const HWND window = record.window;
     if (!record.as_window) windows::note_focus(window);
-    gui::choose_focus(window);
-    const HWND focus = GetFocus();
-    return focus && (focus == window || IsChild(window, focus));
+    return gui::choose_focus(window);
 }
 
 bool set_themed(FN_CTLDATA& record, bool themed) {

@@ -10,6 +10,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/rows.h"
+#include "win/sync.h"
 
 namespace {
 
@@ -324,6 +325,16 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     user.type(u"c");
     user.press("Enter");
     EXPECT_EQ(text_of(box), u"Cherry") << "Enter ends the search";
+    user.type(u"px");
+    user.press("Backspace");
+    user.type(u"l");
+    EXPECT_EQ(text_of(box), u"Plum") << "a slip is mended";
+    send(box, CB_ADDSTRING, 0, reinterpret_cast<LPARAM>(u"Plot"));
+    win::set_tick_count(GetTickCount() + 3000);
+    user.type(u"ot");
+    EXPECT_EQ(text_of(box), u"Plot") << "a name goes on after a pause when none begins there";
+    user.press("Enter");
+    user.type(u"c");
     // Rows that come and go push on what is marked, and what was chosen.
     user.press("F4 Home Down");
     send(box, CB_INSERTSTRING, 0, reinterpret_cast<LPARAM>(u"First"));
@@ -415,6 +426,28 @@ TEST(ComboBoxes, WithAnEdit) {
     EXPECT_FALSE(combo_box::edit_of(box));
     EXPECT_EQ(text_of(box), u"Banana");
     EXPECT_EQ(send(box, CB_GETCOUNT), 6);
+}
+
+TEST(Lists, AreFilledAnewBetweenTwoLetters) {
+    for (const std::uint32_t kind : {0U, CBS_SIMPLE, CBS_DROPDOWN, CBS_DROPDOWNLIST})
+        for (const bool open : {false, true}) {
+            form form;
+            user user;
+            const HWND box = form.add(kind ? u"combobox" : u"listbox", kind, u"", {10, 10, 150, 200});
+            const bool has_edit = kind && combo_box::edit_of(box);
+            fill(box, kind ? CB_ADDSTRING : LB_ADDSTRING);
+            SetFocus(box);
+            if (open && kind) user.press("F4");
+            user.type(has_edit ? u"Pm" : u"p");
+            if (has_edit) user.press("Left");
+            send(box, kind ? CB_RESETCONTENT : LB_RESETCONTENT);
+            fill(box, kind ? CB_ADDSTRING : LB_ADDSTRING);
+            user.type(has_edit ? u"lu" : u"l");
+            if (open) user.press("Enter");
+            EXPECT_EQ(kind ? text_of(box) : list_box::text(box, static_cast<int>(send(box, LB_GETCURSEL))),
+                      u"Plum")
+                << kind << open;
+        }
 }
 
 TEST(ComboBoxes, AlwaysOpen) {

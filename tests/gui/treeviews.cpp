@@ -217,6 +217,27 @@ TEST(TreeViews, LabelsAndMarks) {
     EXPECT_EQ(stored, u"Last");
 }
 
+TEST(TreeViews, KeepAnEditWhenTheyAreRefilled) {
+    std::mt19937 random(1);
+    for (int turn = 0; turn < 100 && !HasFailure(); ++turn) {
+        form form;
+        const HWND tree = form.add(u"treeview", usual | TVS_EDITLABELS, u"", {10, 10, 300, 150});
+        fill(tree);
+        const int edited = add(tree, turn % 5, u"Ann");
+        listener listener(form.window);
+        listener.answers = [](const NMHDR& what) { return what.code == TVN_ENDLABELEDITW; };
+        SetFocus(tree);
+        const std::u16string expected = refill_under_edit(
+            random, [&] { return reinterpret_cast<HWND>(send(tree, TVM_EDITLABELW, 0, edited)); },
+            [&](bool at_once) {
+                if (at_once) send(tree, TVM_DELETEITEM);
+                while (const int item = tree_view::next(tree, TVGN_ROOT)) send(tree, TVM_DELETEITEM, 0, item);
+            },
+            [&](const std::u16string& label) { add(tree, 0, label.c_str()); });
+        EXPECT_EQ(labels(tree), expected);
+    }
+}
+
 TEST(TreeViews, KeepAnEditOnItsItem) {
     std::mt19937 random(1);
     for (int turn = 0; turn < 200 && !HasFailure(); ++turn) {

@@ -116,6 +116,13 @@ TEST(TypingBegun, GoesOnInALabel) {
             user.press("Escape");
             EXPECT_EQ(GetFocus(), at.at(names)) << win::to_utf8(what);
         }
+        user.press("F2");
+        user.type(u"nw");
+        user.press("Left");
+        at.happens(u"refill");
+        user.type(u"e");
+        user.press("Enter");
+        EXPECT_EQ(tests::text_of(at.at(told)), u"2 new");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/beginning"), 0);

@@ -148,6 +148,10 @@ bool child_list::settle() {
 
 void child_list::find(char16_t letter) {
     const std::shared_ptr<object> held = shown();
+    // What nothing begins with can be mended at any time.
+    if (letter == u'\b' && !gui::is_searching(field_))
+        gui::search_in(field_) = {field_, missed_, {}, gui::time_of_letter()};
+    if (!gui::searches(field_, letter)) return;
     const std::int64_t found = gui::row_of_letter(
         field_, letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,
         [&](std::size_t row) { return held->offers().text(static_cast<std::int32_t>(row) + 1); });
@@ -295,8 +299,7 @@ std::intptr_t child_field::handle(std::uint32_t number, std::uintptr_t first, st
             list_ ? close(true) : open();
             return 0;
         case WM_CHAR:
-            if (list() && first >= u' ')
-                gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first)); });
+            if (list()) gui::keep_control(list_, [&] { list()->find(static_cast<char16_t>(first)); });
             if (list()) list()->note_found();
             return 0;
         case CB_SHOWDROPDOWN: first ? open() : close(false); return 1;

@@ -16,7 +16,8 @@ void label_control::set_overlay(int number, int picture) {
 }
 
 bool label_control::is_search(char16_t letter) const {
-    return letter >= u' ' && GetKeyState(VK_CONTROL) >= 0 && (letter != u' ' || is_searching(window()));
+    return searches(window(), letter) && GetKeyState(VK_CONTROL) >= 0 &&
+           (letter != u' ' || is_searching(window()));
 }
 
 void label_control::forget_click() {
@@ -35,6 +36,14 @@ bool label_control::has_waited(std::uintptr_t timer) {
 }
 
 HWND label_control::open_edit() const { return label_edit_in(window()); }
+
+void label_control::edited_goes() {
+    leave_item(window(), [this] { edit(edited_); });
+}
+
+void label_control::item_comes(int item, std::u16string_view label) {
+    if (is_awaited(window(), label)) edited_ = item;
+}
 
 draw::rectangle label_control::room_to_edit(draw::rectangle label, std::u16string_view text) const {
     constexpr int to_write = 30;

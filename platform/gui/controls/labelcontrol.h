@@ -40,10 +40,15 @@ class label_control : public control {
     virtual draw::rectangle edited_label() = 0;
     draw::rectangle room_to_edit(draw::rectangle label, std::u16string_view text) const;
     void place_edit();
+    virtual HWND edit(int item) = 0;
+    // Programs refill a view by removing all items and adding them anew. Call these for each.
+    void edited_goes();
+    void item_comes(int item, std::u16string_view label);
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`
     bool edits_next_ = false;
+    int edited_ = -1;  // the item of the edit
 
   private:
     std::array<int, 16> overlays_{};  // places from 1 on

@@ -19,6 +19,7 @@ struct running {
     std::u16string before;
     std::optional<std::u16string> taken;  // the latest
     int keys = 0;                         // that its program is hearing of
+    std::optional<int> came;              // items with its label, while it waits for its own
 };
 // Those of this thread, by the edit.
 std::map<HWND, running>& running_edits() {
@@ -46,6 +47,23 @@ void give_up(HWND edit, const running& own) {
     const bool is_taken = own.taken.has_value();
     if (is_taken) SetWindowTextW(edit, own.before.c_str());
     end_label_edit(edit, is_taken);
+}
+
+HWND waiting_edit_in(HWND parent) {
+    for (const auto& [edit, own] : running_edits())
+        if (own.came && GetParent(edit) == parent) return edit;
+    return nullptr;
+}
+
+bool is_label_of(const running& own, std::u16string_view label) {
+    return label == own.before || label == own.taken;
+}
+
+void remove_edit(HWND edit) {
+    const HWND parent = GetParent(edit);
+    const bool had_focus = GetFocus() == edit;
+    DestroyWindow(edit);
+    if (had_focus && IsWindow(parent)) SetFocus(parent);
 }
 
 std::vector<HWND> edits_in(HWND window) {
@@ -78,6 +96,18 @@ LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second)
 HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view text,
                 const std::shared_ptr<const draw::font>& font,
                 std::function<void(std::optional<std::u16string>)> tell) {
+    if (const HWND waiting = waiting_edit_in(parent)) {
+        running& own = running_edits()[waiting];
+        own.came.reset();
+        if (is_label_of(own, text)) {
+            own.tell = std::move(tell);
+            SetWindowPos(waiting, nullptr, place.left, place.top, place.width(), place.height(),
+                         SWP_NOZORDER | SWP_NOACTIVATE);
+            if (GetFocus() == parent) SetFocus(waiting);
+            return waiting;
+        }
+        DestroyWindow(waiting);
+    }
     const HWND edit = CreateWindowExW(
         0, u"edit", std::u16string(text).c_str(), WS_CHILD | WS_VISIBLE | WS_BORDER | ES_AUTOHSCROLL,
         place.left, place.top, place.width(), place.height(), parent, nullptr, nullptr, nullptr);
@@ -141,11 +171,30 @@ void end_label_edit(HWND edit, bool take) {
     const std::u16string text = label_text(edit);
     const bool is_told = text == found->second.taken;
     const HWND parent = GetParent(edit);
-    const bool had_focus = GetFocus() == edit;
-    DestroyWindow(edit);
-    if (had_focus && IsWindow(parent)) SetFocus(parent);
+    remove_edit(edit);
     if (!is_told && IsWindow(parent))
         keep_control(parent, [&] { tell(take ? std::optional(text) : std::nullopt); });
+}
+
+void leave_item(HWND parent, std::function<void()> edit_again) {
+    const HWND open = label_edit_in(parent), edit = open ? open : waiting_edit_in(parent);
+    if (!edit) return;
+    running& own = running_edits()[edit];
+    own.came = 0;
+    if (!open) return;
+    const auto tell = std::exchange(own.tell, nullptr);
+    post_call(edit, [edit, again = std::move(edit_again)] {
+        if (running_edits()[edit].came == 1) again();
+        if (IsWindow(edit) && running_edits()[edit].came) remove_edit(edit);
+    });
+    if (label_text(edit) != own.taken) keep_control(parent, [&] { tell(std::nullopt); });
+}
+
+bool is_awaited(HWND parent, std::u16string_view label) {
+    const HWND edit = waiting_edit_in(parent);
+    if (!edit || !is_label_of(running_edits()[edit], label)) return false;
+    ++*running_edits()[edit].came;
+    return true;
 }
 
 }  // namespace gui

@@ -21,6 +21,12 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
                 const std::shared_ptr<const draw::font>& font,
                 std::function<void(std::optional<std::u16string>)> tell);
 void end_label_edit(HWND edit, bool take);
+
+// The item of the edit goes, and the program hears that the edit has ended. If what runs now brings a single
+// item with that label again, `edit_again` is called for it; its `edit_label` goes on in the same edit.
+void leave_item(HWND parent, std::function<void()> edit_again);
+bool is_awaited(HWND parent, std::u16string_view label);  // for each item that comes
+
 HWND label_edit_in(HWND parent);  // null: nobody edits one there
 std::u16string label_text(HWND edit);
 

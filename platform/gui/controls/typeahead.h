@@ -38,12 +38,17 @@ std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view
 struct letter_search {
     HWND field = nullptr;
     std::u16string letters;
+    std::u16string before;   // a pause, after which he mostly begins anew
     std::uint32_t last = 0;  // when the latest was pressed
 };
 
 // That of the calling thread, begun anew where none goes on in this field.
 letter_search& search_in(HWND field);
 inline bool is_searching(HWND field) { return !search_in(field).letters.empty(); }
+// Whether a letter is for that. BackSpace takes the last one back.
+inline bool searches(HWND field, char16_t letter) {
+    return letter == u'\b' ? is_searching(field) : letter >= u' ';
+}
 void end_search(HWND field);
 void end_left_search();  // at his next key or click
 
@@ -53,12 +58,21 @@ std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::
                            Text text_of) {
     letter_search& search = search_in(field);
     search.last = time_of_letter();
-    if (search.letters.empty() && letter == u' ') return -1;
-    search.letters += letter;
+    if (search.letters.empty() && search.before.empty() && letter == u' ') return -1;
+    if (letter == u'\b')
+        search.letters.pop_back();
+    else
+        search.letters += letter;
+    if (search.letters.empty()) return current;
     const std::u16string letters = search.letters;  // asking for texts may run scripts
     const bool same = letters.find_first_not_of(letter) == std::u16string::npos;
-    const std::int64_t found = find_row(count, current - (letters.size() > 1), letters, text_of);
-    return found >= 0 || !same ? found : find_row(count, current, letters.substr(0, 1), text_of);
+    const bool moves_on = letters.size() == 1 && letter != u'\b';
+    const std::int64_t found = find_row(count, current - !moves_on, letters, text_of);
+    if (found >= 0) return found;
+    const std::u16string whole = search_in(field).before + letters;
+    const std::int64_t goes_on = whole == letters ? -1 : find_row(count, current - 1, whole, text_of);
+    if (goes_on >= 0) search_in(field).letters = whole, search_in(field).before.clear();
+    return goes_on >= 0 || !same ? goes_on : find_row(count, current, letters.substr(0, 1), text_of);
 }
 
 }  // namespace gui

@@ -133,10 +133,21 @@ void displace_focus(HWND window) {
     if (!top->displaced) top->displaced = focus;
 }
 
+bool is_barred(HWND top) {
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next) {
+        if (each->handle == top && each->style & WS_DISABLED) return true;
+        if (!each->part || each->thread_id != win::this_thread_id() || !(each->style & WS_VISIBLE)) continue;
+        const top_part* const other = static_cast<const part&>(*each->part).top.get();
+        if (other && other->modal && std::ranges::count(other->disabled, top)) return true;
+    }
+    return false;
+}
+
 bool can_have_focus(HWND window) {
     for (HWND around = window; around; around = GetAncestor(around, GA_PARENT))
         if ((facts_of(around).style & shown_states) != WS_VISIBLE) return false;
-    return true;
+    return !is_barred(top_of(window));
 }
 
 void return_focus(HWND usable_again) {

@@ -344,7 +344,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         for (auto& [window, call] : std::exchange(mine().after_press, {})) post_call(window, std::move(call));
         return result::handled;
     }
-    if (return_answered() || return_move()) return result::handled;
+    if (return_answered() || follow_lead() || return_move()) return result::handled;
     win::message_queue& queue = win::this_thread().queue;
     for (std::size_t place = 0;
          const auto waiting = std::static_pointer_cast<waiting_input>(queue.input(place, filter.until));

@@ -70,6 +70,7 @@ std::uint32_t note_for_menu(const waiting_input& key);  // or for what else take
 // Presses wait while a script calls `Yield`; whoever reads the queue himself may be waiting for one.
 bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script);
 bool return_answered();                      // keys that have waited for the program, when they can go on
+bool follow_lead();                          // to where his program wants him, behind these
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
 void come_back();                            // the window that he worked in has closed

@@ -177,6 +177,10 @@ struct thread_state final : win::thread_part {
     std::vector<std::shared_ptr<waiting_input>> kept;  // keys whose field could not take them
     // Keys that wait until all that was begun by earlier ones has ended: for whatever has the focus then.
     std::vector<std::shared_ptr<waiting_input>> unanswered;
+    struct {
+        HWND to = nullptr;
+        std::uint64_t number = 0;
+    } led;  // by his program, when all keys before this one have arrived
     letter_search search;
     paint_pass* pass = nullptr;
     std::shared_ptr<input_taker> taker;
@@ -302,9 +306,10 @@ void leave_active(HWND window, bool keeps_pointer = false);
 // Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
 // if the program disables or hides the window for a moment.
 bool is_held(HWND window);
-void displace_focus(HWND window);       // it is hidden or disabled, perhaps for a moment only
-void return_focus(HWND usable_again);   // to what was displaced from there
-bool can_have_focus(HWND window);       // now
+void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
+void return_focus(HWND usable_again);  // to what was displaced from there
+bool can_have_focus(HWND window);      // now
+bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);
 

@@ -192,6 +192,13 @@ std::vector<std::shared_ptr<waiting_input>> take_kept(Wanted is_wanted) {
     return taken;
 }
 
+// Who writes in a page that his program has turned sees it again.
+void show_page_with(HWND field) {
+    const page_turner turn = turn_back;
+    if (turn && IsWindowVisible(top_of(field)) && !IsWindowVisible(field) && !is_barred(top_of(field)))
+        turn(field);
+}
+
 // Behind what was pressed before them, and waits as well.
 template <class Wanted>
 void return_kept(Wanted is_wanted) {
@@ -233,6 +240,13 @@ void go_on_in(HWND focus) {
     }
 }
 
+// Whether keys that were pressed before that one still wait: they come first in their row.
+bool waits_from_before(std::uint64_t number) {
+    const auto& unanswered = mine().unanswered;
+    const auto next = std::static_pointer_cast<waiting_input>(win::this_thread().queue.input(0));
+    return (!unanswered.empty() && unanswered.front()->number < number) || (next && next->number < number);
+}
+
 // By hand: what was displaced before is forgotten.
 void work_on(HWND window) {
     const HWND top = top_of(window);
@@ -241,7 +255,7 @@ void work_on(HWND window) {
     take_kept([top](const auto& each) {
         const HWND around = top_of(each->field);
         const bool can_arrive = can_have_focus(each->field) && takes_letters(each->field);
-        return !around || (!can_arrive && (around == top || IsWindowEnabled(around)));
+        return !around || (!can_arrive && (around == top || !is_barred(around)));
     });
 }
 
@@ -264,7 +278,7 @@ bool works_elsewhere(HWND text) {
 // In another window, which is no question that leads him back.
 bool works_beside(HWND text) {
     const HWND focus = mine().focus;
-    return focus && window_around(focus) != window_around(text) && IsWindowEnabled(top_of(text));
+    return focus && window_around(focus) != window_around(text) && !is_barred(top_of(text));
 }
 
 template <class Wanted>
@@ -290,16 +304,19 @@ void look_for_left_texts() {
 
 }  // namespace
 
+constinit std::atomic<page_turner> turn_back{nullptr};
+
 void note_key(const waiting_input& key) {
     const input& what = key.what;
     constexpr input_kind works[] = {input_kind::key_down, input_kind::text, input_kind::button_down};
     const bool is_work = std::ranges::count(works, what.kind);
-    if (is_work || what.is_chosen) note_number(key);
+    if (is_work || what.is_chosen || what.kind == input_kind::close) note_number(key);
     if (!is_work) return;
     end_left_search();
     end_left_labels();
     look_for_left_texts();
     if (what.kind == input_kind::button_down) return;
+    if (key.number > mine().led.number) mine().led = {};
     place now = latest_place();
     const HWND focus = mine().focus;
     const bool alt = what.modifiers & modifier_alt, control = what.modifiers & MK_CONTROL;
@@ -339,6 +356,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     now.window = window;
     now.act = win::count_act(time);
     note(now);
+    mine().led = {};
     return now.act;
 }
 
@@ -396,6 +414,7 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
         add_input(std::move(there));
         return true;
     }
+    if (what.kind != input_kind::key_up) show_page_with(field);
     if (!has_ended && !is_in_menu(field, what) && can_have_focus(field) && takes_letters(field)) {
         if (what.kind == input_kind::key_up) return false;
         SetFocus(field);
@@ -547,16 +566,34 @@ void take_typed_in(HWND closing) {
         if (IsChild(closing, each)) return take_typed_from(each);
 }
 
-void choose_focus(HWND window) {
+bool choose_focus(HWND window) {
     for (HWND each = win::is_ahead_of_him() ? mine().focus : nullptr; each;
          each = GetAncestor(each, GA_PARENT))
-        if (auto* const field = control_of<typed_field>(each); field && field->leads_later_to(window)) return;
+        if (auto* const field = control_of<typed_field>(each); field && field->leads_later_to(window))
+            return true;
+    if (win::is_by_hand()) {
+        mine().led = {window, latest_place().number};
+        if (waits_from_before(mine().led.number)) return true;
+        mine().led = {};
+    }
     if (win::is_by_hand() || !belongs_there(latest_place(), GetTickCount())) work_on(window);
     const HWND top = top_of(window);
     if (top_part* const its_top = top_part_of(top); its_top && window != top)
         its_top->last_focus = window;  // for when he comes back there
     SetFocus(window);
     follow_focus(window);  // which may have had it
+    return lies_in(window, mine().focus);
+}
+
+bool follow_lead() {
+    const auto [to, number] = mine().led;
+    const HWND focus = mine().focus;
+    if (!to || waits_from_before(number) || is_asking(focus) || is_on_its_way(focus) || has_begun_work() ||
+        !can_have_focus(to))
+        return false;
+    const win::brought_about hand(win::latest_act());
+    choose_focus(to);
+    return true;
 }
 
 void lead_on(HWND from, HWND to) {

@@ -42,6 +42,8 @@ const page_holder& page_holder_of(const FN_CTLDATA& part);
 
 namespace pages {
 
+// Whether it is a page to which people can go, also while another one covers it.
+bool can_be_chosen(const FN_CTLDATA& part);
 // The control, and all in it that has pages.
 void begin(FN_CTLDATA& opened);
 // In the nearest holder around the control, else in the first one of its window. False when there is none.

@@ -282,7 +282,8 @@ bool combo_control::press_key(std::uintptr_t key) {
 }
 
 void combo_control::type(char16_t letter) {
-    if (letter >= u' ' && rows() && GetKeyState(VK_CONTROL) >= 0) move_to(rows()->found_by(letter));
+    if (rows() && searches(window(), letter) && GetKeyState(VK_CONTROL) >= 0)
+        move_to(rows()->found_by(letter));
 }
 
 // The focus may go from one part to another.

@@ -215,7 +215,7 @@ void list_box_control::move_caret(int row) {
 }
 
 void list_box_control::type(char16_t letter) {
-    if (letter < u' ' || GetKeyState(VK_CONTROL) < 0 ||
+    if (!searches(field(), letter) || GetKeyState(VK_CONTROL) < 0 ||
         (letter == u' ' && several() && !is_searching(field())))
         return;
     const int row = found_by(letter);

@@ -83,6 +83,7 @@ int list_view_control::insert(const LVITEMW& wish) {
     const auto move = [place](int& each) { each += each >= place; };
     for (int* const each : {&focus_, &anchor_, &hot_}) move(*each);
     for_each_followed(move);
+    item_comes(place, column_text(at(place).texts, 0));
     header_.sorted = none;
     look_at_order(place);
     rows_changed(place, true);
@@ -95,9 +96,9 @@ int list_view_control::insert(const LVITEMW& wish) {
 
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
-    if (open_edit() && edited_ == at) {
+    if (edited_ == at) {
         const followed meant(*this, static_cast<int>(at));
-        end_label_edit(open_edit(), false);
+        edited_goes();
         if (gone()) return false;
         if (meant == none) return true;
         at = meant;
@@ -125,7 +126,7 @@ void list_view_control::forget_rows() {
 
 bool list_view_control::remove_all() {
     if (held_) return false;
-    end_label_edit(open_edit(), false);
+    edited_goes();
     if (!gone()) forget_rows();
     if (gone()) return true;
     rows_.clear();

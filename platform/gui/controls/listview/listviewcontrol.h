@@ -170,7 +170,7 @@ class list_view_control final : public label_control {
     void type(char16_t letter);
     void activate(int at);
     void set_hot(int at);
-    HWND edit(int at);
+    HWND edit(int at) override;
     void take_label(std::optional<std::u16string> typed);
 
     row_list rows_;
@@ -185,7 +185,6 @@ class list_view_control final : public label_control {
     order order_ = order::none;
     std::vector<int*> followed_;
     bool updates_ = false;  // the bars, soon
-    int edited_ = none;     // the row of the edit
 
     // What the pointer holds.
     enum class holds : unsigned char { nothing, row, band, header } holds_ = holds::nothing;

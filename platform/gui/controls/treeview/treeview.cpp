@@ -70,6 +70,7 @@ int tree_view_control::insert(const tree_view::insertion& wish) {
     what.state &= ~(TVIS_SELECTED | TVIS_DROPHILITED);
     if (is(TVS_CHECKBOXES) && !(what.state & TVIS_STATEIMAGEMASK)) what.state |= 0x1000;
     const int item = items_.add(parent, place, std::move(what));
+    item_comes(item, items_[item].label);
     if (wish.sorted) {
         const hold stays(held_);
         put_in_order(item, *wish.sorted);
@@ -112,7 +113,7 @@ bool tree_view_control::remove(std::int64_t top) {
     if (held_ || (top && !items_.has(top))) return false;
     const int last = static_cast<int>(top);
     const tree_items::followed meant(items_, last);
-    if (open_edit() && items_.contains(last, edited_)) end_label_edit(open_edit(), false);
+    if (items_.contains(last, edited_)) edited_goes();
     if (gone() || meant != last) return true;
     items_[last].leaves = last != 0;
     if (chosen_ && items_.contains(last, chosen_)) {

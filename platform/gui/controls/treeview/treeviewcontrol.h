@@ -99,7 +99,7 @@ class tree_view_control final : public label_control {
     void toggle_mark(int item);
     void choose_alone(int item, by whom);
     void type(char16_t letter);
-    HWND edit(int item);
+    HWND edit(int item) override;
 
     tree_items items_;
     std::vector<int> shown_;
@@ -109,7 +109,6 @@ class tree_view_control final : public label_control {
     int indent_ = 19;
     int across_ = 0, first_row_ = 0;
     int chosen_ = 0, drop_ = 0, hot_ = 0;
-    int edited_ = 0;        // whose label was edited last
     bool updates_ = false;  // the bars, soon
 
     int pressed_ = 0;

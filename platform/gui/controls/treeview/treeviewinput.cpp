@@ -115,7 +115,7 @@ int tree_view_control::moved_by(std::uintptr_t key) {
         case VK_NEXT: return at(row + std::max(1, rows_in_view() - 1));
         case VK_HOME: return at(0);
         case VK_END: return at(last);
-        case VK_BACK: return chosen_ ? items_[chosen_].parent : 0;
+        case VK_BACK: return chosen_ && !is_searching(window()) ? items_[chosen_].parent : 0;
         default: return 0;
     }
 }

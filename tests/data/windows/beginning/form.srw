@@ -37,6 +37,10 @@ event change
             names.Hide()
             rows.Show()
             names.Show()
+        when "refill"
+            names.DeleteItems()
+            names.AddItem("zero", 0)
+            names.AddItem("one", 0)
         when "offer"
             parent.offer()
         when "assign"
@@ -79,6 +83,10 @@ type names from listview within form
     x = 900, y = 800, width = 800, height = 500
     editlabels = true, view = listviewlist
 end type
+
+event endlabeledit
+    told.text = String(index) + " " + newlabel
+end event
 
 type fixed from dropdownlistbox within form
     x = 40, y = 1200, width = 800, height = 400

@@ -1,0 +1,92 @@
+global type form from window
+    title = "Led"
+    width = 2000, height = 1600
+end type
+
+// The usual check.
+public subroutine check (singlelineedit field)
+    if field.text <> "no" then return
+    MessageBox("Led", "That is none of ours")
+    field.SetFocus()
+end subroutine
+
+type order from singlelineedit within form
+    x = 40, y = 40, width = 800, height = 90
+end type
+
+event change
+    case this.text
+        when "question"
+            MessageBox("Led", "Well?")
+        when "window off and on"
+            parent.enabled = false
+            parent.enabled = true
+        when "other page"
+            pages.SelectTab(2)
+        when "first page"
+            pages.SelectTab(1)
+    end case
+end event
+
+type customer from singlelineedit within form
+    x = 40, y = 160, width = 800, height = 90
+end type
+
+event modified
+    parent.check(this)
+end event
+
+type address from singlelineedit within form
+    x = 40, y = 280, width = 800, height = 90
+end type
+
+event modified
+    parent.check(this)
+end event
+
+type remark from singlelineedit within form
+    x = 40, y = 400, width = 800, height = 90
+end type
+
+event modified
+    parent.check(this)
+end event
+
+type amount from singlelineedit within form
+    x = 40, y = 520, width = 800, height = 90
+end type
+
+// Its last letter asks, and leads on.
+type code from singlelineedit within form
+    x = 40, y = 640, width = 800, height = 90
+end type
+
+event change
+    if text <> "XY" then return
+    MessageBox("Led", "A new one")
+    remark.SetFocus()
+end event
+
+type pages from tab within form
+    x = 40, y = 800, width = 1800, height = 700
+end type
+
+type one from userobject within pages
+    text = "Search"
+end type
+
+type search from singlelineedit within one
+    x = 40, y = 40, width = 1200
+end type
+
+type limit from singlelineedit within one
+    x = 40, y = 160, width = 1200
+end type
+
+type two from userobject within pages
+    text = "Found"
+end type
+
+type found from singlelineedit within two
+    x = 40, y = 40, width = 1200
+end type

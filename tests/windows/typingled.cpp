@@ -1,0 +1,169 @@
+// Who is led elsewhere while he types: what he has typed before arrives where he meant it.
+#include <array>
+#include <random>
+
+#include "gui/user.h"
+#include "run.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+
+namespace {
+
+enum control_id { order = 1000, customer, address, remark, amount, code, pages };
+
+class typist {
+  public:
+    explicit typist(tests::user& user) : user_(user), window_(user.find(u"Led")) {}
+
+    HWND window() const { return window_; }
+    HWND at(int id) const { return GetDlgItem(window_, id); }
+    std::u16string text(int id) const { return tests::text_of(at(id)); }
+    // As a timer would.
+    void happens(std::u16string_view what) {
+        SetWindowTextW(at(order), std::u16string(what).c_str());
+        SetWindowTextW(at(order), u"");
+        user_.wait();
+    }
+    void begin() {
+        look();
+        for (const int each : {customer, address, remark, amount, code}) SetWindowTextW(at(each), u"");
+        user_.click(at(customer));
+    }
+    // He reads for a while.
+    static void look() { win::set_tick_count(GetTickCount() + 2 * gui::memory_screen::get()->pause); }
+
+  private:
+    tests::user& user_;
+    HWND window_;
+};
+
+}  // namespace
+
+// He has typed on before he sees the question, answers it, and mends his text where the script has led him.
+TEST(TypingLed, GoesOnWhereAScriptLeadsBehindItsQuestion) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    std::mt19937 random(1);
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        for (int turn = 0; turn < 200; ++turn) {
+            at.begin();
+            std::array<std::u16string, 5> stands;
+            std::string steps;
+            // Over what stands there.
+            const auto type = [&](int field, const std::u16string& text) {
+                steps += win::to_utf8(text) + ' ';
+                user.type(text);
+                if (!text.empty()) stands[static_cast<std::size_t>(field)] = text;
+            };
+            const auto expect_typed = [&] {
+                for (int field = 0; field < 5; ++field)
+                    EXPECT_EQ(at.text(customer + field), stands[static_cast<std::size_t>(field)]) << steps;
+            };
+            for (int field = 0; field < 4; ++field) {
+                if (field < 3 && random() % 2) {
+                    const bool looks = random() % 2;
+                    type(field, u"no");
+                    user.then([&] {
+                        steps += "Tab ";
+                        type(field + 1, std::u16string(u"Main").substr(0, random() % 5));
+                        if (random() % 2) {
+                            user.press("Tab");
+                            type(field + 2, u"la");
+                        }
+                        typist::look();
+                        user.press("Enter");
+                    });
+                    user.press("Tab");
+                    if (looks) typist::look();
+                    steps += looks ? "Enter, looks, " : "Enter ";
+                    EXPECT_EQ(GetFocus(), at.at(customer + field)) << steps;
+                    expect_typed();
+                    user.press("Ctrl+A");
+                }
+                type(field, std::u16string(1 + random() % 5, static_cast<char16_t>(u'a' + random() % 13)));
+                user.press("Tab");
+            }
+            expect_typed();
+        }
+        // The last letter of a code asks.
+        for (const bool looks : {false, true}) {
+            at.begin();
+            user.click(at.at(code));
+            user.type(u"X");
+            user.then([&] {
+                user.type(u"la");
+                typist::look();
+                user.press("Enter");
+            });
+            user.type(u"Y");
+            if (looks) typist::look();
+            user.type(u"te");
+            EXPECT_EQ(at.text(code), u"XYla") << looks;
+            EXPECT_EQ(at.text(remark), u"te") << looks;
+        }
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
+TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        const HWND page = GetWindow(at.at(pages), GW_CHILD), search = GetWindow(page, GW_CHILD),
+                   limit = GetWindow(search, GW_HWNDNEXT);
+        pause = 60'000;
+        user.click(search);
+        user.type(u"some");
+        at.happens(u"other page");
+        user.type(u"thing long");
+        EXPECT_TRUE(IsWindowVisible(search));
+        at.happens(u"other page");
+        user.press("Tab");
+        user.type(u"12");
+        EXPECT_EQ(tests::text_of(search), u"something long");
+        EXPECT_EQ(tests::text_of(limit), u"12");
+        // Who has seen the other page works there.
+        at.happens(u"other page");
+        typist::look();
+        user.type(u"x");
+        EXPECT_FALSE(IsWindowVisible(search));
+        EXPECT_EQ(tests::text_of(GetFocus()), u"x");
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
+TEST(TypingLed, StaysBehindAQuestionWhateverHappensToItsWindow) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        at.begin();
+        user.type(u"An");
+        user.then([&] {
+            user.type(u"n");
+            const HWND question = GetActiveWindow();
+            at.happens(u"window off and on");
+            user.type(u"e");
+            EXPECT_EQ(GetActiveWindow(), question);
+            typist::look();
+            user.press("Enter");
+            EXPECT_FALSE(IsWindow(question));
+        });
+        at.happens(u"question");
+        EXPECT_EQ(at.text(customer), u"Anne");
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
