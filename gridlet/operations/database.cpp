@@ -4,6 +4,19 @@
 
 namespace gridlet {
 
+namespace {
+
+std::u16string texts_of(std::span<const argument_values> arguments) {
+    std::u16string all;
+    for (const argument_values& each : arguments) {
+        for (const value& item : each.items) all += text_of(item) + u'\n';
+        all += u'\f';
+    }
+    return all;
+}
+
+}  // namespace
+
 std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (!is_movable()) return answer::failed;
     note_typed_records();
@@ -17,8 +30,10 @@ std::int32_t object::retrieve(std::span<const argument_values> arguments) {
     if (has_ended()) return answer;
     if (answer >= 0) {
         selected_.clear();
+        data_->arguments = texts_of(arguments);
         return show_retrieved();
     }
+    keep_new_rows();
     // A script may have gone to one of the rows that did not stay.
     keep_current_row();
     return tell_row(answer);
@@ -71,6 +86,7 @@ std::int32_t object::show_retrieved() {
     if (!definition_.whole[property::filter].empty()) apply_filter();
     if (!definition_.groups.empty() || !definition_.whole[property::sort].empty()) apply_sort();
     const std::int32_t count = row_count();
+    keep_new_rows();
     row_ = 0;
     current_ = 0;
     keep_current_row();

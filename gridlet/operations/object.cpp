@@ -1,5 +1,6 @@
 #include "object.h"
 #include "gridlet/view/viewcontrol.h"
+#include "win/cause.h"
 
 namespace gridlet {
 
@@ -18,6 +19,9 @@ std::int32_t object::notify_of_database(event happened, std::initializer_list<va
     const std::int32_t answer = notify(happened, arguments);
     if (!has_ended() && host_.has_failed()) database_.give_up();
     if (happened != event::updatestart || answer == ends || has_ended()) return answer;
+    // Who saves in the middle of a word isn't led away from it, as by a timer.
+    const bool is_typed_in = std::ranges::any_of(users(), [](const auto& each) { return each->is_typing(); });
+    const win::brought_about by(is_typed_in ? 0 : win::cause());
     for (const auto& each : users()) {
         if (!each->window_ || each->edited_.check_rows() >= 0) continue;
         database_.refuse(each->edited_.refusal());

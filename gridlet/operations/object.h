@@ -136,6 +136,9 @@ class object final : public contents {
     void lead_to(std::int32_t row);  // by a script
     void note_typed_record();
     void find_typed_record();
+    void note_new_row(rows::row row);
+    void keep_new_rows();
+    void keep_new_row();
     bool is_typed_record(rows::row row) const;
     // Its rows are others now, and may bring that record again.
     void wait_for_typed_record();
@@ -225,6 +228,10 @@ class object final : public contents {
             std::size_t column = 0;
         };
         std::vector<part> key = {};
+        // No table has a new row: it is kept here until the rows come again among which it stood.
+        std::optional<gridlet::rows> added = {};
+        std::size_t place = 0;
+        std::u16string arguments = {};
     } typed_;
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };

@@ -9,6 +9,13 @@
 
 namespace gridlet {
 
+namespace {
+
+// What runs comes neither of a timer nor of a text that he is still typing.
+bool is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
+
+}  // namespace
+
 void object::begin_typing() {
     taken_away_ = {};
     edited_.begin();
@@ -71,9 +78,8 @@ std::uint32_t object::his_record() const {
 void object::take_away(std::uint32_t record) {
     if (!record || taken_away_.record == record) return;
     taken_away_ = {record, column_};
-    with_view([this](view_control& view) {
-        taken_away_.is_known = win::cause() && !win::is_ahead_of_him() && view.has_commanded();
-    });
+    with_view(
+        [this](view_control& view) { taken_away_.is_known = is_his_command() && view.has_commanded(); });
 }
 
 // Whatever stands there when the script uses that number, it means this record.
@@ -105,7 +111,7 @@ bool object::is_typing() const {
 // Nobody is led away from his work by a timer.
 bool object::stays_at_work() const {
     bool stays = false;
-    const bool is_led = !returns_ && (!win::cause() || win::is_ahead_of_him());
+    const bool is_led = !returns_ && !is_his_command();
     with_view([&](view_control& view) { stays = is_led && view.is_at_work(); });
     return stays;
 }
@@ -153,6 +159,31 @@ void object::note_typed_record() {
         const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
         typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
     }
+    if (!is_new || rows().is_written(row) || is_his_command()) return;
+    with_view([&](view_control& view) {
+        if (view.has_been_used()) note_new_row(row);
+    });
+}
+
+void object::note_new_row(rows::row row) {
+    typed_.added = without_rows();
+    typed_.added->take_new(rows(), row, buffer::main, 0);
+    const std::int32_t number = get_row_from_id(static_cast<std::int32_t>(typed_.id), 0);
+    typed_.place = static_cast<std::size_t>(std::max(number, 1)) - 1;
+    typed_.arguments = data_->arguments;
+}
+
+void object::keep_new_rows() {
+    for (const auto& each : users()) each->keep_new_row();
+}
+
+// Others may have come meanwhile, such as the lines of another order.
+void object::keep_new_row() {
+    if (!typed_.added || typed_.arguments != data_->arguments) return;
+    const gridlet::rows added = *std::exchange(typed_.added, {});
+    if (rows().find(typed_.id) != rows::none) return;
+    const std::size_t place = std::min(typed_.place, rows().count(buffer::main));
+    rows().take_new(added, added.at(buffer::main, 0), buffer::main, place);
 }
 
 bool object::is_typed_record(rows::row row) const {
@@ -165,6 +196,7 @@ bool object::is_typed_record(rows::row row) const {
 }
 
 void object::wait_for_typed_record() {
+    typed_.added.reset();  // its columns may be others
     bool has_key = true;
     for (auto& each : typed_.key) {
         const auto place = stored_place({column_number(each.name)});
@@ -198,6 +230,7 @@ void object::find_typed_record() {
             if (found != part.end()) rows().keep_id(*found, typed_.id);
         }
     }
+    if (rows().find(typed_.id) != rows::none) typed_.added.reset();
     if (is_typing()) edited_.go_on(typed_.id);
 }
 

@@ -85,6 +85,8 @@ class rows {
     // From another Gridlet, or the same: the copy is new, and all of its items count as changed. False when a
     // value does not fit its column; nothing is inserted then.
     [[nodiscard]] bool copy(const rows& from, row copied, buffer to, std::size_t before);
+    // A new one as it is there, with its id.
+    void take_new(const rows& from, row taken, buffer to, std::size_t before);
     void clear();
     // All rows go, and can come back in place of those that there are then.
     [[nodiscard]] rows set_aside();

@@ -49,6 +49,7 @@ class view_control : public gui::control,
     std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
     bool is_in_use() const;           // somebody is here, and types here next
     bool is_at_work() const;          // and has just pressed a key
+    bool has_been_used() const { return pressed_at_; }
     bool has_commanded() const;
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
 

@@ -82,8 +82,8 @@ bool choose_focus(HWND window);
 // From a control that can't have the focus any more. Who has done with it goes on there. Who types in it
 // waits for it.
 void lead_on(HWND from, HWND to);
-// Who has pressed a button that is disabled then doesn't know yet that he has been led on: his next Tab begins
-// there. Null when he knows where he is, and from now on.
+// Who has pressed a button that is disabled then doesn't know yet that he has been led on: his next Tab
+// begins there. Null when he knows where he is, and from now on.
 HWND take_left();
 
 }  // namespace gui

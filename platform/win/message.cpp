@@ -153,8 +153,48 @@ bool TranslateMessage(const MSG* message) {
     return win::upper_layer && win::upper_layer->translate(*message);
 }
 
+namespace {
+
+// A tick whose script works longer than to the next one, and looks at messages meanwhile, would begin again
+// within itself, without end. While it waits for people, such as with a question, the next one may come.
+class tick {
+  public:
+    explicit tick(const MSG& message) : depth_(all().size()) {
+        all().push_back({message.hwnd, message.wParam, win::this_thread().works.size()});
+    }
+    ~tick() { all().resize(depth_); }
+
+    static bool is_at_work(const MSG& message) {
+        const std::vector<win::work>& works = win::this_thread().works;
+        return std::ranges::any_of(all(), [&](const running& each) {
+            const auto since = works.begin() + static_cast<std::ptrdiff_t>(each.depth);
+            return each.window == message.hwnd && each.id == message.wParam &&
+                   std::none_of(since, works.end(), [](const win::work& later) { return later.is_over; });
+        });
+    }
+
+  private:
+    struct running {
+        HWND window;
+        std::uintptr_t id;
+        std::size_t depth;  // of the thread's works
+    };
+    static std::vector<running>& all() {
+        static thread_local std::vector<running> running;
+        return running;
+    }
+    const std::size_t depth_;
+};
+
+}  // namespace
+
 LRESULT DispatchMessageW(const MSG* message) {
     const win::brought_about scope(win::cause_of(*message));
+    std::optional<tick> ticks;
+    if (message->message == WM_TIMER) {
+        if (tick::is_at_work(*message)) return 0;
+        ticks.emplace(*message);
+    }
     if (message->message == WM_TIMER && message->lParam) {
         const auto procedure = reinterpret_cast<TIMERPROC>(message->lParam);
         if (!win::this_thread().timers.has_procedure(procedure)) return 0;

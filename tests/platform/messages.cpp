@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include "win/cause.h"
 #include "win/win.h"
 
 namespace {
@@ -149,6 +150,31 @@ TEST(Timers, GiveOneMessageHoweverLate) {
     DispatchMessageW(&message);
     EXPECT_EQ(timer_calls, 1) << "the procedure of a killed timer is not called";
     EXPECT_EQ(wait_for_input(20), WAIT_TIMEOUT);
+}
+
+int nested, deepest;
+bool asks;
+
+TEST(Timers, DoNotBeginWithinThemselvesUnlessTheyWaitForPeople) {
+    for (const bool with_question : {false, true}) {
+        asks = with_question;
+        deepest = 0;
+        const std::uintptr_t timer =
+            SetTimer(nullptr, 0, 10, [](HWND, std::uint32_t, std::uintptr_t, std::uint32_t) {
+                deepest = std::max(deepest, ++nested);
+                if (nested < 3) {
+                    std::optional<win::waiting_for_people> waits;
+                    if (asks) waits.emplace([](void*) { return false; }, nullptr);
+                    Sleep(15);
+                    take_all();
+                }
+                --nested;
+            });
+        EXPECT_EQ(wait_for_input(60'000), WAIT_OBJECT_0);
+        take_all();
+        KillTimer(nullptr, timer);
+        EXPECT_EQ(deepest, with_question ? 3 : 1);
+    }
 }
 
 // A thread with a window, which runs messages until quit.

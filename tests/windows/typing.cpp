@@ -643,7 +643,7 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
             EXPECT_EQ(tests::text_of(at.at(log_text)), result);
         }
 
-        // A new row that nobody has filled in does not outlast a retrieval.
+        // A new row that he has gone to outlasts the retrieval of a timer.
         at.happens(u"begin");
         at.happens(u"insert above");
         user.press("Ctrl+Home Home Right");
@@ -651,7 +651,8 @@ TEST(Typing, GoesToNoOtherRowWhenItsOwnHasGone) {
         user.type(u"4");
         user.press("Enter");
         at.happens(u"prices");
-        EXPECT_EQ(tests::text_of(at.at(log_text)), u"50.00 7.00 90.00 ");
+        EXPECT_EQ(tests::text_of(at.at(log_text)), u"4.00 50.00 7.00 90.00 ");
+        at.happens(u"clear");  // it lacks a note, and the window would stay
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -1218,6 +1219,7 @@ TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
             }
             EXPECT_EQ(stored[1], stored[0]) << turn;
         }
+        at.happens(u"begin");  // the window stays open while a required item is empty
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);
@@ -1499,6 +1501,7 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
             }
             if (testing::Test::HasFailure()) break;
         }
+        at.happens(u"begin");  // the window stays open while a required item is empty
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/typing"), 0);

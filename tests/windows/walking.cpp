@@ -305,7 +305,7 @@ result take(walker& at, tests::user& user, const std::vector<move>& walk) {
         else
             user.click({at.at(rows), each.place});
         const std::u16string here = at.is_here() ? at.tell(u"here") : u"";
-        // New rows go with the next retrieval, and a second click sets the caret.
+        // Those of others go with the next retrieval, and a second click sets the caret.
         const bool can_type = here.size() == 3 && here != before;
         if (can_type) happens(each.happens[0]);
         if (!can_type || here[2] != u'0' + each.typed->column) {
@@ -345,6 +345,55 @@ TEST(Walking, StoresWhatIsTypedOnTheWay) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// He looks at his paper before he types there, and goes on without a pause then.
+TEST(Walking, GoesOnInANewRow) {
+    constexpr const char16_t* refreshes[] = {u"retrieve", u"refresh", u"others add", u"by price",
+                                             u"by note",  u"few",     u"others few", u"all",
+                                             u"resets",   u"save",    u"insert",     u"unsaved"};
+    std::mt19937 random(1);
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        for (int turn = 0; turn < 100; ++turn) {
+            std::u16string told;
+            int tabs = 0;
+            const auto happens = [&] {
+                for (auto count = random() % 3; count; --count) {
+                    // The last one takes back what has been changed in a row that the table has.
+                    const std::u16string_view what =
+                        refreshes[random() % (std::size(refreshes) - (tabs > 1))];
+                    told.append(u"[").append(what).append(u"] ");
+                    at.happens(what);
+                }
+            };
+            at.begin();
+            const std::u16string before = at.tell(u"stored");
+            if (random() % 2) SetFocus(at.at(amount));
+            user.press("F7");
+            for (int looks = 0; looks < 3; ++looks) {
+                happens();
+                win::set_tick_count(GetTickCount() + 2000);
+            }
+            for (const char16_t letter : std::u16string_view(u"12.50\ta note\t2027-03-05\tlate\t")) {
+                told += letter;
+                tabs += letter == u'\t';
+                if (letter == u'\t')
+                    user.press("Tab");
+                else
+                    user.type({&letter, 1});
+                happens();
+            }
+            at.happens(u"save");
+            EXPECT_EQ(at.tell(u"stored"), before + u"7 12.50 a note 2027-03-05 l ") << win::to_utf8(told);
+        }
+        at.begin();
+        user.press("F7 F5");  // his own command takes it back
+        EXPECT_EQ(at.tell(u"here"), u"6 2");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // The list of orders shows others for a moment, and so do their lines.
 TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
     enum : int { lines = 1000, orders, order, told };
@@ -370,6 +419,24 @@ TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
         EXPECT_EQ(tests::text_of(GetDlgItem(window, told)),
                   u"[{\"orders\":3,\"place\":1,\"price\":1.00},{\"orders\":3,\"place\":2,\"price\":12.50},"
                   u"{\"orders\":3,\"place\":3,\"price\":3.00}]");
+        // A new one is a line of this order, and of no other one.
+        const auto type_new_line = [&](const char16_t* what) {
+            SetFocus(GetDlgItem(window, lines));
+            user.press("End");
+            happens(u"new line");
+            win::set_tick_count(GetTickCount() + 2000);
+            happens(what);
+            win::set_tick_count(GetTickCount() + 2000);
+            user.type(u"7.5");
+            user.press("Tab");
+            happens(u"tell");
+            return tests::text_of(GetDlgItem(window, told));
+        };
+        EXPECT_TRUE(type_new_line(u"add").ends_with(
+            u"{\"orders\":3,\"place\":3,\"price\":3.00},{\"orders\":null,\"place\":null,\"price\":7.50}]"));
+        EXPECT_EQ(type_new_line(u"delete"),
+                  u"[{\"orders\":2,\"place\":1,\"price\":1.00},{\"orders\":2,\"place\":2,\"price\":2.00},"
+                  u"{\"orders\":2,\"place\":3,\"price\":3.00}]");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/details"), 0);

@@ -11,9 +11,11 @@
 #include <mutex>
 
 #include "gui/control.h"
+#include "gui/controls/common.h"
 #include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
+#include "gui/menu.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
@@ -109,6 +111,24 @@ std::uint32_t later(std::uint32_t one, std::uint32_t other) { return is_before(o
 
 bool belongs_there(const place& now, std::uint32_t time) {
     return now.field && typing_pause() && is_before(time, now.until);
+}
+
+// A question that opens by itself knows nothing to do with most letters. Those are for his field, also when
+// he has paused.
+bool is_no_answer(const place& now, const input& what) {
+    const HWND focus = mine().focus, around = window_around(focus);
+    const bool is_letter = (what.key >= u'0' && what.key <= u'Z') || (what.key >= 0x60 && what.key < VK_F1) ||
+                           what.key >= 0xBA || what.key == VK_BACK;
+    if (what.kind != input_kind::key_down || !is_letter || what.modifiers & (MK_CONTROL | modifier_alt))
+        return false;
+    if (!now.field || !typing_pause() || !focus || takes_letters(focus) || around == window_around(now.field))
+        return false;
+    for (HWND each = GetWindow(around, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
+        const char16_t its_letter = marked_letter(kept_text(each));
+        if (its_letter && shr_fold_case(its_letter) == shr_fold_case(static_cast<char16_t>(what.key)))
+            return false;
+    }
+    return true;
 }
 
 bool is_asking(HWND focus) {
@@ -405,7 +425,8 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     place now = latest_place();
     const bool has_waited = IsWindow(key->field);
     const HWND field = has_waited ? key->field : now.field;
-    if (has_keys(field, what) || !(has_waited || belongs_there(now, what.time))) return false;
+    if (has_keys(field, what) || !(has_waited || belongs_there(now, what.time) || is_no_answer(now, what)))
+        return false;
     const bool has_ended = !IsWindow(field);
     if (!has_ended && !is_mine(field)) {
         queue.drop_input(*key);

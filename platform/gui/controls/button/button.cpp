@@ -6,6 +6,8 @@
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
+#include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -293,6 +295,11 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
+            // What a timer takes the focus for, such as a question, doesn't undo what somebody has pressed.
+            if (held_ == held::by_key && !win::is_by_hand())
+                post_call(window(), [this] {
+                    if (enabled()) click();
+                });
             if (held_ == held::by_key) release(false);
             if (gone()) return 0;
             break;

@@ -45,6 +45,13 @@ event change
             row = orders.GetRow()
             orders.Retrieve()
             orders.ScrollToRow(row)
+        when "new line"
+            lines.ScrollToRow(lines.InsertRow(0))
+        when "delete"
+            delete from orders where id = 3;
+            row = orders.GetRow()
+            orders.Retrieve()
+            orders.ScrollToRow(row)
         when "tell"
             log.text = lines.ExportJson()
     end case

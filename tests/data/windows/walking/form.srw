@@ -7,6 +7,11 @@ end type
 
 event keydown
     if steps and key = keyenter then rows.SetRow(rows.GetRow() + 1)
+    if key = keyf7 then
+        rows.ScrollToRow(rows.InsertRow(0))
+        rows.SetColumn("price")
+        rows.SetFocus()
+    end if
 end event
 
 event open
@@ -78,6 +83,18 @@ event change
             row = rows.GetRow()
             rows.Retrieve()
             rows.ScrollToRow(row)
+        when "resets"
+            if rows.Update() < 1 then return
+            row = rows.GetRow()
+            rows.Reset()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "unsaved"
+            row = rows.GetRow()
+            rows.Retrieve()
+            rows.ScrollToRow(row)
+        when "save"
+            rows.Update()
         when "others add"                          // another program, above all others
             select min(id) into :row from goods;
             if row > 0 then row = 0
