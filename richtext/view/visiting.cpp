@@ -4,6 +4,8 @@
 #include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "richcontrol.h"
+#include "win/cause.h"
+#include "win/thread.h"
 
 namespace rich_text {
 
@@ -58,7 +60,20 @@ void rich_control::note_place() {
              {text_of(in, all_of(in)), position_of(in, anchor()), position_of(in, caret())},
              next_letter(),
              scrolled_};
-    gui::post_call(window(), [this] { come_back(); });
+    await_script(win::this_thread().works.size());
+}
+
+// It may ask a question first, and nobody writes here meanwhile.
+void rich_control::await_script(std::size_t depth) {
+    gui::post_call(window(), [this, depth] {
+        const std::vector<win::work>& works = win::this_thread().works;
+        const auto asks = [](const win::work& each) { return each.is_over != nullptr; };
+        const auto since = works.begin() + static_cast<std::ptrdiff_t>(std::min(depth, works.size()));
+        if (std::none_of(since, works.end(), asks)) return come_back();
+        win::when_answered([control = window(), depth] {
+            if (auto* const its = gui::control_of<rich_control>(control)) its->await_script(depth);
+        });
+    });
 }
 
 void rich_control::come_back() {

@@ -185,6 +185,7 @@ constexpr const char16_t* happenings[] = {u"reads",
                                           u"away",
                                           u"message",
                                           u"reads words, message",
+                                          u"reads the header, message",
                                           u"window"};
 constexpr const char16_t* changes[] = {u"above", u"line above", u"below", u"both",   u"words",
                                        u"bold",  u"centred",    u"field", u"header", u"footer"};

@@ -76,6 +76,11 @@ event change
         when "reads words, message"
             letter.SelectTextAll()
             MessageBox("Well", letter.SelectedText())
+        when "reads the header, message"
+            letter.SelectTextAll(headerband)
+            string selected = letter.SelectedText()
+            MessageBox("Well", "Well?")
+            if letter.SelectedText() <> selected then letter.Clear()
         when "window"
             aside it
             Open(it)
