@@ -19,6 +19,11 @@ std::atomic<act>& acts() {
     return latest;
 }
 
+std::vector<std::function<void()>>& answered() {
+    static thread_local std::vector<std::function<void()>> all;
+    return all;
+}
+
 bool is_later(std::uint32_t time, std::uint32_t than) { return static_cast<std::int32_t>(time - than) > 0; }
 
 }  // namespace
@@ -75,7 +80,12 @@ waiting_for_people::waiting_for_people(bool (*is_over)(void*), void* of)
     : depth_(this_thread().works.size()) {
     this_thread().works.push_back({cause(), false, is_over, of});
 }
-waiting_for_people::~waiting_for_people() { this_thread().works.resize(depth_); }
+waiting_for_people::~waiting_for_people() {
+    this_thread().works.resize(depth_);
+    for (const auto& each : std::exchange(answered(), {})) each();
+}
+
+void when_answered(std::function<void()> then) { answered().push_back(std::move(then)); }
 
 // Who tells whether it is over may run anything.
 std::optional<unfinished_work> work_by_hand() {

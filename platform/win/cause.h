@@ -7,6 +7,7 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <functional>
 #include <optional>
 
 struct MSG;
@@ -61,6 +62,9 @@ class waiting_for_people {
   private:
     const std::size_t depth_;
 };
+
+// Runs when the latest of these loops ends. It posts what is to follow, and runs no script.
+void when_answered(std::function<void()> then);
 
 // What somebody has begun by hand, and what neither has ended nor waits for him.
 struct unfinished_work {

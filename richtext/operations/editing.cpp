@@ -83,6 +83,24 @@ bool take_end(story& body) {
 // Pieces say nothing of pages.
 bool is_document(std::u16string_view rtf) { return rtf.find(u"\\margl") != rtf.npos; }
 
+void put_document(rich_control& control, const char16_t* rtf) {
+    contents all = read_stored(rtf, as_read_here(control, extent::piece));
+    const bool has_ended = is_rtf(rtf) && take_end(all.of(band::body)) &&
+                           !(is_document(rtf) && is_empty({all.of(band::body).back()}));
+    control.replace_all(std::move(all));
+    control.choose({control.end_of_text(), control.end_of_text()});
+    if (has_ended) control.paragraph_has_ended();
+}
+
+void put_piece(rich_control& control, const char16_t* rtf) {
+    story read = read_stored(rtf, as_read_here(control, extent::piece)).of(band::body);
+    const bool is_at_end = control.selected() == range{control.end_of_text(), control.end_of_text()};
+    if (is_at_end && read.size() == 1 && is_empty(read)) return;
+    if (is_at_end && control.has_ended_paragraph()) control.put(u"\r\n");
+    control.put(std::move(read));
+    control.edited().forget_steps();
+}
+
 // An empty document gets everything, so that a stored one comes back with its paper, header and footer. What
 // a script puts behind it later begins a paragraph where that text has ended one, but goes into the empty one
 // that a stored document may end with.
@@ -90,24 +108,10 @@ std::int32_t RTC_PasteRTF(HWND window, const char16_t* rtf, std::int32_t number,
     const auto in = band_of(number);
     if (!rtf || !in) return answer::failed;
     return with(window, [&](rich_control& control) {
-        const bool takes_all = *in == band::body && control.edited().all().is_empty();
-        control.visit(*in);
-        const range end{control.end_of_text(), control.end_of_text()};
-        if (takes_all) {
-            contents all = read_stored(rtf, as_read_here(control, extent::piece));
-            const bool has_ended = is_rtf(rtf) && take_end(all.of(band::body)) &&
-                                   !(is_document(rtf) && is_empty({all.of(band::body).back()}));
-            control.replace_all(std::move(all));
-            control.choose({control.end_of_text(), control.end_of_text()});
-            if (has_ended) control.paragraph_has_ended();
-        } else {
-            story read = read_stored(rtf, as_read_here(control, extent::piece)).of(band::body);
-            const bool is_at_end = control.selected() == end;
-            if (is_at_end && read.size() == 1 && is_empty(read)) return answer::done;
-            if (is_at_end && control.has_ended_paragraph()) control.put(u"\r\n");
-            control.put(std::move(read));
-            control.edited().forget_steps();
-        }
+        if (*in == band::body && control.edited().all().is_empty())
+            put_document(control, rtf);
+        else
+            control.work_in(*in, [&] { put_piece(control, rtf); });
         return answer::done;
     });
 }

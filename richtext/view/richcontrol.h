@@ -62,9 +62,10 @@ class rich_control : public gui::text_control<place> {
     const story& edited_story() const { return document_.of(edited_band()); }
     range selected() const { return document_.selected().range(); }
     void edit(band wanted);
-    // For what a script does there: whoever writes in another one finds himself back when it has ended,
-    // unless it has selected something for him.
+    // For what a script does there until it ends. People find themselves back where they were.
     void visit(band wanted);
+    // For what a single call does there: all that follows is here again.
+    void work_in(band wanted, const std::function<void()>& call);
     // While a script works there. What it selects is not for somebody who writes there and hasn't begun it.
     bool begin_visit();  // answers what ends it
     void end_visit(bool outer) { is_visited_ = outer; }
@@ -192,6 +193,7 @@ class rich_control : public gui::text_control<place> {
     void show(band wanted);
     void leave_place();
     void note_place();
+    void await_script(std::size_t depth);
     void come_back();
 
     // messages.cpp

@@ -4,6 +4,8 @@
 #include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "richcontrol.h"
+#include "win/cause.h"
+#include "win/thread.h"
 
 namespace rich_text {
 
@@ -19,6 +21,7 @@ void rich_control::show(band wanted) {
 }
 
 void rich_control::edit(band wanted) {
+    if (!is_visited_) left_.reset();
     leave_place();
     show(wanted);
 }
@@ -26,16 +29,29 @@ void rich_control::edit(band wanted) {
 void rich_control::visit(band wanted) {
     if (wanted == edited_band()) return;
     if (left_ && left_->in == wanted) return come_back();
-    if (focused()) note_place();
+    note_place();
     show(wanted);
+}
+
+void rich_control::work_in(band wanted, const std::function<void()>& call) {
+    const band here = edited_band();
+    if (wanted == here) return call();
+    const draw::point scrolled = scrolled_;
+    show(wanted);
+    call();
+    show(here);
+    scroll_to(scrolled);
 }
 
 bool rich_control::begin_visit() {
     return std::exchange(is_visited_, comes_back() || gui::writes_on_in(window()));
 }
 
-// Before something else is selected.
-void rich_control::leave_place() { is_visited_ ? note_place() : left_.reset(); }
+// Before something else is selected. In a band that a script visits it isn't for him.
+void rich_control::leave_place() {
+    if (left_ && left_->in != edited_band()) return;
+    is_visited_ ? note_place() : left_.reset();
+}
 
 void rich_control::note_place() {
     if (left_) return;
@@ -44,7 +60,20 @@ void rich_control::note_place() {
              {text_of(in, all_of(in)), position_of(in, anchor()), position_of(in, caret())},
              next_letter(),
              scrolled_};
-    gui::post_call(window(), [this] { come_back(); });
+    await_script(win::this_thread().works.size());
+}
+
+// It may ask a question first, and nobody writes here meanwhile.
+void rich_control::await_script(std::size_t depth) {
+    gui::post_call(window(), [this, depth] {
+        const std::vector<win::work>& works = win::this_thread().works;
+        const auto asks = [](const win::work& each) { return each.is_over != nullptr; };
+        const auto since = works.begin() + static_cast<std::ptrdiff_t>(std::min(depth, works.size()));
+        if (std::none_of(since, works.end(), asks)) return come_back();
+        win::when_answered([control = window(), depth] {
+            if (auto* const its = gui::control_of<rich_control>(control)) its->await_script(depth);
+        });
+    });
 }
 
 void rich_control::come_back() {

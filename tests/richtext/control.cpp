@@ -337,6 +337,7 @@ TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
         {"PasteRTF into a band",
          [](HWND control) {
              RTC_PasteRTF(control, u"{\\rtf1 foot}", bands::footer, 1);
+             SendMessageW(control, message::edit_footer, 0, 0);
              RTC_IFInsert(control, 36, u"page");
              document& all = control_of(control)->edited();
              all.replace(band::footer, 0, all.of(band::footer).size(), contents().of(band::footer));
@@ -392,6 +393,17 @@ TEST(RichControl, WhatScriptsDoLeavesCaretAndMarkingAlone) {
     for (const char* start : {"Ctrl+Home Right Right", "Ctrl+Home End"})  // behind the field, too
         for (const auto& [name, call] : methods)
             EXPECT_EQ(written(call, start, true), written(call, start, false)) << name;
+}
+
+TEST(RichControl, OnlyTheTextGoesIntoAnotherBand) {
+    written_text text(u"one two");
+    RTC_SelectText5(text.control, 1, 5, 1, 7);
+    RTC_PasteRTF(text.control, u"head", bands::header, 1);
+    RTC_PasteRTF(text.control, u"er", bands::header, 1);
+    RTC_ReplaceText(text.control, u"three");
+    EXPECT_EQ(text_of(text.control), u"one three");
+    const contents& all = control_of(text.control)->edited().all();
+    EXPECT_EQ(rich_text::text_of(all.of(band::header), all_of(all.of(band::header))), u"header");
 }
 
 TEST(RichControl, ANewDocumentBeginsInItsBody) {

@@ -185,9 +185,12 @@ constexpr const char16_t* happenings[] = {u"reads",
                                           u"away",
                                           u"message",
                                           u"reads words, message",
+                                          u"reads the header, message",
                                           u"window"};
 constexpr const char16_t* changes[] = {u"above", u"line above", u"below", u"both",   u"words",
                                        u"bold",  u"centred",    u"field", u"header", u"footer"};
+// What it does in other bands before he comes to the letter, which is then to be written all the same.
+constexpr const char16_t* preparations[] = {u"", u"footer", u"named header", u"copies header"};
 // What somebody writes one after the other. None leads him out of his lines.
 constexpr const char* written[] = {"D",
                                    "E Space F",
@@ -222,8 +225,10 @@ class writer {
         if (what == u"window") user_.close(user_.find(u"Aside"));
     }
     static void think() { win::set_tick_count(GetTickCount() + 2 * gui::memory_screen::get()->pause); }
-    void begin() {
+    void begin(std::u16string_view before = u"") {
+        user_.click(GetDlgItem(window_, 1001));
         happens(u"begin");
+        happens(before);
         user_.click(GetDlgItem(window_, 1002));
         user_.press("Ctrl+Home Down");
     }
@@ -258,8 +263,9 @@ TEST(RichTexts, AreTypedOnWhateverHappens) {
             for (auto count = 1 + random() % 5; count; --count) all << one_of(written) << ' ';
             const std::vector<std::string> keys(std::istream_iterator<std::string>(all), {});
             std::vector<std::u16string_view> changed;
-            std::string steps;
-            at.begin();
+            const std::u16string_view prepared = preparations[turn % std::size(preparations)];
+            std::string steps = "[" + win::to_utf8(prepared) + "] ";
+            at.begin(prepared);
             for (const std::string& key : keys) {
                 steps += key + " ";
                 user.press(key);
@@ -276,6 +282,7 @@ TEST(RichTexts, AreTypedOnWhateverHappens) {
             at.begin();
             for (const std::string& key : keys) user.press(key);
             user.press("B");
+            at.happens(prepared);
             for (const std::u16string_view each : changed) at.happens(each);
             EXPECT_EQ(stored, at.stored()) << steps;
         }

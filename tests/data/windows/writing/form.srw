@@ -35,6 +35,8 @@ event change
             stored = letter.CopyRTF(false)
             letter.ClearAll()
             letter.PasteRTF(stored)
+        when "copies header"
+            stored = letter.CopyRTF(true, headerband)
         when "counts"
             line = letter.LineCount() + letter.PageCount()
         when "formats and takes it back"
@@ -74,6 +76,11 @@ event change
         when "reads words, message"
             letter.SelectTextAll()
             MessageBox("Well", letter.SelectedText())
+        when "reads the header, message"
+            letter.SelectTextAll(headerband)
+            string selected = letter.SelectedText()
+            MessageBox("Well", "Well?")
+            if letter.SelectedText() <> selected then letter.Clear()
         when "window"
             aside it
             Open(it)
@@ -109,6 +116,9 @@ event change
             letter.ReplaceText("Bob")
         when "footer"
             letter.PasteRTF("{\rtf1 1}", footerband)
+        when "named header"
+            letter.SelectTextAll(headerband)
+            letter.ReplaceText("Ada")
 
         when "tell"
             told.text = letter.CopyRTF(false)
