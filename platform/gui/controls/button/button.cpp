@@ -295,7 +295,8 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            // What is pressed by key counts, also when he goes on before he lets go, or a timer opens a question.
+            // What is pressed by key counts, also when he goes on before he lets go, or a timer opens a
+            // question.
             if (held_ == held::by_key && !win::is_by_hand())
                 post_call(window(), [this] {
                     if (enabled()) click();
