@@ -222,13 +222,25 @@ void display::handle(event next) {
     if (toplevel* const window = find(about)) window->handle(*next);
 }
 
+// By this the window manager knows which program somebody works in, and leaves him there.
+void display::note_user(xcb_timestamp_t time) {
+    constexpr xcb_timestamp_t moment = 100;
+    if (focused_ && time - std::exchange(user_time_, time) > moment)
+        connection_->set(focused_, connection_->atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
+}
+
+bool display::is_left() const {
+    constexpr std::uint32_t moment = 500;
+    return user_time_ && !focused_ && next_focus_.empty() && ticks_now() - unfocused_at_ > moment;
+}
+
 void display::take_input(const xcb_generic_event_t& event) {
     switch (event.response_type & 0x7F) {
-        case XCB_KEY_PRESS: user_time_ = as<xcb_key_press_event_t>(event).time; [[fallthrough]];
+        case XCB_KEY_PRESS: note_user(as<xcb_key_press_event_t>(event).time); [[fallthrough]];
         case XCB_KEY_RELEASE:
             if (!input_method.takes(as<xcb_key_press_event_t>(event))) key(as<xcb_key_press_event_t>(event));
             return;
-        case XCB_BUTTON_PRESS: user_time_ = as<xcb_button_press_event_t>(event).time; [[fallthrough]];
+        case XCB_BUTTON_PRESS: note_user(as<xcb_button_press_event_t>(event).time); [[fallthrough]];
         case XCB_BUTTON_RELEASE: return button(as<xcb_button_press_event_t>(event));
         case XCB_MOTION_NOTIFY: return motion(as<xcb_motion_notify_event_t>(event));
         case XCB_ENTER_NOTIFY:
