@@ -66,10 +66,21 @@ void when_left(HWND text, std::function<void()> then);
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();
 
-// Shows the page with a field in which he types on while his program has turned to another one. Set by
+// Brings back the page with a field in which he types on while his program has turned to another one. Set by
 // whoever has pages, before the program starts.
-using page_turner = void (*)(HWND field);
-extern constinit std::atomic<page_turner> turn_back;
+class page_turner {
+  public:
+    // Whether only another page keeps people from the field.
+    virtual bool can_turn_back(HWND field) const = 0;
+    virtual void turn_back(HWND field) const = 0;
+
+  protected:
+    ~page_turner() = default;
+};
+extern constinit std::atomic<const page_turner*> turner_of_pages;
+
+// He does something else: what he types next is for whoever has the focus then.
+void stop_typing();
 
 // What the slowest takes from one letter to the next, in milliseconds.
 std::uint32_t longest_letter();

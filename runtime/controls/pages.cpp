@@ -14,14 +14,31 @@ FN_CTLDATA* find_holder(const FN_CTLDATA& around) {
     return nullptr;
 }
 
-void turn_back(HWND field) {
-    for (HWND each = GetParent(field); each; each = GetParent(each)) {
-        FN_CTLDATA* const around = app::record_of(each);
-        const bool is_hidden = !(GetWindowLongPtrW(each, GWL_STYLE) & WS_VISIBLE);
-        if (around && is_hidden && pages::can_be_chosen(*around)) page_holder_of(*around).go_to(*around);
-    }
+bool is_hidden(HWND window) { return !(GetWindowLongPtrW(window, GWL_STYLE) & WS_VISIBLE); }
+
+bool is_covered_page(HWND window) {
+    const FN_CTLDATA* const record = app::record_of(window);
+    return record && is_hidden(window) && pages::can_be_chosen(*record);
 }
-const bool is_known = (gui::turn_back = turn_back) != nullptr;
+
+constexpr struct : gui::page_turner {
+    bool can_turn_back(HWND field) const override {
+        bool is_covered = false;
+        for (HWND each = field; each; each = GetParent(each)) {
+            if (!IsWindowEnabled(each) || (is_hidden(each) && !is_covered_page(each))) return false;
+            is_covered |= is_hidden(each);
+        }
+        return is_covered;
+    }
+    void turn_back(HWND field) const override {
+        for (HWND each = GetParent(field); each; each = GetParent(each))
+            if (is_covered_page(each)) {
+                FN_CTLDATA& page = *app::record_of(each);
+                page_holder_of(page).go_to(page);
+            }
+    }
+} turner;
+const bool is_known = (gui::turner_of_pages = &turner) != nullptr;
 
 }  // namespace
 

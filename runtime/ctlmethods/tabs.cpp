@@ -12,6 +12,7 @@
 #include "pictures.h"
 #include "shr/text.h"
 #include "systemtypes/events.h"
+#include "win/cause.h"
 #include "windows/resources/resources.h"
 #include "windows/windows.h"
 
@@ -341,6 +342,7 @@ void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     if (!kept) return;
     const bool had_focus = IsChild(tab.window, GetFocus());
     show_page(tab, chosen(tab.window));
+    if (had_focus && win::is_by_hand()) gui::stop_typing();
     // It only stands in for the place that somebody worked at, who goes on there when his page comes back.
     if (had_focus && page && !IsChild(page->window, GetFocus())) SetFocus(first_in(*page));
 }

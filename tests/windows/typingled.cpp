@@ -116,7 +116,8 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
     user.then([&] {
         typist at(user);
         const HWND page = GetWindow(at.at(pages), GW_CHILD), search = GetWindow(page, GW_CHILD),
-                   limit = GetWindow(search, GW_HWNDNEXT);
+                   limit = GetWindow(search, GW_HWNDNEXT),
+                   found = GetWindow(GetWindow(page, GW_HWNDNEXT), GW_CHILD);
         pause = 60'000;
         user.click(search);
         user.type(u"some");
@@ -128,12 +129,51 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
         user.type(u"12");
         EXPECT_EQ(tests::text_of(search), u"something long");
         EXPECT_EQ(tests::text_of(limit), u"12");
-        // Who has seen the other page works there.
-        at.happens(u"other page");
+        // Also when he has looked at his paper meanwhile.
+        for (const std::string_view key : {"Shift+X", "Space", "Tab"}) {
+            user.click(search);
+            at.happens(u"other page");
+            typist::look();
+            user.press(key);
+            EXPECT_TRUE(IsWindowVisible(search)) << key;
+            EXPECT_EQ(GetFocus(), key == "Tab" ? limit : search) << key;
+        }
+        // What he types before he sees a question that has come with the other page.
+        for (const bool looks : {false, true}) {
+            for (const HWND field : {search, limit}) SetWindowTextW(field, u"");
+            user.click(search);
+            user.type(u"ab");
+            user.then([&] {
+                user.type(u"cd");
+                user.press("Tab");
+                user.type(u"12");
+                typist::look();
+                user.press("Enter");
+            });
+            at.happens(u"other page and question");
+            if (looks) typist::look();
+            user.type(u"3");
+            EXPECT_EQ(tests::text_of(search), u"abcd") << looks;
+            EXPECT_EQ(tests::text_of(limit), u"123") << looks;
+        }
+        // Who goes to the other page works there.
+        for (const std::string_view way : {"click", "End", "Ctrl+Tab"}) {
+            at.happens(u"first page");
+            user.click(search);
+            if (way != "Ctrl+Tab") at.happens(u"other page");
+            typist::look();
+            SetWindowTextW(found, u"");
+            way == "click" ? user.click(found) : user.press(way);
+            typist::look();
+            user.type(u"x");
+            EXPECT_FALSE(IsWindowVisible(search)) << way;
+            EXPECT_EQ(tests::text_of(found), u"x") << way;
+        }
+        // Also where nothing takes letters.
+        user.press("Ctrl+Tab");
         typist::look();
         user.type(u"x");
-        EXPECT_FALSE(IsWindowVisible(search));
-        EXPECT_EQ(tests::text_of(GetFocus()), u"x");
+        EXPECT_FALSE(IsWindowVisible(found));
         pause = 0;
         user.close(at.window());
     });

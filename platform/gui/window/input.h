@@ -47,6 +47,7 @@ LRESULT give_press(const MSG& press);
 void leave_pointer();  // it is over none of the thread's windows any more
 
 // keyboard.cpp
+bool is_modifier(std::uint16_t key);
 MSG key_message(const input& what);
 void take_modifiers(std::uint8_t modifiers);
 // Those that were held when another program got the keyboard may have been let go there. Of held ones the
@@ -77,7 +78,6 @@ void come_back();                            // the window that he worked in has
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus
-void stop_typing();                          // he does something else
 void end_field(HWND window);                 // it is being destroyed
 void follow_left_texts();                    // the focus is elsewhere now
 void end_left_texts(HWND closing);           // nobody comes back to those in there

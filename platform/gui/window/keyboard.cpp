@@ -24,8 +24,6 @@ void set_key(std::uint16_t key, bool down) {
     state = static_cast<std::uint8_t>(down ? state | 0x80 : state & ~0x80);
 }
 
-bool is_modifier(std::uint16_t key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
-
 // Of a letter WM_KEYDOWN changes nothing.
 bool changes_text(std::uint32_t message, std::uintptr_t key) {
     constexpr std::uintptr_t with_control[]{'A', 'C', 'V', 'X', 'Y', 'Z'};
@@ -35,6 +33,8 @@ bool changes_text(std::uint32_t message, std::uintptr_t key) {
 }
 
 }  // namespace
+
+bool is_modifier(std::uint16_t key) { return key == VK_SHIFT || key == VK_CONTROL || key == VK_MENU; }
 
 MSG key_message(const input& what) {
     const thread_state& state = mine();

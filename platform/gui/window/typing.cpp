@@ -109,18 +109,41 @@ bool is_before(std::uint32_t time, std::uint32_t other) {
 
 std::uint32_t later(std::uint32_t one, std::uint32_t other) { return is_before(one, other) ? other : one; }
 
+bool is_letter(WPARAM key) {
+    return (key >= u'0' && key <= u'Z') || (key >= 0x60 && key < VK_F1) || key >= 0xBA || key == VK_BACK;
+}
+
+bool is_plain_key(const input& what) {
+    return what.kind == input_kind::key_down && !(what.modifiers & (MK_CONTROL | modifier_alt));
+}
+
 bool belongs_there(const place& now, std::uint32_t time) {
     return now.field && typing_pause() && is_before(time, now.until);
+}
+
+// Behind a page that his program shows, while his own one can come back. Nobody has gone to that.
+bool is_turned_away(HWND field) {
+    const page_turner* const turner = turner_of_pages;
+    const HWND top = top_of(field);
+    return turner && typing_pause() && is_mine(field) && IsWindowVisible(top) && !is_barred(top) &&
+           turner->can_turn_back(field);
+}
+
+bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(field); }
+
+// What he writes brings his page back, however long he has paused. By other keys he works on the one that he
+// sees.
+bool is_for_his_page(const place& now, const input& what) {
+    const bool is_written = is_letter(what.key) || what.key == VK_SPACE || what.key == VK_TAB;
+    return is_plain_key(what) && is_written && window_around(mine().focus) == window_around(now.field) &&
+           is_turned_away(now.field);
 }
 
 // A question that opens by itself knows nothing to do with most letters. Those are for his field, also when
 // he has paused.
 bool is_no_answer(const place& now, const input& what) {
     const HWND focus = mine().focus, around = window_around(focus);
-    const bool is_letter = (what.key >= u'0' && what.key <= u'Z') || (what.key >= 0x60 && what.key < VK_F1) ||
-                           what.key >= 0xBA || what.key == VK_BACK;
-    if (what.kind != input_kind::key_down || !is_letter || what.modifiers & (MK_CONTROL | modifier_alt))
-        return false;
+    if (!is_plain_key(what) || !is_letter(what.key)) return false;
     if (!now.field || !typing_pause() || !focus || takes_letters(focus) || around == window_around(now.field))
         return false;
     for (HWND each = GetWindow(around, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
@@ -214,9 +237,7 @@ std::vector<std::shared_ptr<waiting_input>> take_kept(Wanted is_wanted) {
 
 // Who writes in a page that his program has turned sees it again.
 void show_page_with(HWND field) {
-    const page_turner turn = turn_back;
-    if (turn && IsWindowVisible(top_of(field)) && !IsWindowVisible(field) && !is_barred(top_of(field)))
-        turn(field);
+    if (is_turned_away(field)) turner_of_pages.load()->turn_back(field);
 }
 
 // Behind what was pressed before them, and waits as well.
@@ -274,7 +295,7 @@ void work_on(HWND window) {
     // He has seen that they can't arrive, unless he answers what stands before their window.
     take_kept([top](const auto& each) {
         const HWND around = top_of(each->field);
-        const bool can_arrive = can_have_focus(each->field) && takes_letters(each->field);
+        const bool can_arrive = can_come_back(each->field) && takes_letters(each->field);
         return !around || (!can_arrive && (around == top || !is_barred(around)));
     });
 }
@@ -324,7 +345,7 @@ void look_for_left_texts() {
 
 }  // namespace
 
-constinit std::atomic<page_turner> turn_back{nullptr};
+constinit std::atomic<const page_turner*> turner_of_pages{nullptr};
 
 void note_key(const waiting_input& key) {
     const input& what = key.what;
@@ -356,7 +377,9 @@ void note_key(const waiting_input& key) {
         now.key = what.key;
         if (what.key != VK_TAB || !is_before(what.time, now.until + longest_letter())) now.left = nullptr;
     }
-    if (!key.field) {  // else he may be elsewhere by now
+    // Shift alone leads nowhere: the letter does.
+    const bool leads = !is_modifier(what.key) || is_in_field(now.field, focus);
+    if (!key.field && leads) {  // else he may be elsewhere by now
         now.field = takes_letters(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
         now.stand_in = nullptr;
@@ -425,7 +448,8 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     place now = latest_place();
     const bool has_waited = IsWindow(key->field);
     const HWND field = has_waited ? key->field : now.field;
-    if (has_keys(field, what) || !(has_waited || belongs_there(now, what.time) || is_no_answer(now, what)))
+    if (has_keys(field, what) || !(has_waited || belongs_there(now, what.time) || is_no_answer(now, what) ||
+                                   is_for_his_page(now, what)))
         return false;
     const bool has_ended = !IsWindow(field);
     if (!has_ended && !is_mine(field)) {
@@ -477,12 +501,16 @@ void come_back() {
 }
 
 void return_to_field(HWND top) {
-    for (const auto& each : mine().kept)
-        if (const HWND field = each->field;
-            top_of(field) == top && can_have_focus(field) && !is_in_field(field, mine().focus)) {
-            SetFocus(field);
-            return;
-        }
+    const auto is_awaited = [top](const auto& each) {
+        return top_of(each->field) == top && can_come_back(each->field) &&
+               !is_in_field(each->field, mine().focus);
+    };
+    const auto& kept = mine().kept;
+    const auto first = std::ranges::find_if(kept, is_awaited);
+    if (first == kept.end()) return;
+    const HWND field = (*first)->field;
+    show_page_with(field);
+    if (can_have_focus(field)) SetFocus(field);
 }
 
 bool return_before(const input& press) {
@@ -644,7 +672,8 @@ bool has_gone_on(HWND from) {
     if (is_held(from) || (top && lies_in(from, top->displaced))) return false;
     // He types on there when he has only been led away.
     const place his = latest_place();
-    if (is_in_field(from, his.field) && !is_in_field(his.field, now) && belongs_there(his, GetTickCount()))
+    if (is_in_field(from, his.field) && !is_in_field(his.field, now) &&
+        (belongs_there(his, GetTickCount()) || is_turned_away(his.field)))
         return false;
     // A window that gets the focus itself gives it back, and so does a Gridlet.
     return now && now != around && !is_in_field(from, now) && window_around(now) == around;

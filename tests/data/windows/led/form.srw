@@ -23,6 +23,9 @@ event change
             parent.enabled = true
         when "other page"
             pages.SelectTab(2)
+        when "other page and question"
+            pages.SelectTab(2)
+            MessageBox("Led", "Well?")
         when "first page"
             pages.SelectTab(1)
     end case
@@ -89,4 +92,8 @@ end type
 
 type found from singlelineedit within two
     x = 40, y = 40, width = 1200
+end type
+
+type three from userobject within pages
+    text = "Notes"
 end type
