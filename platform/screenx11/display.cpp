@@ -414,22 +414,31 @@ void display::crossing(const xcb_enter_notify_event_t& event) {
 }
 
 void display::move_focus(xcb_window_t to) {
-    if (to == (next_focus_.empty() ? focused_ : next_focus_.back())) return;
+    if (to == latest_focus()) return;
     next_focus_.push_back(to);
     asked_at_ = ticks_now();
 }
 
+void display::leave_focus(const toplevel& window) {
+    if (latest_focus() == window.number()) move_focus(XCB_WINDOW_NONE);
+}
+
+std::vector<xcb_window_t>& display::next_focus() {
+    constexpr std::uint32_t patience = 2000;  // machines can be busy
+    if (ticks_now() - asked_at_ > patience) next_focus_.clear();
+    return next_focus_;
+}
+
+xcb_window_t display::latest_focus() { return next_focus().empty() ? focused_ : next_focus_.back(); }
+
 // Somebody has gone to a window himself when nothing is asked for. Until all of that is done, window managers
 // may pass by others.
 bool display::is_chosen(xcb_window_t window) {
-    constexpr std::uint32_t patience = 2000;  // machines can be busy
-    if (next_focus_.empty() || ticks_now() - asked_at_ > patience) {
-        next_focus_.clear();
-        return true;
-    }
-    auto found = std::ranges::find(next_focus_, window);
-    if (found == next_focus_.end()) found = std::ranges::find(next_focus_, xcb_window_t{XCB_WINDOW_NONE});
-    if (found != next_focus_.end()) next_focus_.erase(next_focus_.begin(), found + 1);
+    std::vector<xcb_window_t>& next = next_focus();
+    if (next.empty()) return true;
+    auto found = std::ranges::find(next, window);
+    if (found == next.end()) found = std::ranges::find(next, xcb_window_t{XCB_WINDOW_NONE});
+    if (found != next.end()) next.erase(next.begin(), found + 1);
     return false;
 }
 
