@@ -8,6 +8,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/masks/editmask.h"
 #include "gui/controls/reading.h"
+#include "gui/controls/typeahead.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
 
@@ -102,7 +103,9 @@ LRESULT procedure(HWND editor, std::uint32_t message, WPARAM first, LPARAM secon
         if (gui::accessible* const what = gui::asked_by(first); what && second == OBJID_CLIENT)
             describe(GetParent(editor), *what);
     // Letters go through an open list, also when something else has closed it.
-    if (message == WM_CHAR && first > u' ' && !is_open(editor)) SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
+    const bool goes_on = (first == u' ' || first == u'\b') && gui::has_begun_search(editor);
+    if (message == WM_CHAR && (first > u' ' || goes_on) && !is_open(editor))
+        SendMessageW(editor, CB_SHOWDROPDOWN, 1, 0);
     if (!IsWindow(editor)) return 0;
     if (const auto* const by = static_cast<const shr::country*>(GetPropW(editor, number_country));
         by && message == WM_CHAR)

@@ -222,13 +222,25 @@ void display::handle(event next) {
     if (toplevel* const window = find(about)) window->handle(*next);
 }
 
+// By this the window manager knows which program somebody works in, and leaves him there.
+void display::note_user(xcb_timestamp_t time) {
+    constexpr xcb_timestamp_t moment = 100;
+    if (focused_ && time - std::exchange(user_time_, time) > moment)
+        connection_->set(focused_, connection_->atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
+}
+
+bool display::is_left() const {
+    constexpr std::uint32_t moment = 500;
+    return user_time_ && !focused_ && next_focus_.empty() && ticks_now() - unfocused_at_ > moment;
+}
+
 void display::take_input(const xcb_generic_event_t& event) {
     switch (event.response_type & 0x7F) {
-        case XCB_KEY_PRESS: user_time_ = as<xcb_key_press_event_t>(event).time; [[fallthrough]];
+        case XCB_KEY_PRESS: note_user(as<xcb_key_press_event_t>(event).time); [[fallthrough]];
         case XCB_KEY_RELEASE:
             if (!input_method.takes(as<xcb_key_press_event_t>(event))) key(as<xcb_key_press_event_t>(event));
             return;
-        case XCB_BUTTON_PRESS: user_time_ = as<xcb_button_press_event_t>(event).time; [[fallthrough]];
+        case XCB_BUTTON_PRESS: note_user(as<xcb_button_press_event_t>(event).time); [[fallthrough]];
         case XCB_BUTTON_RELEASE: return button(as<xcb_button_press_event_t>(event));
         case XCB_MOTION_NOTIFY: return motion(as<xcb_motion_notify_event_t>(event));
         case XCB_ENTER_NOTIFY:
@@ -413,8 +425,17 @@ void display::crossing(const xcb_enter_notify_event_t& event) {
                         reinterpret_cast<const xcb_key_press_event_t&>(event)));
 }
 
+// Window managers may refuse, and machines can be busy.
+bool display::is_moving_focus() const {
+    constexpr std::uint32_t patience = 2000;
+    return !next_focus_.empty() && ticks_now() - asked_at_ <= patience;
+}
+
+xcb_window_t display::latest_focus() const { return is_moving_focus() ? next_focus_.back() : focused_; }
+
 void display::move_focus(xcb_window_t to) {
     if (to == latest_focus()) return;
+    if (!is_moving_focus()) next_focus_.clear();
     next_focus_.push_back(to);
     asked_at_ = ticks_now();
 }
@@ -423,22 +444,16 @@ void display::leave_focus(const toplevel& window) {
     if (latest_focus() == window.number()) move_focus(XCB_WINDOW_NONE);
 }
 
-std::vector<xcb_window_t>& display::next_focus() {
-    constexpr std::uint32_t patience = 2000;  // machines can be busy
-    if (ticks_now() - asked_at_ > patience) next_focus_.clear();
-    return next_focus_;
-}
-
-xcb_window_t display::latest_focus() { return next_focus().empty() ? focused_ : next_focus_.back(); }
-
 // Somebody has gone to a window himself when nothing is asked for. Until all of that is done, window managers
 // may pass by others.
 bool display::is_chosen(xcb_window_t window) {
-    std::vector<xcb_window_t>& next = next_focus();
-    if (next.empty()) return true;
-    auto found = std::ranges::find(next, window);
-    if (found == next.end()) found = std::ranges::find(next, xcb_window_t{XCB_WINDOW_NONE});
-    if (found != next.end()) next.erase(next.begin(), found + 1);
+    if (!is_moving_focus()) {
+        next_focus_.clear();
+        return true;
+    }
+    auto found = std::ranges::find(next_focus_, window);
+    if (found == next_focus_.end()) found = std::ranges::find(next_focus_, xcb_window_t{XCB_WINDOW_NONE});
+    if (found != next_focus_.end()) next_focus_.erase(next_focus_.begin(), found + 1);
     return false;
 }
 

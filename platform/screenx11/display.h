@@ -65,6 +65,7 @@ class display {
     bool managed() const { return managed_; }  // a window manager is there
     void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
+    bool is_left() const;  // somebody works in another program
     bool has_focus(const toplevel& window) const { return focused_ == window.number(); }
     void move_focus(xcb_window_t to);  // by the program
     // This one goes: unless the program has moved it on before, it gets where the window manager likes.
@@ -90,8 +91,9 @@ class display {
     void motion(const xcb_motion_notify_event_t&);
     void crossing(const xcb_enter_notify_event_t&);
     void focus(const xcb_focus_in_event_t&);
-    std::vector<xcb_window_t>& next_focus();
-    xcb_window_t latest_focus();  // when all that is asked for is done
+    void note_user(xcb_timestamp_t);
+    bool is_moving_focus() const;
+    xcb_window_t latest_focus() const;  // when all that is asked for is done
     bool is_chosen(xcb_window_t);
     gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
     gui::input key_of(gui::input_kind, const xcb_key_press_event_t&);

@@ -44,7 +44,7 @@ TEST(Buttons, CountWhatIsPressedWhileAProgramTakesThemAway) {
     user.hold_key("Space");
     user.click(form.add(u"edit", 0, u"", {10, 50, 90, 74}));
     user.let_go_key("Space");
-    EXPECT_EQ(checked(choice), 1) << "he has gone on himself";
+    EXPECT_EQ(checked(choice), 0) << "he has gone on before he let go";
 }
 
 // A default button is pressed by keys that others send it, without having the focus.

@@ -94,6 +94,25 @@ TEST_F(TypingInWindows, GoesOnWhereHeHasGone) {
     for (HWND each : {first, second, third}) DestroyWindow(each);
 }
 
+TEST_F(TypingInWindows, StaysWithHisFieldWhereAQuestionHasNoUseForIt) {
+    const HWND one = open(u"One", 0), name = add(one, u"edit", 10);
+    click(name);
+    user.type(u"Ani");
+    const HWND question = appear(u"button", 2);
+    SetWindowTextW(GetWindow(question, GW_CHILD), u"&Yes");
+    EnableWindow(one, false);
+    wait(10 * rhythm);
+    user.press("Backspace");
+    user.type(u"n");
+    wait(10 * rhythm);
+    user.type(u"y");
+    EXPECT_EQ(tests::text_of(name), u"Ani");
+    EnableWindow(one, true);
+    DestroyWindow(question);
+    user.wait();
+    EXPECT_EQ(tests::text_of(name), u"Ann");
+}
+
 namespace {
 
 bool can_use(HWND field) {

@@ -46,7 +46,8 @@ constexpr column columns[] = {{1, u"12.50"},
                               {8, u"XY1234"},
                               {9, u"some words"},
                               {10, u"ope"},
-                              {11, u"Bea"}};
+                              {11, u"Bea"},
+                              {11, u"Bea Lee"}};
 constexpr const char16_t* happenings[] = {
     u"accept",       u"save",        u"sort",           u"filter",       u"export",        u"other sort",
     u"other filter", u"other item",  u"insert above",   u"delete above", u"other inserts", u"other deletes",

@@ -149,8 +149,10 @@ bool child_list::settle() {
 void child_list::find(char16_t letter) {
     const std::shared_ptr<object> held = shown();
     // What nothing begins with can be mended at any time.
-    if (letter == u'\b' && !gui::is_searching(field_))
-        gui::search_in(field_) = {field_, missed_, {}, gui::time_of_letter()};
+    if (letter == u'\b' && !gui::is_searching(field_)) {
+        const std::u16string before = missed_.empty() ? gui::search_in(field_).before : missed_;
+        gui::search_in(field_) = {field_, before, {}, gui::time_of_letter()};
+    }
     if (!gui::searches(field_, letter)) return;
     const std::int64_t found = gui::row_of_letter(
         field_, letter, static_cast<std::size_t>(held->row_count()), chosen() - 1,

@@ -45,6 +45,7 @@ struct letter_search {
 // That of the calling thread, begun anew where none goes on in this field.
 letter_search& search_in(HWND field);
 inline bool is_searching(HWND field) { return !search_in(field).letters.empty(); }
+inline bool has_begun_search(HWND field) { return is_searching(field) || !search_in(field).before.empty(); }
 // Whether a letter is for that. BackSpace takes the last one back.
 inline bool searches(HWND field, char16_t letter) {
     return letter == u'\b' ? is_searching(field) : letter >= u' ';

@@ -295,12 +295,13 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             return result;
         }
         case WM_KILLFOCUS:
-            // What a timer takes the focus for, such as a question, doesn't undo what somebody has pressed.
+            // What is pressed by key counts, also when he goes on before he lets go, or a timer opens a
+            // question.
             if (held_ == held::by_key && !win::is_by_hand())
                 post_call(window(), [this] {
                     if (enabled()) click();
                 });
-            if (held_ == held::by_key) release(false);
+            if (held_ == held::by_key) release(win::is_by_hand());
             if (gone()) return 0;
             break;
         default:

@@ -28,10 +28,10 @@ event open
     rows.SetTransObject(sqlca)
     others.SetTransObject(sqlca)
     rows.GetChild("owner", owners)
-    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
+    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea~r~n20~tBea Lee")
     rows.ShareData(others)
     others.GetChild("owner", owners)
-    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
+    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea~r~n20~tBea Lee")
 end event
 
 event timer
@@ -53,7 +53,7 @@ public subroutine define ()
     rows.gridletname = "rows"
     rows.SetTransObject(sqlca)
     rows.GetChild("owner", owners)
-    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea")
+    owners.ImportString("17~tAda~r~n18~tAdam~r~n19~tBea~r~n20~tBea Lee")
     rows.ShareData(others)
     rows.Retrieve(0)
     rows.ScrollToRow(row)
