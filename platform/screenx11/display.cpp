@@ -425,17 +425,29 @@ void display::crossing(const xcb_enter_notify_event_t& event) {
                         reinterpret_cast<const xcb_key_press_event_t&>(event)));
 }
 
+// Window managers may refuse, and machines can be busy.
+bool display::is_moving_focus() const {
+    constexpr std::uint32_t patience = 2000;
+    return !next_focus_.empty() && ticks_now() - asked_at_ <= patience;
+}
+
+xcb_window_t display::latest_focus() const { return is_moving_focus() ? next_focus_.back() : focused_; }
+
 void display::move_focus(xcb_window_t to) {
-    if (to == (next_focus_.empty() ? focused_ : next_focus_.back())) return;
+    if (to == latest_focus()) return;
+    if (!is_moving_focus()) next_focus_.clear();
     next_focus_.push_back(to);
     asked_at_ = ticks_now();
+}
+
+void display::leave_focus(const toplevel& window) {
+    if (latest_focus() == window.number()) move_focus(XCB_WINDOW_NONE);
 }
 
 // Somebody has gone to a window himself when nothing is asked for. Until all of that is done, window managers
 // may pass by others.
 bool display::is_chosen(xcb_window_t window) {
-    constexpr std::uint32_t patience = 2000;  // machines can be busy
-    if (next_focus_.empty() || ticks_now() - asked_at_ > patience) {
+    if (!is_moving_focus()) {
         next_focus_.clear();
         return true;
     }

@@ -67,8 +67,9 @@ class display {
     xcb_timestamp_t user_time() const { return user_time_; }
     bool is_left() const;  // somebody works in another program
     bool has_focus(const toplevel& window) const { return focused_ == window.number(); }
-    // The program moves it there, or away to whatever the window manager likes.
-    void move_focus(xcb_window_t to);
+    void move_focus(xcb_window_t to);  // by the program
+    // This one goes: unless the program has moved it on before, it gets where the window manager likes.
+    void leave_focus(const toplevel&);
     std::string take_startup_id() { return std::exchange(startup_id_, {}); }
 
     void add(toplevel&);
@@ -91,6 +92,8 @@ class display {
     void crossing(const xcb_enter_notify_event_t&);
     void focus(const xcb_focus_in_event_t&);
     void note_user(xcb_timestamp_t);
+    bool is_moving_focus() const;
+    xcb_window_t latest_focus() const;  // when all that is asked for is done
     bool is_chosen(xcb_window_t);
     gui::input input_of(gui::input_kind, toplevel&, const xcb_key_press_event_t&);
     gui::input key_of(gui::input_kind, const xcb_key_press_event_t&);

@@ -113,7 +113,7 @@ void toplevel::hide() {
     display_.grab_for(*this, false);
     // The window manager thinks before it gives the focus to another window. Whoever types goes on meanwhile.
     const toplevel* const owner = display_.has_focus(*this) ? display_.find(request_.owner) : nullptr;
-    if (display_.has_focus(*this)) display_.move_focus(XCB_WINDOW_NONE);
+    display_.leave_focus(*this);
     if (owner && owner->shown_)
         xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, owner->number_, XCB_CURRENT_TIME);
     xcb_unmap_window(connection_, number_);
@@ -133,7 +133,7 @@ void toplevel::change_from(gui::surface_state before) {
     const bool was_large = before == gui::surface_state::maximised,
                large = state_ == gui::surface_state::maximised;
     if (state_ == gui::surface_state::iconic) {
-        if (display_.has_focus(*this)) display_.move_focus(XCB_WINDOW_NONE);
+        display_.leave_focus(*this);
         connection_.tell_manager(number_, connection_.atoms().wm_change_state, {3, 0, 0, 0, 0});
         return;
     }

@@ -184,6 +184,16 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     run("xdotool key alt+F4");
     desk.next(input_kind::close, two);
 
+    // Where somebody goes after a question has closed, he goes himself.
+    for (const bool moves_on : {true, false}) {
+        auto question = desk.show(three, {300, 420, 600, 600}, surface_kind::dialog, two, red);
+        if (moves_on) second->activate();
+        question.reset();
+        EXPECT_FALSE(desk.next(input_kind::activated, two).is_chosen);
+        click(200, 200);
+        EXPECT_TRUE(desk.next(input_kind::activated, one).is_chosen);
+    }
+
     // A window that must not take the focus.
     const auto third = desk.open(three, {300, 420, 600, 600}, surface_kind::tool, one, red);
     third->show(surface_state::normal, false);
