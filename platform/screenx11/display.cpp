@@ -231,7 +231,7 @@ void display::note_user(xcb_timestamp_t time) {
 
 bool display::is_left() const {
     constexpr std::uint32_t moment = 500;
-    return user_time_ && !focused_ && next_focus_.empty() && ticks_now() - unfocused_at_ > moment;
+    return user_time_ && !focused_ && !is_moving_focus() && ticks_now() - unfocused_at_ > moment;
 }
 
 void display::take_input(const xcb_generic_event_t& event) {
