@@ -335,6 +335,14 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
     EXPECT_EQ(text_of(box), u"Plot") << "a name goes on after a pause when none begins there";
     user.press("Enter");
     user.type(u"c");
+    // A window may open between the press that drops the list and letting go, and disable all others.
+    user.press("Escape");
+    user.hold(box);
+    for (const HWND each : {form.window, list}) EnableWindow(each, false);
+    user.let_go();
+    EXPECT_NE(GetCapture(), list);
+    for (const HWND each : {list, form.window}) EnableWindow(each, true);
+    user.press("Escape");
     // Rows that come and go push on what is marked, and what was chosen.
     user.press("F4 Home Down");
     send(box, CB_INSERTSTRING, 0, reinterpret_cast<LPARAM>(u"First"));

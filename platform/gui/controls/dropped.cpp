@@ -41,7 +41,9 @@ void hide_dropped(HWND from) {
     when_left(field, [field] { leave_dropped(field); });
 }
 
-void show_dropped(HWND focus) { tell(open_around(focus), &dropped_window::show_there); }
+void show_dropped(HWND focus) {
+    if (const HWND open = open_around(focus); IsWindowEnabled(open)) tell(open, &dropped_window::show_there);
+}
 
 void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
 

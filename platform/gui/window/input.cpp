@@ -233,6 +233,7 @@ bool waits_for_held(const std::shared_ptr<waiting_input>& pointer) {
         return false;
     state.missed_move = nullptr;
     SendMessageW(held, WM_CANCELMODE, 0, 0);
+    if (state.capture == held) ReleaseCapture();  // a list that is out of sight already holds it still
     return state.capture != held;
 }
 
