@@ -276,8 +276,9 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     const std::int32_t id = of_->get_row_id(row, 0);
     if (!accept()) return false;
     if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
-    if (!row && id) return look_again(), false;
+    if (!row && id) return await(id, column);
     lost_row_ = has_commanded_ = false;
+    new_row_ = 0;
     pressed_at_ = GetTickCount();
     of_->go_on_from_here();
     const bool is_other_row = row != of_->current_row();
@@ -290,6 +291,14 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     }
     if (!is_lost()) look_again();
     return !is_lost();
+}
+
+bool view_control::await(std::int32_t id, std::int32_t column) {
+    end_edit();
+    if (is_lost()) return false;
+    of_->await(static_cast<std::uint32_t>(id), column);
+    look_again();
+    return false;
 }
 
 void view_control::look_again() {
