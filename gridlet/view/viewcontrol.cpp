@@ -278,7 +278,6 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
     if (!row && id) return await(id, column);
     lost_row_ = has_commanded_ = false;
-    new_row_ = 0;
     pressed_at_ = GetTickCount();
     of_->go_on_from_here();
     const bool is_other_row = row != of_->current_row();
@@ -328,8 +327,8 @@ void view_control::look_again() {
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
-    // Somebody may be about to type there.
-    if (new_row_ && !editor_ && has_focus()) lost_row_ |= has_lost(new_row_);
+    // Somebody may be about to type there, unless he is just leaving it.
+    if (new_row_ && !steps_ && !editor_ && has_focus()) lost_row_ |= has_lost(new_row_);
     new_row_ = is_new(row) ? static_cast<std::uint32_t>(of_->get_row_id(row, 0)) : 0;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_) return;
