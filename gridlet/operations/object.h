@@ -49,7 +49,8 @@ class object final : public contents {
     // a script leads him elsewhere after that. What brings him back may run scripts.
     void begin_typing();
     void go_on_from_here() { taken_away_ = {}, asked_ = {}; }  // he has chosen the current row himself
-    void await(std::uint32_t record, std::int32_t column);  // he has gone there, but a filter has hidden it
+    // He has gone there, but a filter has hidden it. False when it has gone for good.
+    bool await(std::uint32_t record, std::int32_t column);
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
     void bring_back(std::uint32_t record);
     // After each script. What is out of sight waits for his next key.

@@ -23,8 +23,10 @@ void object::begin_typing() {
     edited_.begin();
 }
 
-void object::await(std::uint32_t record, std::int32_t column) {
-    if (edited_.is_kept(record)) taken_away_ = {record, column ? column : column_};
+bool object::await(std::uint32_t record, std::int32_t column) {
+    if (!edited_.is_kept(record)) return false;
+    taken_away_ = {record, column ? column : column_};
+    return true;
 }
 
 // From where a filter has put it, too. False when it has gone for good.

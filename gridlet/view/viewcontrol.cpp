@@ -295,7 +295,7 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
 bool view_control::await(std::int32_t id, std::int32_t column) {
     end_edit();
     if (is_lost()) return false;
-    of_->await(static_cast<std::uint32_t>(id), column);
+    lost_row_ = !of_->await(static_cast<std::uint32_t>(id), column) && !is_new(of_->current_row());
     look_again();
     return false;
 }
@@ -399,7 +399,7 @@ bool view_control::edits_current_item() {
     const auto id = static_cast<std::int32_t>(edited_row_);
     const std::int32_t row = of_->current_row();
     if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
-    lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
+    if (!steps_) lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
     return false;
 }
 
