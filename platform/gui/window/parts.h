@@ -168,6 +168,11 @@ struct thread_state final : win::thread_part {
     click last_click;
     // The latest for a window that holds the pointer and could not take it.
     std::shared_ptr<waiting_input> missed_move;
+    struct {
+        std::vector<std::shared_ptr<waiting_input>> presses;
+        std::optional<std::uint32_t> until;  // nobody has seen yet that a window is barred
+        click before;
+    } late;  // latepresses.cpp
     // What the key message taken last gives as text.
     std::uint32_t key_time = 0;
     std::uintptr_t key = 0;

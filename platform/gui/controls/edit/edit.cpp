@@ -180,12 +180,8 @@ void edit_control::replace(std::u16string_view source, by how, bool can_undo, co
             return;
         }
     }
-    if (can_undo)
-        history_.add(
-            {{from, removed, text}, before, marked(), step_of(text, how, before.anchor != before.caret)});
-    else
-        history_.clear();
-    went_back_ = false;
+    note({{from, removed, text}, before, marked(), step_of(text, how, before.anchor != before.caret)},
+         can_undo);
     modified_ = true;
     show_caret();
     told_ = {from, removed.size(), text, text_.size()};
@@ -193,17 +189,25 @@ void edit_control::replace(std::u16string_view source, by how, bool can_undo, co
     if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
 }
 
-void edit_control::change(const std::u16string& text, std::size_t caret, text_step kind) {
+void edit_control::note(edit_history::step made, bool can_undo) {
+    const bool is_new = made.change.removed != made.change.inserted;
+    if (can_undo)
+        history_.add(std::move(made));
+    else if (is_new)
+        history_.clear();
+    went_back_ = false;
+}
+
+void edit_control::change(const std::u16string& text, std::size_t caret, text_step kind, bool can_undo) {
     const std::u16string before = text_;
     const marked_text was_marked = marked();
     if (before != text) put(0, before.size(), text);
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    // Who has erased a sign that a mask always shows can take that back, too.
-    if (before == text && kind != text_step::erased) return history_.lead_on(was_marked, marked());
-    history_.add({{0, before, text}, was_marked, marked(), kind});
-    went_back_ = false;
+    // Letters that stood there already were typed, too, and Backspace may take back one that nobody sees.
+    if (before == text && marked() == was_marked && kind != text_step::erased) return;
+    note({{0, before, text}, was_marked, marked(), kind}, can_undo);
     if (before == text) return;
     modified_ = true;
     tell_change();
