@@ -229,9 +229,12 @@ void display::note_user(xcb_timestamp_t time) {
         connection_->set(focused_, connection_->atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
 }
 
+// From one window of the program to another nobody has the focus for a moment.
 bool display::is_left() const {
-    constexpr std::uint32_t moment = 500;
-    return user_time_ && !focused_ && !is_moving_focus() && ticks_now() - unfocused_at_ > moment;
+    if (!user_time_ || focused_ || is_moving_focus()) return false;
+    const owned<xcb_get_input_focus_reply_t> now(
+        xcb_get_input_focus_reply(*connection_, xcb_get_input_focus(*connection_), nullptr));
+    return now && now->focus > XCB_INPUT_FOCUS_POINTER_ROOT && !find(now->focus);
 }
 
 void display::take_input(const xcb_generic_event_t& event) {
