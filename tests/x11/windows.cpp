@@ -221,7 +221,9 @@ TEST(X11Windows, WhatOpensByItselfLeavesTheFocusToAnotherProgram) {
     const auto question = desk.open(two, {200, 450, 500, 600}, surface_kind::dialog, one, red);
     question->show(surface_state::normal, true);
     EXPECT_TRUE(desk.shows(300, 500, red));
+    window->activate();
     wait_a_moment();
+    EXPECT_FALSE(desk.came(input_kind::activated, one));
     EXPECT_FALSE(desk.came(input_kind::activated, two));
     xcb_disconnect(other_program);
 }
