@@ -382,6 +382,8 @@ enum : std::uint32_t {
 void run_on_thread_of(HWND window, const std::function<void()>& call);
 // The same without waiting; it is dropped with the window.
 bool post_call(HWND window, std::function<void()> call);
+// The same when the script that runs now has ended. It may ask a question first.
+void call_after_script(HWND window, const std::function<void()>& call);
 void run_waiting_call(std::uintptr_t number);
 // The same with a result, which is 0 when there is no such window.
 template <class Call>

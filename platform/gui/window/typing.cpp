@@ -694,8 +694,10 @@ bool has_gone_on(HWND from) {
     return now && now != around && !is_in_field(from, now) && window_around(now) == around;
 }
 
-bool writes_on_in(HWND text) {
-    return typing_pause() && !win::is_by_hand() && is_in_field(text, latest_place().field);
+bool selects_for_itself(HWND text) {
+    if (!typing_pause() || win::is_by_hand()) return false;
+    return is_in_field(text, latest_place().field) ||
+           (!lies_in(text, mine().focus) && IsWindowVisible(window_around(text)));
 }
 
 // In another program nobody knows whether he comes back.
