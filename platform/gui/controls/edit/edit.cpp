@@ -273,18 +273,18 @@ void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
 }
 
 void edit_control::visit(edit::selection wanted) {
-    const bool is_for_him = !comes_back() && !writes_on_in(window());
-    if (!is_for_him && !left_) {
+    const bool is_for_script = selects_for_itself();
+    if (is_for_script && !left_) {
         left_ = {text_, anchor_, caret_};
-        post_call(window(), [this] { come_back(); });
+        call_after_script(window(), [this] { come_back(); });
     }
-    auto his = is_for_him ? std::nullopt : std::move(left_);
+    auto his = is_for_script ? std::move(left_) : std::nullopt;
     select(wanted.begin, wanted.end, true);
     left_ = std::move(his);
 }
 
 void edit_control::come_back() {
-    if (const auto his = std::exchange(left_, std::nullopt)) select(his->anchor, his->caret, true);
+    if (const auto his = std::exchange(left_, std::nullopt)) select(his->anchor, his->caret, focused());
 }
 
 std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std::uintptr_t first,
@@ -387,6 +387,7 @@ void edit_control::take_focus(bool is_here) {
     // Who goes elsewhere himself has ended a step. A script that leads him away and back has not.
     const bool is_by_hand = win::is_by_hand();
     if (is_here) {
+        if (is_led_here()) left_.reset();
         if (!is_in_use_) came_by_ = win::latest_act();
         if (!is_in_use_ && is_by_hand) history_.pause();
         is_in_use_ = true;
