@@ -22,8 +22,8 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
                 std::function<void(std::optional<std::u16string>)> tell);
 void end_label_edit(HWND edit, bool take);
 
-// The item of the edit goes, and the program hears that the edit has ended. If what runs now brings a single
-// item with that label again, `edit_again` is called for it; its `edit_label` goes on in the same edit.
+// The item of the edit goes, and the program hears that the edit has ended. If the next items that come have a
+// single one with that label, `edit_again` is called for it; its `edit_label` goes on in the same edit.
 void leave_item(HWND parent, std::function<void()> edit_again);
 bool is_awaited(HWND parent, std::u16string_view label);  // for each item that comes
 
