@@ -20,9 +20,11 @@ struct running {
     std::optional<std::u16string> taken;  // the latest
     int keys = 0;                         // that its program is hearing of
     std::optional<int> came;              // items with its label, while it waits for its own
-    std::function<void()> again = {};     // edits that item
-    bool is_empty = false;                // nothing has come yet
-    bool has_done = false;                // he has, before it came
+    int same = 0;                         // those of them that have its mark, too
+    std::u16string mark = {};
+    std::function<void()> again = {};  // edits that item
+    bool is_empty = false;             // nothing has come yet
+    bool has_done = false;             // he has, before it came
 };
 // Those of this thread, by the edit.
 std::map<HWND, running>& running_edits() {
@@ -77,7 +79,7 @@ void go_on_in_item(HWND edit) {
     const running& own = running_edits()[edit];
     if (!own.came) return;
     if (own.is_empty) return (void)SetTimer(edit, empty_timer, patience, nullptr);
-    if (own.came == 1) std::function(own.again)();
+    if (own.came == 1 || own.same == 1) std::function(own.again)();
     if (!IsWindow(edit)) return;
     if (running_edits()[edit].came) return remove_edit(edit);
     if (running_edits()[edit].has_done) end_label_edit(edit, true);
@@ -201,27 +203,31 @@ void end_label_edit(HWND edit, bool take) {
         keep_control(parent, [&] { tell(take ? std::optional(text) : std::nullopt); });
 }
 
-void leave_item(HWND parent, std::function<void()> edit_again) {
+void leave_item(HWND parent, std::u16string mark, std::function<void()> edit_again) {
     const HWND open = label_edit_in(parent), edit = open ? open : waiting_edit_in(parent);
     if (!edit) return;
     running& own = running_edits()[edit];
-    own.came = 0;
+    own.came = own.same = 0;
     own.is_empty = true;
     if (!open) return;
+    own.mark = std::move(mark);
     own.again = std::move(edit_again);
     const auto tell = std::exchange(own.tell, nullptr);
     post_call(edit, [edit] { go_on_in_item(edit); });
     if (label_text(edit) != own.taken) keep_control(parent, [&] { tell(std::nullopt); });
 }
 
-bool is_awaited(HWND parent, std::u16string_view label) {
+bool awaits_item(HWND parent) { return waiting_edit_in(parent) != nullptr; }
+
+bool is_awaited(HWND parent, std::u16string_view label, std::u16string_view mark) {
     const HWND edit = waiting_edit_in(parent);
     if (!edit) return false;
     running& own = running_edits()[edit];
     if (std::exchange(own.is_empty, false)) post_call(edit, [edit] { go_on_in_item(edit); });
     if (!is_label_of(own, label)) return false;
     ++*own.came;
-    return true;
+    own.same += mark == own.mark;
+    return mark == own.mark || !own.same;
 }
 
 }  // namespace gui
