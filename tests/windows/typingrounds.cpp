@@ -134,11 +134,20 @@ class clerk {
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
+        if (!leads(what) && chance(2)) {
+            what.insert(0, below(2) ? u"ask " : u"open ");
+            answer_later();
+        }
         note(u"[" + what + u"]");
         happens(what);
-        if (what.starts_with(u"insert ")) stored_[what.substr(7)] = {u"", u"", u"", u"", u"", u"", u"", u""};
-        if (what.starts_with(u"delete ") && tests::text_of(at(log_text)) == u"done")
-            stored_.erase(what.substr(7));
+        const std::u16string its_code = what.substr(what.rfind(u' ') + 1);
+        if (what.find(u"insert ") != what.npos) stored_[its_code] = {u"", u"", u"", u"", u"", u"", u"", u""};
+        if (what.find(u"delete ") != what.npos && tests::text_of(at(log_text)) == u"done")
+            stored_.erase(its_code);
+    }
+    // Behind an answer he sees where.
+    static bool leads(const std::u16string& what) {
+        return what == u"leads" || what.find(u"goes") != what.npos;
     }
     std::u16string any_other() {
         const auto found = std::next(stored_.begin(), static_cast<std::ptrdiff_t>(below(stored_.size())));
@@ -268,16 +277,31 @@ class clerk {
         type(typed);
     }
     void type(std::u16string_view text) {
-        for (const char16_t& letter : text) {
-            const bool is_first = &letter == text.data();
+        rest_ = text;
+        while (!rest_.empty()) {
+            const bool is_first = rest_.size() == text.size();
             if (chance(2)) something_happens(!is_first);
             // A search ends with a pause.
-            let_pass(chance(1) && !is_first && !is_list(column_) ? 2000 : 150);
-            steps_ += letter;
-            user_.type({&letter, 1});
+            type_next(chance(1) && !is_first && !is_list(column_) ? 2000 : 150);
         }
         note(u"");
         if (chance(2)) something_happens();
+    }
+    void type_next(std::uint32_t pause) {
+        if (rest_.empty()) return;
+        let_pass(pause);
+        steps_ += rest_.front();
+        user_.type(rest_.substr(0, 1));
+        rest_.remove_prefix(1);
+    }
+    // He has some letters in his fingers before he sees it.
+    void answer_later() {
+        user_.then([this] {
+            for (std::size_t i = below(4); i; --i) type_next(150);
+            let_pass(2000);
+            note(u"[answers]");
+            user_.press("Enter");
+        });
     }
 
     tests::user& user_;
@@ -290,6 +314,7 @@ class clerk {
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
     column column_ = code;
+    std::u16string_view rest_;  // that he is about to type
 };
 
 }  // namespace

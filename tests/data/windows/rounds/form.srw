@@ -147,6 +147,15 @@ event change
     long row
     string what = this.text
     if what = "" then return
+    if Left(what, 4) = "ask " then
+        MessageBox("Rounds", "Shall I?")
+        what = Mid(what, 5)
+    end if
+    if Left(what, 5) = "open " then
+        aside it
+        Open(it)
+        what = Mid(what, 6)
+    end if
     log.text = ""
     if Left(what, 7) = "delete " then log.text = remove(Mid(what, 8))
     if Left(what, 6) = "habit " then habit = Mid(what, 7)
