@@ -257,3 +257,33 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }
+
+// Which a timer's window has kept him from seeing.
+TEST(TypingAhead, GoesOnWhereHeWasBeforeHeOpenedAWindow) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto press = [&](std::string_view steps) {
+            at.press(steps);
+            user.wait();
+        };
+        for (const std::string_view closes : {"{Escape}", "{Alt+F4}"})
+            for (const bool is_first : {false, true})
+                for (const bool looks : {false, true}) {
+                    at.begin();
+                    press("ab");
+                    if (is_first) at.happens(u"stays");
+                    press("{F7}");
+                    if (!is_first) at.happens(u"stays");
+                    press("e");
+                    if (looks) typist::look();
+                    press(closes);
+                    press("cd");
+                    EXPECT_EQ(tests::text_of(at.at(name)), u"abcd") << closes << is_first << looks;
+                    user.close(u"Notice");
+                }
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}

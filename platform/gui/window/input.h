@@ -78,7 +78,7 @@ bool return_answered();                      // keys that have waited for the pr
 bool follow_lead();                          // to where his program wants him, behind these
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
-void come_back();                            // the window that he worked in has closed
+void come_back(HWND from);                   // the window that he worked in has closed
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus

@@ -488,11 +488,16 @@ void return_typed() {
     return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
-// To where he was before he pressed a button there.
-void come_back() {
+// To where he was before he went there, though something else may have opened since.
+void come_back(HWND from) {
     place now = latest_place();
-    if (now.field || !takes_letters(mine().focus)) return;
-    now.field = mine().focus;
+    const top_part* const left = top_part_of(from);
+    const HWND before = left ? left->came_from : nullptr, focus = mine().focus;
+    const bool is_elsewhere = is_mine(before) && can_have_focus(before) && top_of(before) != top_of(focus);
+    const HWND field = is_elsewhere ? before : focus;
+    if (now.field || !takes_letters(field)) return;
+    now.field = field;
+    now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
 }
 
@@ -582,6 +587,8 @@ void follow_focus(HWND before) {
     if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
         if (is_by_hand && takes_letters(focus)) {
+            top_part* const top = top_part_of(top_of(focus));
+            if (top && now.field && top_of(now.field) != top_of(focus)) top->came_from = now.field;
             now.field = focus;
             now.until = GetTickCount() + typing_pause();
             note(now);
