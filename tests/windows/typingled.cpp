@@ -156,6 +156,21 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
             EXPECT_EQ(tests::text_of(search), u"abcd") << looks;
             EXPECT_EQ(tests::text_of(limit), u"123") << looks;
         }
+        // Or has answered a question that came with it, or before it.
+        for (const char16_t* const what : {u"other page and question", u"question and other page"}) {
+            SetWindowTextW(search, u"");
+            user.click(search);
+            user.type(u"ab");
+            user.then([&] {
+                typist::look();
+                user.press("Enter");
+            });
+            typist::look();
+            at.happens(what);
+            typist::look();
+            user.type(u"cd");
+            EXPECT_EQ(tests::text_of(search), u"abcd") << win::to_utf8(what);
+        }
         // Who goes to the other page works there.
         for (const std::string_view way : {"click", "End", "Ctrl+Tab"}) {
             at.happens(u"first page");
@@ -205,5 +220,34 @@ TEST(TypingLed, StaysBehindAQuestionWhateverHappensToItsWindow) {
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/led"), 0);
+    pause = 0;
+}
+
+// He looks at his paper while a sheet comes and goes again.
+TEST(TypingLed, ComesBackFromASheetThatCloses) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        const HWND desk = user.find(u"Desk"), note = user.find(u"Note"), command = GetDlgItem(desk, order);
+        const auto happens = [&](const char16_t* what) {
+            SetWindowTextW(command, what);
+            user.wait();
+            typist::look();
+        };
+        pause = 60'000;
+        for (const HWND field :
+             {GetDlgItem(desk, order + 1), GetDlgItem(note, order), GetDlgItem(note, order + 1)}) {
+            user.click(field);
+            user.type(u"12");
+            happens(u"comes");
+            EXPECT_NE(GetFocus(), field);
+            happens(u"goes");
+            user.type(u"34");
+            EXPECT_EQ(tests::text_of(field), u"1234");
+        }
+        pause = 0;
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/passing"), 0);
     pause = 0;
 }

@@ -110,6 +110,7 @@ bool activate(HWND window, reason why) {
     // The display may tell first that an icon is active, and then that it is none any more.
     const bool can_work = !(facts_of(window).style & (WS_DISABLED | WS_MINIMIZE));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(can_work ? window : nullptr);
+    if (state.focus == window) follow_window();
     if (state.active == window) return_to_field(window);
     return state.active == window;
 }

@@ -135,11 +135,13 @@ bool is_for_his_page(const place& now, const input& what) {
            is_turned_away(now.field);
 }
 
-// A question that opens by itself knows nothing to do with most letters. Those are for his field, also when
-// he has paused.
+// A question that opens by itself knows nothing to do with most letters, and a window that only tells
+// something with no key by which he writes. Those are for his field, also when he has paused.
 bool is_no_answer(const place& now, const input& what) {
     const HWND focus = mine().focus, around = window_around(focus);
-    if (!is_plain_key(what) || !is_letter(what.key)) return false;
+    const bool is_for_window = what.key == VK_ESCAPE || (what.key >= VK_F1 && what.key <= VK_F24);
+    const bool has_use = focus == around ? is_for_window || is_modifier(what.key) : !is_letter(what.key);
+    if (!is_plain_key(what) || has_use) return false;
     if (!now.field || !typing_pause() || !focus || takes_letters(focus) || around == window_around(now.field))
         return false;
     for (HWND each = GetWindow(around, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
@@ -488,17 +490,28 @@ void return_typed() {
     return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
-// To where he was before he went there, though something else may have opened since.
+// Where he was before he went to that window. Another one that has opened since, or another page that his
+// program has shown, he doesn't know yet.
+static HWND place_before(HWND window) {
+    const top_part *const left = top_part_of(window), *const top = top_part_of(mine().active);
+    const HWND before = left ? left->came_from : nullptr, focus = mine().focus;
+    if (is_mine(before) && can_have_focus(before) && top_of(before) != top_of(focus)) return before;
+    return top && is_turned_away(top->displaced) ? top->displaced : focus;
+}
+
 void come_back(HWND from) {
     place now = latest_place();
-    const top_part* const left = top_part_of(from);
-    const HWND before = left ? left->came_from : nullptr, focus = mine().focus;
-    const bool is_elsewhere = is_mine(before) && can_have_focus(before) && top_of(before) != top_of(focus);
-    const HWND field = is_elsewhere ? before : focus;
+    const HWND field = place_before(from);
     if (now.field || !takes_letters(field)) return;
     now.field = field;
     now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
+}
+
+void return_from(HWND ending) {
+    const HWND field = latest_place().field;
+    if (!field || lies_in(ending, field) || is_in_field(field, mine().focus)) return;
+    if (top_of(field) == mine().active && can_have_focus(field)) SetFocus(field);
 }
 
 void return_to_field(HWND top) {
@@ -572,6 +585,10 @@ void follow_menu() {
     if (!has_chosen()) return lead_away();
     stop_typing();
     go_on_in(nullptr);
+}
+
+void follow_window() {
+    if (has_chosen()) stop_typing();
 }
 
 void follow_focus(HWND before) {
