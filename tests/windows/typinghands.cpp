@@ -237,6 +237,17 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
             press("7{Tab}");
             EXPECT_EQ(at.stored(), undisturbed) << each;
         }
+        // He has pressed a button, and lets it go as the question opens.
+        at.begin();
+        press("ab");
+        user.hold(at.at(add));
+        user.then([&] {
+            user.let_go();
+            at.answer();
+        });
+        at.happens(u"asks");
+        user.wait();
+        EXPECT_TRUE(at.stored().ends_with(u"add ab/,")) << "once";
         // What he has seen he answers, or clicks beside it in vain.
         at.begin();
         user.then([&] {
