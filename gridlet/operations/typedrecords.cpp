@@ -110,6 +110,7 @@ void object::lead_to(std::int32_t row) {
         take_away(his_record());
     else
         taken_away_ = {}, led_by_command_ = is_his_command() ? record : 0;
+    if (led_by_command_) with_view([](view_control& view) { view.take_other_row(); });
     taken_away_.is_meant |= stays;
 }
 

@@ -38,11 +38,14 @@ class clerk {
         for (int step = 0; step < 12; ++step) {
             if (!record_.empty() && chance(4)) {
                 if (!go_on()) continue;
+            } else if (gridlet_ == at(list) && chance(1)) {
+                remove_rows();
+                continue;
             } else if (chance(1)) {
                 add_row();
                 continue;
-            } else {
-                point();
+            } else if (!point()) {
+                continue;
             }
             write();
         }
@@ -81,6 +84,7 @@ class clerk {
         moves_rows_ = habit.ends_with(u"s") && !habit.ends_with(u"yields");
         happens(habit);
         steps_ = habit;
+        gridlet_ = nullptr;
         record_.clear();
         stored_.clear();
         for (int i = 1; i <= 6; ++i)
@@ -134,7 +138,7 @@ class clerk {
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
-        if (!leads(what) && chance(2)) {
+        if (!leads(what) && (is_within || !is_list(column_)) && chance(2)) {
             what.insert(0, below(2) ? u"ask " : u"open ");
             answer_later();
         }
@@ -150,6 +154,7 @@ class clerk {
         return what == u"leads" || what.find(u"goes") != what.npos;
     }
     std::u16string any_other() {
+        if (stored_.empty()) return u"";
         const auto found = std::next(stored_.begin(), static_cast<std::ptrdiff_t>(below(stored_.size())));
         return found->first == record_ ? u"" : found->first;
     }
@@ -188,17 +193,17 @@ class clerk {
     void close_list() {
         if (!record_.empty() && is_list(column_)) user_.press("Enter");
     }
-    void point() {
+    bool point() {
         close_list();
-        const HWND before = std::exchange(gridlet_, at(static_cast<int>(list + below(3))));
-        std::vector<cell> all = cells_in(gridlet_);
+        const HWND before = gridlet_, next = at(static_cast<int>(list + below(3)));
+        std::vector<cell> all = cells_in(next);
         // A second click would only set the caret.
         std::erase_if(all, [&](const cell& each) {
-            const bool is_here = before == gridlet_ && each.record == record_ && each.of == column_;
+            const bool is_here = before == next && each.record == record_ && each.of == column_;
             return is_here || each.of == code || each.record.empty() || !each.place.width();
         });
-        record_.clear();
-        if (all.empty()) return;
+        if (all.empty()) return false;
+        gridlet_ = next;
         const cell& chosen = all[below(all.size())];
         note(u"\n  click " + number(GetDlgCtrlID(gridlet_) - list) + u" " + chosen.record + u"." +
              number(chosen.of));
@@ -207,6 +212,7 @@ class clerk {
         record_ = chosen.record;
         column_ = chosen.of;
         user_.click({draw::point{chosen.place.left + 5, chosen.place.top + 5}});
+        return true;
     }
     void tick(const std::u16string& in) {
         std::u16string& item = stored_[in][ready];
@@ -246,6 +252,27 @@ class clerk {
         column_ = name;
         record_ = its_code;
         stored_[record_] = {u"", u"", u"", u"", u"", u"", u"", u""};
+    }
+
+    // By the command of a menu, and maybe the one below as well.
+    void remove_rows() {
+        close_list();
+        if (record_.empty()) record_ = current_record();
+        while (!record_.empty()) {
+            note(u"\n  remove " + record_);
+            let_pass(150);
+            user_.press("F8");
+            stored_.erase(record_);
+            record_ = current_record();
+            if (chance(2)) something_happens();
+            if (chance(5)) record_.clear();
+        }
+    }
+    std::u16string current_record() const {
+        const gui::accessible table = gui::ask_window(gridlet_);
+        const std::size_t width = table.columns.size();
+        const int row = gui::accessible_cell::of(table.current, width).row;
+        return row ? gui::ask_window(gridlet_, gui::accessible_cell{row, 2}.part(width)).name : u"";
     }
 
     void write() {

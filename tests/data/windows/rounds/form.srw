@@ -25,6 +25,7 @@ event keydown
     end if
     if key = keyf5 then refresh(0)
     if key = keyf7 then list.Update()
+    if key = keyf8 then list.DeleteRow(0)
 end event
 
 public subroutine hear (string what)
