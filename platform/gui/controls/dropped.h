@@ -37,7 +37,9 @@ void hide_dropped(HWND from);
 void show_dropped(HWND focus);
 void follow_moved_field(HWND moved);  // or what is around it
 void leave_dropped(HWND field);
-// At WM_CANCELMODE, such as for a question. False for all other windows.
+// Until it is shown again. False for all other windows.
+bool put_aside(HWND dropped);
+// The same at WM_CANCELMODE, such as for a question.
 bool lend_pointer(HWND dropped);
 
 // A field of which only a part opens something.

@@ -492,12 +492,15 @@ void return_typed() {
 
 // To where he was before he pressed a button there. Another page that his program has shown meanwhile he
 // doesn't know yet.
-void come_back() {
+void come_back(HWND top) {
     place now = latest_place();
-    const top_part* const top = top_part_of(mine().active);
-    const HWND field = top && is_turned_away(top->displaced) ? top->displaced : mine().focus;
-    if (now.field || !takes_letters(field)) return;
+    const top_part* const its_top = top_part_of(top);
+    if (now.field || !its_top) return;
+    const HWND last = top == mine().active ? mine().focus : its_top->last_focus,
+               field = is_turned_away(its_top->displaced) ? its_top->displaced : last;
+    if (!takes_letters(field)) return;
     now.field = field;
+    if (top != mine().active) now.until = GetTickCount() + typing_pause();  // nobody sees that at once
     note(now);
 }
 
