@@ -237,6 +237,17 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
             press("7{Tab}");
             EXPECT_EQ(at.stored(), undisturbed) << each;
         }
+        // He has pressed a button, and lets it go as the question opens.
+        at.begin();
+        press("ab");
+        user.hold(at.at(add));
+        user.then([&] {
+            user.let_go();
+            at.answer();
+        });
+        at.happens(u"asks");
+        user.wait();
+        EXPECT_TRUE(at.stored().ends_with(u"add ab/,")) << "once";
         // What he has seen he answers, or clicks beside it in vain.
         at.begin();
         user.then([&] {
@@ -252,6 +263,36 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
         at.happens(u"asks");
         press("x");
         EXPECT_EQ(tests::text_of(at.at(name)), u"x");
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// Which a timer's window has kept him from seeing.
+TEST(TypingAhead, GoesOnWhereHeWasBeforeHeOpenedAWindow) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        const auto press = [&](std::string_view steps) {
+            at.press(steps);
+            user.wait();
+        };
+        for (const std::string_view closes : {"{Escape}", "{Alt+F4}"})
+            for (const bool is_first : {false, true})
+                for (const bool looks : {false, true}) {
+                    at.begin();
+                    press("ab");
+                    if (is_first) at.happens(u"stays");
+                    press("{F7}");
+                    if (!is_first) at.happens(u"stays");
+                    press("e");
+                    if (looks) typist::look();
+                    press(closes);
+                    press("cd");
+                    EXPECT_EQ(tests::text_of(at.at(name)), u"abcd") << closes << is_first << looks;
+                    user.close(u"Notice");
+                }
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });

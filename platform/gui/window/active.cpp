@@ -176,7 +176,7 @@ void leave_active(HWND window, bool keeps_pointer) {
     if (state.active == window) {
         const HWND next = next_active(window);
         activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
-        come_back(state.active);
+        come_back(window);
     } else if (lies_in(window, state.focus)) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);

@@ -490,18 +490,28 @@ void return_typed() {
     return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
-// To where he was before he pressed a button there. Another page that his program has shown meanwhile he
-// doesn't know yet.
-void come_back(HWND top) {
+// Where he was before he went to that window. Another one that has opened since, or another page that his
+// program has shown, he doesn't know yet.
+static HWND place_before(HWND window) {
+    const top_part *const left = top_part_of(window), *const top = top_part_of(mine().active);
+    const HWND before = left ? left->came_from : nullptr, focus = mine().focus;
+    if (is_mine(before) && can_have_focus(before) && top_of(before) != top_of(focus)) return before;
+    return top && is_turned_away(top->displaced) ? top->displaced : focus;
+}
+
+static void type_on_in(HWND field) {
     place now = latest_place();
-    const top_part* const its_top = top_part_of(top);
-    if (now.field || !its_top) return;
-    const HWND last = top == mine().active ? mine().focus : its_top->last_focus,
-               field = is_turned_away(its_top->displaced) ? its_top->displaced : last;
-    if (!takes_letters(field)) return;
+    if (now.field || !takes_letters(field)) return;
     now.field = field;
-    if (top != mine().active) now.until = GetTickCount() + typing_pause();  // nobody sees that at once
+    now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
+}
+
+void come_back(HWND from) { type_on_in(place_before(from)); }
+
+void come_back_behind_menu(HWND top) {
+    const top_part* const its_top = top_part_of(top);
+    type_on_in(!its_top || top == mine().active ? place_before(nullptr) : its_top->last_focus);
 }
 
 void return_from(HWND ending) {
@@ -600,6 +610,8 @@ void follow_focus(HWND before) {
     if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
         if (is_by_hand && takes_letters(focus)) {
+            top_part* const top = top_part_of(top_of(focus));
+            if (top && now.field && top_of(now.field) != top_of(focus)) top->came_from = now.field;
             now.field = focus;
             now.until = GetTickCount() + typing_pause();
             note(now);

@@ -66,6 +66,8 @@ event change
             Open(it)
             parent.work(20)
             Close(it)
+        when "stays"
+            Open(it)
         when "asks"
             MessageBox("Reminder", "Call Ann.")
         when "leads"
