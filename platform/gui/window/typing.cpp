@@ -12,6 +12,7 @@
 
 #include "gui/control.h"
 #include "gui/controls/common.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
@@ -627,6 +628,7 @@ void end_field(HWND window) {
 
 // What has editors takes what stands in them.
 static void take_typed_from(HWND focus) {
+    take_marked(focus);
     HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
         if (control_of<typed_field>(each)) outermost = each;
