@@ -82,17 +82,16 @@ void view_control::move_line(int by) {
 // To the row that stood below. Behind the last one a script may add another; else people go on to what they
 // can type below in that row, as in a form of a single one.
 void view_control::leave_by_enter() {
-    const auto row_below = [this] {
-        const std::int32_t row = of_->current_row(), next = next_row(row, 1);
-        return next == row ? 0 : next;
-    };
-    const std::int32_t id = of_->get_row_id(row_below(), 0);
+    const std::int32_t place = of_->current_row(), below = next_row(place, 1);
+    const std::int32_t id = of_->get_row_id(below, 0);
     if (accept()) end_edit();
     if (is_lost() || editor_) return;
-    if (const std::int32_t row = id ? of_->get_row_from_id(id, 0) : row_below())
-        go_to(row, 0);
-    else if (const std::int32_t column = id ? 0 : next_column(1, true))
-        go_to(of_->current_row(), column);
+    const std::int32_t row = of_->get_row_from_id(id, 0);
+    if (!row) return (void)await(id, 0);
+    if (below != place) return (void)go_to(row, 0);
+    if (row != place) return;
+    const std::int32_t next = next_row(place, 1), column = next == place ? next_column(1, true) : 0;
+    if (column || next != place) go_to(next, column);
 }
 
 // Unless a script of the window has led him elsewhere. Rows that are only looked at leave the key to it.
@@ -127,11 +126,16 @@ bool view_control::open_or_close(bool opens) {
 
 bool view_control::move_page(int by) { return go_to(next_row(of_->current_row(), by * rows_in_page()), 0); }
 
-// Within a row to what can be changed there, if anything can.
+std::vector<element_place> view_control::stops() {
+    std::vector<element_place> found = items();
+    std::erase_if(found, [this](const element_place& each) {
+        return !can_edit(each) && each.of->kind != kinds::document;
+    });
+    return found;
+}
+
 bool view_control::move_to_end(bool last, bool of_rows) {
-    std::vector<element_place> all = items();
-    const auto can_be = [this](const element_place& each) { return can_edit(each); };
-    if (std::ranges::any_of(all, can_be)) std::erase_if(all, std::not_fn(can_be));
+    const std::vector<element_place> used = stops(), all = used.empty() ? items() : used;
     const std::int32_t count = of_->row_count();
     if (of_rows ? !go_to(last ? count : std::min(count, 1), 0)
                 : !all.empty() && !go_to(of_->current_row(), (last ? all.back() : all.front()).column))
@@ -148,10 +152,7 @@ bool view_control::leave_by_tab(bool backwards) {
         const std::int32_t tab = number_of(*each.of, property::tab, 0);
         return std::pair(tab ? tab : each.column, each.column);
     };
-    std::vector<element_place> stops = items();
-    std::erase_if(stops, [this](const element_place& each) {
-        return !can_edit(each) && each.of->kind != kinds::document;
-    });
+    std::vector<element_place> stops = this->stops();
     std::ranges::sort(stops, {}, order);
     const auto now = item_of(of_->get_column());
     const auto place = now ? order(*now) : std::pair(0, 0);
