@@ -54,9 +54,10 @@ void take_typed_in(HWND closing);
 // Whoever marks something there with the pointer goes on with that.
 bool has_gone_on(HWND from);
 
-// Whether somebody writes there, and what runs is none of his doing, such as a timer's script. Where that
-// goes in his text he doesn't follow.
-bool writes_on_in(HWND text);
+// Whether what a script selects there now is for itself alone, as with a timer's: people find what they have
+// left, whichever way they come back. It is for them when they have just begun that script, when it leads
+// them there, and as long as nobody has seen the window.
+bool selects_for_itself(HWND text);
 
 // What follows when somebody has done with a text that has just lost the focus: now, or when he works
 // elsewhere. A window or a question that opens by itself, or a control that is disabled for a moment, only

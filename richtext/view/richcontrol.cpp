@@ -159,6 +159,7 @@ void rich_control::replace_all(contents wanted) {
 
 void rich_control::take_focus(bool is_here) {
     if (is_here) {
+        if (left_ && left_->in == edited_band() && is_led_here()) left_.reset();
         is_away_ = false;
         return update_caret();
     }

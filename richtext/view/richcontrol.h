@@ -193,7 +193,6 @@ class rich_control : public gui::text_control<place> {
     void show(band wanted);
     void leave_place();
     void note_place();
-    void await_script(std::size_t depth);
     void come_back();
 
     // messages.cpp

@@ -1,11 +1,8 @@
 // Where somebody writes while a script is elsewhere in his text, or in another band. He finds himself back
 // there.
 #include "../document/texts.h"
-#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "richcontrol.h"
-#include "win/cause.h"
-#include "win/thread.h"
 
 namespace rich_text {
 
@@ -43,9 +40,7 @@ void rich_control::work_in(band wanted, const std::function<void()>& call) {
     scroll_to(scrolled);
 }
 
-bool rich_control::begin_visit() {
-    return std::exchange(is_visited_, comes_back() || gui::writes_on_in(window()));
-}
+bool rich_control::begin_visit() { return std::exchange(is_visited_, selects_for_itself()); }
 
 // Before something else is selected. In a band that a script visits it isn't for him.
 void rich_control::leave_place() {
@@ -60,20 +55,7 @@ void rich_control::note_place() {
              {text_of(in, all_of(in)), position_of(in, anchor()), position_of(in, caret())},
              next_letter(),
              scrolled_};
-    await_script(win::this_thread().works.size());
-}
-
-// It may ask a question first, and nobody writes here meanwhile.
-void rich_control::await_script(std::size_t depth) {
-    gui::post_call(window(), [this, depth] {
-        const std::vector<win::work>& works = win::this_thread().works;
-        const auto asks = [](const win::work& each) { return each.is_over != nullptr; };
-        const auto since = works.begin() + static_cast<std::ptrdiff_t>(std::min(depth, works.size()));
-        if (std::none_of(since, works.end(), asks)) return come_back();
-        win::when_answered([control = window(), depth] {
-            if (auto* const its = gui::control_of<rich_control>(control)) its->await_script(depth);
-        });
-    });
+    gui::call_after_script(window(), [this] { come_back(); });
 }
 
 void rich_control::come_back() {
@@ -83,7 +65,7 @@ void rich_control::come_back() {
     const story& in = edited_story();
     mark(rich_text::place_of(in, his->place.anchor), rich_text::place_of(in, his->place.caret));
     next_letter() = his->next_letter;
-    scroll_to(his->scrolled);
+    if (focused()) scroll_to(his->scrolled);
     update_caret();
 }
 

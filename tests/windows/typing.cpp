@@ -27,6 +27,8 @@ enum control_id {
     began,
     text,
     bar,
+    book,
+    plants,
     place,
     count
 };
@@ -1392,18 +1394,14 @@ namespace {
 // What Ctrl+Z and Ctrl+Y have to do.
 class steps {
   public:
-    enum class kind : std::uint8_t { alone, typed, erased, moved };
+    enum class kind : std::uint8_t { alone, typed, erased, moved, taken };
 
     void note(kind what, const state& before, const state& after) {
+        if (what == kind::taken) return follow(before, after);
         is_open_ &= what != kind::moved;
         const bool is_selected = before.begin != before.end;
         const bool joins = is_open_ && all_.back().after == before;
-        // Who has erased the point of a price has gone by.
-        const bool has_gone_by = what == kind::erased && !is_selected && before != after;
-        if (before.text == after.text && !has_gone_by) {
-            if (joins) all_.back().after = after;
-            return;
-        }
+        if (before == after || what == kind::moved) return;
         if (what == kind::erased && is_selected) what = kind::alone;
         if (joins && !is_selected && what != kind::alone && all_.back().what == what) {
             all_.back().after = after;
@@ -1425,6 +1423,19 @@ class steps {
         kind what;
         state before, after;
     };
+
+    // What a mask makes of a date that counts now belongs to the last step.
+    void follow(const state& before, const state& after) {
+        if (before.text == after.text) return;
+        all_.resize(done_);
+        if (all_.empty())
+            all_.push_back({kind::alone, before, after});
+        else
+            all_.back().after = after;
+        done_ = all_.size();
+        is_open_ = true;
+    }
+
     std::vector<step> all_;
     std::size_t done_ = 0;
     bool is_open_ = false;
@@ -1434,11 +1445,43 @@ struct deed {
     const char* keys;
     steps::kind what;
 };
-constexpr deed deeds[] = {{"Backspace", steps::kind::erased},     {"Delete", steps::kind::erased},
-                          {"Ctrl+Backspace", steps::kind::alone}, {"Ctrl+V", steps::kind::alone},
-                          {"Ctrl+X", steps::kind::alone},         {"Left", steps::kind::moved},
-                          {"Shift+Left", steps::kind::moved},     {"End", steps::kind::moved},
-                          {"Ctrl+A", steps::kind::moved}};
+constexpr deed deeds[] = {{"Backspace", steps::kind::erased},       {"Delete", steps::kind::erased},
+                          {"Ctrl+Backspace", steps::kind::alone},   {"Ctrl+V", steps::kind::alone},
+                          {"Ctrl+X", steps::kind::alone},           {"Left", steps::kind::moved},
+                          {"Shift+Left", steps::kind::moved},       {"End", steps::kind::moved},
+                          {"Ctrl+A", steps::kind::moved},           {"an input method", steps::kind::typed},
+                          {"a refused letter", steps::kind::typed}, {"a middle click", steps::kind::alone},
+                          {"another program", steps::kind::taken},  {"Ctrl+S", steps::kind::taken}};
+
+// Answers where it was done.
+state act(tests::user& user, std::string_view what, HWND field, bool has_letters) {
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    const state before = state_of(field);
+    if (what == "an input method") {
+        screen.compose(u"ni");
+        user.wait();
+        screen.compose(u"");
+        screen.type(has_letters ? u"\u4F60\u597D" : u"12");
+        user.wait();
+    } else if (what == "a refused letter") {
+        user.type(has_letters ? u"\x7F" : u"$");
+    } else if (what == "a middle click") {
+        if (!has_letters) return before;
+        user.click({field, {5, 5}}, 3);
+        const state after = state_of(field);
+        const std::size_t place = after.end - (after.text.size() - before.text.size());
+        if (after != before) return {before.text, place, place};
+    } else if (what == "another program") {
+        const HWND here = screen.focused();
+        for (const HWND each : {HWND(), here}) {
+            screen.focus(each);
+            user.wait();
+        }
+    } else {
+        user.press(what);
+    }
+    return before;
+}
 
 }  // namespace
 
@@ -1451,13 +1494,16 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
     user.then([&] {
         typist at(user);
         std::mt19937 random(1);
-        const int fields[] = {line, lines, town, number, on, began, text, rows};
+        const int fields[] = {line, lines, town, number, on, began, text, rows, plants};
         for (int turn = 0; turn < 400; ++turn) {
             const int id = fields[random() % std::size(fields)];
             std::u16string told;
             if (id == rows) {
                 at.begin(columns[random() % 2 ? 7 : 9]);
                 user.press("F2");
+            } else if (id == plants) {
+                SetFocus(at.at(id));
+                user.press("Escape F2");
             } else {
                 at.happens(u"begin");
                 SetFocus(id == town ? gui::combo_box::edit_of(at.at(id)) : at.at(id));
@@ -1487,11 +1533,17 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
                     const std::u16string copied =
                         has_letters ? u"P" + win::from_utf8(std::to_string(count)) : u"7";
                     if (what.keys == std::string_view("Ctrl+V")) gui::put_text_on_clipboard(copied);
-                    user.press(what.keys);
+                    const state there = act(user, what.keys, field, has_letters);
                     // It may have taken back a letter that did nothing, which is a step, too.
                     const bool is_back = what.keys == std::string_view("Backspace");
                     if (is_back && !has_letters && state_of(field) == before) break;
-                    model.note(what.what, before, state_of(field));
+                    model.note(what.what, there, state_of(field));
+                } else if (drawn == 17) {
+                    const std::u16string_view what = random() % 2 ? u"writes" : u"replaces";
+                    told += u" [" + std::u16string(what) + u"] ";
+                    at.happens(what);
+                    // What a program has written nobody takes back, unless it stood there already.
+                    if (state_of(field).text != before.text || id == text) model = {};
                 } else {
                     const std::u16string_view what = quiet[random() % std::size(quiet)];
                     told += u" [" + std::u16string(what) + u"] ";

@@ -17,11 +17,11 @@ struct target {
     control_id control;
     POINT place;
 };
-const std::map<std::string_view, target> targets{{"name", {name, {100, 5}}},    {"town", {town, {100, 5}}},
-                                                 {"other", {other, {100, 5}}},  {"add", {add, {20, 5}}},
-                                                 {"urgent", {urgent, {5, 10}}}, {"offer", {offer, {20, 5}}},
-                                                 {"item", {rows, {270, 52}}},   {"first", {book, {15, 8}}},
-                                                 {"second", {book, {60, 8}}},   {"page", {book, {30, 40}}}};
+const std::map<std::string_view, target> targets{
+    {"name", {name, {100, 5}}},    {"town", {town, {100, 5}}},  {"other", {other, {100, 5}}},
+    {"add", {add, {20, 5}}},       {"item", {rows, {270, 52}}}, {"first", {book, {15, 8}}},
+    {"second", {book, {60, 8}}},   {"page", {book, {30, 40}}},  {"menu", {order, {5, -20}}},
+    {"urgent", {urgent, {5, 10}}}, {"offer", {offer, {20, 5}}}};
 const std::map<std::string_view, std::uint16_t> keys_by_name{
     {"Tab", VK_TAB}, {"Enter", VK_RETURN}, {"Escape", VK_ESCAPE}, {"Alt", VK_MENU}, {"Ctrl", VK_CONTROL}};
 
@@ -56,6 +56,13 @@ class typist {
         happens(u"tell");
         return tests::text_of(at(told));
     }
+    // When he has seen the question, if there is one.
+    void answer() const {
+        if (IsWindowEnabled(window_)) return;
+        look();
+        press("{Enter}");
+    }
+    static void look() { win::set_tick_count(GetTickCount() + 2 * gui::memory_screen::get()->pause); }
     // Where he is on a page, another one shows.
     void turn_page() const {
         if (IsChild(at(book), GetFocus())) happens(u"turns");
@@ -89,6 +96,7 @@ class typist {
         POINT place = on.place;
         ClientToScreen(at(on.control), &place);
         gui::memory_screen& screen = *gui::memory_screen::get();
+        if (screen.pointer_place().x == place.x) place.x += 4;  // no double click
         screen.move({place.x, place.y});
         screen.press(1);
         screen.release(1);
@@ -141,11 +149,13 @@ bool writes(std::string_view step) { return step.front() != '{' || step == "{Tab
 bool has(std::string_view steps, std::string_view step) { return steps.find(step) != steps.npos; }
 
 // What a timer does while he presses all that at once. A window of his own that he closes leads him to
-// the one that a timer has opened, and a click on a label only changes the page.
+// the one that a timer has opened, and a click on a label only changes the page. Who opens a window looks at
+// it before he goes on.
 std::u16string_view drawn(std::mt19937& random, std::string_view pressed, std::string_view all) {
-    constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads"};
+    constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads", u"asks"};
     const std::u16string_view what = happenings[random() % std::size(happenings)];
     const bool is_unclear = what == u"opens"   ? has(all, "{F7}")
+                            : what == u"asks"  ? has(pressed, "{F3}") || has(pressed, "{F7}")
                             : what == u"leads" ? has(pressed, "first") || has(pressed, "second")
                                                : false;
     return is_unclear ? u"work" : what;
@@ -184,6 +194,7 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
                 at->press(together);
                 if (!what.empty()) at->happens(what);
             });
+            user.then([&at] { at->answer(); });
             taken += together + " [" + win::to_utf8(what) + "], ";
             if (i + 1 < typed.size() && writes(typed[i + 1]) && random() % 2) {
                 user.then([&] { at->turn_page(); });
@@ -195,6 +206,63 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
     user.then([&] {
         gui::memory_screen::get()->pause = 0;
         user.close(at->window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// He clicks as a question opens, sooner than he can see it.
+TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
+    tests::user user;
+    constexpr std::string_view clicks[] = {"{click town}",
+                                           "{click other}",
+                                           "{click add}",
+                                           "{click item}",
+                                           "{click item}{click item}",
+                                           "{click second}",
+                                           "{click page}",
+                                           "{click menu}t",
+                                           "{click town}x{click add}",
+                                           "{click item}5{click other}y",
+                                           "{Enter}{click town}ab{click name}"};
+    user.then([&] {
+        typist at(user);
+        const auto press = [&](std::string_view steps) {
+            at.press(steps);
+            user.wait();
+        };
+        for (const std::string_view each : clicks) {
+            at.begin();
+            for (const std::string_view steps : {std::string_view("ab"), each, std::string_view("cd7{Tab}")})
+                press(steps);
+            const std::u16string undisturbed = at.stored();
+            at.begin();
+            press("ab");
+            user.then([&] {
+                press(each);
+                press("cd");
+                at.answer();
+            });
+            at.happens(u"asks");
+            press("7{Tab}");
+            EXPECT_EQ(at.stored(), undisturbed) << each;
+        }
+        // What he has seen he answers, or clicks beside it in vain.
+        at.begin();
+        user.then([&] {
+            user.click(u"OK");
+            EXPECT_TRUE(IsWindowEnabled(at.window()));
+        });
+        at.happens(u"asks");
+        user.then([&] {
+            typist::look();
+            press("{click town}");
+            at.answer();
+        });
+        at.happens(u"asks");
+        press("x");
+        EXPECT_EQ(tests::text_of(at.at(name)), u"x");
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }

@@ -4,6 +4,7 @@
 
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/dates/datepicker.h"
+#include "gui/controls/edit/edit.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/user.h"
 #include "run.h"
@@ -311,6 +312,44 @@ TEST(TypingInFields, GoesOnWhereHeHasLeftALongerText) {
             user.type(u" Lee");
             EXPECT_EQ(tests::text_of(at.at(remark)), stands) << win::to_utf8(typed);
         }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+// What a timer has selected meanwhile was for its script, wherever he comes from.
+TEST(TypingInFields, GoesOnWhereHeHasLeftWhatAScriptSelects) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 60'000;
+        for (const control_id each : {line, lines, town, price, code, began, letter})
+            for (const control_id other : {order, place, large, save}) {
+                const field& into = *std::ranges::find(fields, each, &field::id);
+                std::u16string undisturbed;
+                for (const bool is_disturbed : {false, true}) {
+                    at.empty(into);
+                    user.type(std::u16string_view(into.typed).substr(0, 3));
+                    user.press("Left");
+                    at.go_to(at.at(other));
+                    if (is_disturbed) at.happens(u"copied");
+                    at.go_to(at.at(each));
+                    user.type(u"4");
+                    const std::u16string stored = tests::text_of(at.at(each));
+                    if (is_disturbed)
+                        EXPECT_EQ(stored, undisturbed) << each << " from " << other;
+                    else
+                        undisturbed = stored;
+                }
+            }
+        at.empty(fields[0]);
+        user.type(u"Ann");
+        at.go_to(at.at(save));
+        at.happens(u"leads to all of it");
+        const gui::edit::selection led = gui::edit::selected(at.at(line));
+        EXPECT_EQ(led.end - led.begin, 3u) << "what it leads him to is for him";
+        pause = 0;
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);

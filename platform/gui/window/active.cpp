@@ -154,6 +154,7 @@ void return_focus(HWND usable_again) {
     const HWND top = top_of(usable_again);
     top_part* const its_top = top_part_of(top);
     if (!its_top) return;
+    return_late_presses();
     if (lies_in(usable_again, its_top->displaced) && can_have_focus(its_top->displaced)) {
         its_top->last_focus = std::exchange(its_top->displaced, nullptr);
         if (mine().active == top) SetFocus(its_top->last_focus);
@@ -234,6 +235,7 @@ bool EnableWindow(HWND window, bool enable) {
         } else {
             if (!gui::is_held(window)) SendMessageW(window, WM_CANCELMODE, 0, 0);
             gui::change_style(window, WS_DISABLED, 0);
+            if (!found.parent) gui::mine().late.until = gui::seen_from();
             gui::displace_focus(window);
             if (gui::lies_in(window, gui::mine().focus)) gui::set_focus(nullptr);
         }

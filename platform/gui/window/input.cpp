@@ -367,10 +367,11 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
             give_to(*taker, *waiting);
             return result::handled;
         }
-        if (pointer && waits_for_held(waiting)) return result::handled;
+        if (pointer && (waits_for_held(waiting) || keep_late_press(waiting))) return result::handled;
         target to;
         if (pointer) {
             to = pointer_target(what);
+            if (!mine().capture && has_missed(*waiting, to.window)) to = {};
             message = pointer_message(what, to);
         } else {
             message = key_message(what);

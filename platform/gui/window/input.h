@@ -26,7 +26,7 @@ struct waiting_input final : win::raw_input {
     input what;
     const std::uint64_t number;          // later ones have higher ones
     std::shared_ptr<session_poll> poll;  // of session_end
-    HWND field = nullptr;                // of a key that has waited for it
+    HWND field = nullptr;                // of a key or a press that has waited for it
 
   private:
     static inline std::atomic<std::uint64_t> latest{0};
@@ -61,6 +61,10 @@ bool is_on_its_way(HWND to);           // a key that changes its text
 void take_arrived(HWND window);        // which is there now
 void note_waiting(const input& what);  // scripts that ask for its state know of it
 
+inline bool is_before(std::uint32_t time, std::uint32_t other) {
+    return static_cast<std::int32_t>(time - other) < 0;
+}
+
 // typing.cpp
 void note_key(const waiting_input& key);  // as the window with the focus gets it
 // Somebody presses a button there, or chooses that window. The number of this act, for what comes of it.
@@ -82,6 +86,14 @@ void end_field(HWND window);                 // it is being destroyed
 void follow_left_texts();                    // the focus is elsewhere now
 void end_left_texts(HWND closing);           // nobody comes back to those in there
 std::uint32_t typed_to();                    // the thread that has taken the latest key
+void wait_in_order(const std::shared_ptr<waiting_input>& what);  // among the keys that wait
+void expect_letters(HWND field, std::uint32_t pressed);          // that he has pressed, though it is barred
+std::optional<std::uint32_t> seen_from();  // what opens now; none when he has opened it himself
+
+// latepresses.cpp
+bool keep_late_press(const std::shared_ptr<waiting_input>& press);  // false for all other input
+void return_late_presses();                                         // a window can be used again
+bool has_missed(const waiting_input& press, HWND now);              // something else lies there now
 
 // displayevents.cpp
 void take_event(const waiting_input& event);

@@ -168,6 +168,11 @@ struct thread_state final : win::thread_part {
     click last_click;
     // The latest for a window that holds the pointer and could not take it.
     std::shared_ptr<waiting_input> missed_move;
+    struct {
+        std::vector<std::shared_ptr<waiting_input>> presses;
+        std::optional<std::uint32_t> until;  // nobody has seen yet that a window is barred
+        click before;
+    } late;  // latepresses.cpp
     // What the key message taken last gives as text.
     std::uint32_t key_time = 0;
     std::uintptr_t key = 0;
@@ -377,6 +382,8 @@ enum : std::uint32_t {
 void run_on_thread_of(HWND window, const std::function<void()>& call);
 // The same without waiting; it is dropped with the window.
 bool post_call(HWND window, std::function<void()> call);
+// The same when the script that runs now has ended. It may ask a question first.
+void call_after_script(HWND window, const std::function<void()>& call);
 void run_waiting_call(std::uintptr_t number);
 // The same with a result, which is 0 when there is no such window.
 template <class Call>

@@ -114,10 +114,6 @@ std::uint32_t typing_pause() {
     return shown_on ? shown_on->typing_pause() : 0;
 }
 
-bool is_before(std::uint32_t time, std::uint32_t other) {
-    return static_cast<std::int32_t>(time - other) < 0;
-}
-
 std::uint32_t later(std::uint32_t one, std::uint32_t other) { return is_before(one, other) ? other : one; }
 
 bool is_letter(WPARAM key) {
@@ -282,7 +278,8 @@ bool insists(const input& what) {
 void go_on_in(HWND focus) {
     const place now = latest_place();
     const auto is_led = [focus, &now](const auto& key) {
-        return key->number > now.number && key->field && !is_in_field(key->field, focus);
+        return key->number > now.number && key->field && !is_press(key->what) &&
+               !is_in_field(key->field, focus);
     };
     if (now.act != win::latest_act()) return;
     return_kept(is_led);
@@ -462,8 +459,7 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     if (can_wait && !is_urgent(what) && (must_wait(what) || !mine().unanswered.empty())) {
         note_waiting(what);
         queue.drop_input(*key);
-        add(mine().unanswered, key);
-        queue.expect_input(true);
+        wait_in_order(key);
         return true;
     }
     // By Escape he ends a menu or what is dragged, whoever has begun it.
@@ -544,6 +540,25 @@ bool return_before(const input& press) {
 }
 
 std::uint32_t typed_to() { return latest_place().thread; }
+
+void wait_in_order(const std::shared_ptr<waiting_input>& what) {
+    add(mine().unanswered, what);
+    win::this_thread().queue.expect_input(true);
+}
+
+void expect_letters(HWND field, std::uint32_t pressed) {
+    place now = latest_place();
+    const bool is_text = control_of<written_text>(field) || control_of<typed_field>(field);
+    if (!now.field && is_text && takes_letters(field)) now.field = field;
+    now.until = later(now.until, pressed + typing_pause());
+    note(now);
+}
+
+std::optional<std::uint32_t> seen_from() {
+    const bool is_menu_open = mine().taker != nullptr;  // which closes, so its items are gone
+    if (!typing_pause() || has_chosen() || is_menu_open) return {};
+    return GetTickCount() + typing_pause();
+}
 
 void give_up_waiting() {
     constexpr std::uint16_t steps[]{VK_TAB, VK_RETURN, VK_UP, VK_DOWN, VK_PRIOR, VK_NEXT};
@@ -704,8 +719,10 @@ bool has_gone_on(HWND from) {
     return now && now != around && !is_in_field(from, now) && window_around(now) == around;
 }
 
-bool writes_on_in(HWND text) {
-    return typing_pause() && !win::is_by_hand() && is_in_field(text, latest_place().field);
+bool selects_for_itself(HWND text) {
+    if (!typing_pause() || win::is_by_hand()) return false;
+    return is_in_field(text, latest_place().field) ||
+           (!lies_in(text, mine().focus) && IsWindowVisible(window_around(text)));
 }
 
 // In another program nobody knows whether he comes back.

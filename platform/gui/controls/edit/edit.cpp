@@ -180,12 +180,8 @@ void edit_control::replace(std::u16string_view source, by how, bool can_undo, co
             return;
         }
     }
-    if (can_undo)
-        history_.add(
-            {{from, removed, text}, before, marked(), step_of(text, how, before.anchor != before.caret)});
-    else
-        history_.clear();
-    went_back_ = false;
+    note({{from, removed, text}, before, marked(), step_of(text, how, before.anchor != before.caret)},
+         can_undo);
     modified_ = true;
     show_caret();
     told_ = {from, removed.size(), text, text_.size()};
@@ -193,17 +189,25 @@ void edit_control::replace(std::u16string_view source, by how, bool can_undo, co
     if (text.size() < wanted && !gone()) tell_parent(EN_MAXTEXT);
 }
 
-void edit_control::change(const std::u16string& text, std::size_t caret, text_step kind) {
+void edit_control::note(edit_history::step made, bool can_undo) {
+    const bool is_new = made.change.removed != made.change.inserted;
+    if (can_undo)
+        history_.add(std::move(made));
+    else if (is_new)
+        history_.clear();
+    went_back_ = false;
+}
+
+void edit_control::change(const std::u16string& text, std::size_t caret, text_step kind, bool can_undo) {
     const std::u16string before = text_;
     const marked_text was_marked = marked();
     if (before != text) put(0, before.size(), text);
     anchor_ = caret_ = std::min(caret, text.size());
     show_caret();
     update_caret();
-    // Who has erased a sign that a mask always shows can take that back, too.
-    if (before == text && kind != text_step::erased) return history_.lead_on(was_marked, marked());
-    history_.add({{0, before, text}, was_marked, marked(), kind});
-    went_back_ = false;
+    // Letters that stood there already were typed, too, and Backspace may take back one that nobody sees.
+    if (before == text && marked() == was_marked && kind != text_step::erased) return;
+    note({{0, before, text}, was_marked, marked(), kind}, can_undo);
     if (before == text) return;
     modified_ = true;
     tell_change();
@@ -269,18 +273,18 @@ void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
 }
 
 void edit_control::visit(edit::selection wanted) {
-    const bool is_for_him = !comes_back() && !writes_on_in(window());
-    if (!is_for_him && !left_) {
+    const bool is_for_script = selects_for_itself();
+    if (is_for_script && !left_) {
         left_ = {text_, anchor_, caret_};
-        post_call(window(), [this] { come_back(); });
+        call_after_script(window(), [this] { come_back(); });
     }
-    auto his = is_for_him ? std::nullopt : std::move(left_);
+    auto his = is_for_script ? std::move(left_) : std::nullopt;
     select(wanted.begin, wanted.end, true);
     left_ = std::move(his);
 }
 
 void edit_control::come_back() {
-    if (const auto his = std::exchange(left_, std::nullopt)) select(his->anchor, his->caret, true);
+    if (const auto his = std::exchange(left_, std::nullopt)) select(his->anchor, his->caret, focused());
 }
 
 std::optional<std::intptr_t> edit_control::answer_edit(std::uint32_t number, std::uintptr_t first,
@@ -383,6 +387,7 @@ void edit_control::take_focus(bool is_here) {
     // Who goes elsewhere himself has ended a step. A script that leads him away and back has not.
     const bool is_by_hand = win::is_by_hand();
     if (is_here) {
+        if (is_led_here()) left_.reset();
         if (!is_in_use_) came_by_ = win::latest_act();
         if (!is_in_use_ && is_by_hand) history_.pause();
         is_in_use_ = true;

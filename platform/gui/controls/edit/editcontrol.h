@@ -43,7 +43,8 @@ class edit_control : public text_control<std::size_t> {
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::size_t limit() const { return limit_; }
     // Tells when the text has changed.
-    void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone);
+    void change(const std::u16string& text, std::size_t caret, text_step kind = text_step::alone,
+                bool can_undo = true);
     virtual bool change_back(bool forth);  // by a step; false when there is none
 
     // For edits with ink.
@@ -78,6 +79,7 @@ class edit_control : public text_control<std::size_t> {
     }
     marked_text marked() const { return {anchor_, caret_}; }
     void replace(std::u16string_view text, by how, bool can_undo, const marked_text& before);
+    void note(edit_history::step made, bool can_undo);  // else nobody goes back behind it
     bool go_back(bool forth) override {
         went_back_ = false;
         return change_back(forth);

@@ -51,10 +51,6 @@ class text_history {
         done_ = steps_.size();
         is_open_ = true;
     }
-    // Typing has led on without a change, as over a sign that stood there.
-    void lead_on(const Selection& before, const Selection& after) {
-        if (is_open_ && steps_.back().after == before) steps_.back().after = after;
-    }
     void clear() {
         steps_.clear();
         done_ = units_ = 0;

@@ -188,10 +188,10 @@ std::optional<masked_text> masked_edit::put_back(std::u16string_view text) const
     return masked_text{part.text, part.to};
 }
 
-void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
+void masked_edit::replace_selection(std::u16string_view given, by how, bool can_undo) {
     if (how != by::typing) go_elsewhere();
     if (const auto whole = how == by::typing ? std::nullopt : put_back(given))
-        return change(whole->text, whole->caret, step_of(given, how, has_selection()));
+        return change(whole->text, whole->caret, step_of(given, how, has_selection()), can_undo);
     // A cell of a spreadsheet ends with a new line, and words are chosen with the blank beside them.
     const bool takes_blanks = how == by::typing || (kind_ == mask_kind::text && its_mask_.empty());
     const std::u16string_view its = takes_blanks ? given : shr::trimmed(given);
@@ -209,7 +209,7 @@ void masked_edit::replace_selection(std::u16string_view given, by how, bool) {
         tell_parent(EN_MAXTEXT);
         return;
     }
-    change(made.text, made.caret, step_of(text, how, has_selection()));
+    change(made.text, made.caret, step_of(text, how, has_selection()), can_undo);
     if (!gone() && how == by::typing && can_stand && !text.empty() && mask_->is_full(own_text(), made.caret))
         tell_parent(EN_MASKFULL);
 }

@@ -148,6 +148,9 @@ event change
             town.text = Upper(town.text)
         when "copied"
             parent.copy()
+        when "leads to all of it"
+            line.SelectText(1, 100)
+            line.SetFocus()
         when "closing refused"
             parent.stays = true
             Send(parent.handle, 16, 0, 0)

@@ -66,6 +66,8 @@ event change
             Open(it)
             parent.work(20)
             Close(it)
+        when "asks"
+            MessageBox("Reminder", "Call Ann.")
         when "leads"
             other.SetFocus()
             parent.work(5)

@@ -289,6 +289,23 @@ event change
             log.text = parent.prices()
         when "itemchange rounds"
             rounds = not rounds
+        when "writes"                              // into all fields
+            line.text = line.text + "+"
+            lines.text = lines.text + "+"
+            town.text = town.text + "+"
+            number.text = "77"
+            on.text = "2027-11-12"
+            began.text = "10:11"
+            parent.text.SelectTextAll()
+            parent.text.ReplaceText("Dear customer")
+        when "replaces"                            // where people write
+            line.ReplaceText("+")
+            lines.ReplaceText("+")
+            town.ReplaceText("+")
+            number.ReplaceText("7")
+            on.ReplaceText("7")
+            began.ReplaceText("7")
+            parent.text.ReplaceText("+")
         when "message"
             MessageBox("Well", "Well?")
         when "window"
@@ -514,3 +531,12 @@ end type
 type place from singlelineedit within second
     width = 600, height = 90
 end type
+
+type plants from treeview within form
+    x = 1800, y = 2010, width = 600, height = 220
+    editlabels = true
+end type
+
+event constructor
+    InsertItemLast(0, "Oak", 0)
+end event

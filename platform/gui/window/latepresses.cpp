@@ -1,0 +1,84 @@
+// Presses on a window that has just been barred, such as by a question that a timer opens.
+//
+// Nobody stops his hand that soon, so they wait until the window can be used again, and count there. What he
+// presses later he presses in vain.
+#include <algorithm>
+
+#include "gui/controls/common.h"
+#include "gui/window/input.h"
+#include "gui/window/parts.h"
+
+namespace gui {
+
+namespace {
+
+bool is_ground(HWND window) {
+    char16_t kind[16]{};
+    GetClassNameW(window, kind, static_cast<int>(std::size(kind)));
+    return window == top_of(window) || std::u16string_view(kind) == u"static";
+}
+
+// That or the one below it, if what has opened has no use for the press.
+HWND barred_at(const input& press) {
+    if (is_barred(press.window)) return press.window;
+    const top_part* const opened = top_part_of(press.window);
+    int hit = HTCLIENT;
+    if (!opened || !opened->modal || !is_ground(window_at(press.on_screen, press.window, hit)))
+        return nullptr;
+    std::scoped_lock guard(win::the_desk().lock);
+    for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
+        if (std::ranges::count(opened->disabled, each->handle) && each->part && each->style & WS_VISIBLE &&
+            inner_on_screen(*each).contains(press.on_screen))
+            return each->handle;
+    return nullptr;
+}
+
+HWND control_below(const input& press) {
+    int hit = HTCLIENT;
+    for (HWND each = GetWindow(press.window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
+        if (const HWND found = window_at(press.on_screen, each, hit)) return found;
+    return press.window;
+}
+
+}  // namespace
+
+bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
+    input& what = press->what;
+    auto& [all, until, click_before] = mine().late;
+    if (mine().capture) return false;
+    if (what.kind == input_kind::button_up) {
+        if (all.empty() || all.back()->what.kind != input_kind::button_down) return false;
+        what.window = all.back()->what.window;
+    } else if (what.kind == input_kind::button_down || what.kind == input_kind::wheel) {
+        const bool is_late = press->field || (until && is_before(what.time, *until));
+        const HWND barred = is_late ? barred_at(what) : nullptr;
+        if (!barred) return false;
+        what.window = barred;
+    } else {
+        return false;
+    }
+    win::this_thread().queue.drop_input(*press);
+    if (all.empty()) click_before = mine().last_click;
+    // What lies there when the earlier ones count he knows.
+    if (!press->field) press->field = all.empty() ? control_below(what) : what.window;
+    if (what.kind == input_kind::button_down) expect_letters(press->field, what.time);
+    all.push_back(press);
+    return true;
+}
+
+void return_late_presses() {
+    auto& [all, until, click_before] = mine().late;
+    const auto first = std::stable_partition(all.begin(), all.end(),
+                                             [](const auto& each) { return is_barred(each->what.window); });
+    if (first == all.end()) return;
+    mine().last_click = click_before;  // it may have been the first one of two
+    const std::vector returned(first, all.end());
+    all.erase(first, all.end());
+    for (const auto& each : returned) wait_in_order(each);
+}
+
+bool has_missed(const waiting_input& press, HWND now) {
+    return press.field && now && !lies_in(press.field, now) && !lies_in(now, press.field);
+}
+
+}  // namespace gui
