@@ -355,6 +355,35 @@ TEST(TypingInFields, GoesOnWhereHeHasLeftWhatAScriptSelects) {
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
+// It has no control at all, so it has no use for his keys, however late he sees it.
+TEST(TypingInFields, GoesOnBehindAWindowThatOnlyTells) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;
+        for (const char* const key : {"", "Space", "Enter", "Backspace", "Home", "Shift+X"}) {
+            std::u16string undisturbed;
+            for (const bool is_disturbed : {false, true}) {
+                at.empty(fields[1]);
+                user.type(u"car");
+                if (is_disturbed) at.happens(u"saving");
+                win::set_tick_count(GetTickCount() + 2 * screen.pause);
+                user.press(key);
+                user.type(u"con");
+                if (is_disturbed) at.happens(u"saved");
+                const std::u16string stored = tests::text_of(at.at(lines));
+                EXPECT_EQ(stored, is_disturbed ? undisturbed : stored) << key;
+                undisturbed = stored;
+            }
+        }
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
 // Its event `getfocus` marks all, for who comes to it anew.
 TEST(TypingInFields, GoesOnInAFieldThatMarksAll) {
     tests::user user;

@@ -207,3 +207,32 @@ TEST(TypingLed, StaysBehindAQuestionWhateverHappensToItsWindow) {
     EXPECT_EQ(tests::run("windows/led"), 0);
     pause = 0;
 }
+
+// He looks at his paper while a sheet comes and goes again.
+TEST(TypingLed, ComesBackFromASheetThatCloses) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        const HWND desk = user.find(u"Desk"), note = user.find(u"Note"), command = GetDlgItem(desk, order);
+        const auto happens = [&](const char16_t* what) {
+            SetWindowTextW(command, what);
+            user.wait();
+            typist::look();
+        };
+        pause = 60'000;
+        for (const HWND field :
+             {GetDlgItem(desk, order + 1), GetDlgItem(note, order), GetDlgItem(note, order + 1)}) {
+            user.click(field);
+            user.type(u"12");
+            happens(u"comes");
+            EXPECT_NE(GetFocus(), field);
+            happens(u"goes");
+            user.type(u"34");
+            EXPECT_EQ(tests::text_of(field), u"1234");
+        }
+        pause = 0;
+        user.close(desk);
+    });
+    EXPECT_EQ(tests::run("windows/passing"), 0);
+    pause = 0;
+}

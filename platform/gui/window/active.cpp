@@ -50,7 +50,7 @@ void activate_sheet_around(HWND focus) {
 }
 
 void tell_inactive(HWND old, HWND next) {
-    if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus))
+    if (top_part* const top = top_part_of(old); top && IsChild(old, mine().focus))
         top->last_focus = mine().focus;
     SendMessageW(old, WM_NCACTIVATE, 0, 0);
     SendMessageW(old, WM_ACTIVATE, 0, as_second(next));
@@ -110,6 +110,7 @@ bool activate(HWND window, reason why) {
     // The display may tell first that an icon is active, and then that it is none any more.
     const bool can_work = !(facts_of(window).style & (WS_DISABLED | WS_MINIMIZE));
     if (state.active == window && !lies_in(window, state.focus)) set_focus(can_work ? window : nullptr);
+    if (state.focus == window) follow_window();
     if (state.active == window) return_to_field(window);
     return state.active == window;
 }

@@ -78,10 +78,12 @@ bool return_answered();                      // keys that have waited for the pr
 bool follow_lead();                          // to where his program wants him, behind these
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
+void return_from(HWND ending);               // which has the focus, as a sheet that closes
 void come_back();                            // the window that he worked in has closed
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus
+void follow_window();                        // the same, with no control that has the focus
 void end_field(HWND window);                 // it is being destroyed
 void follow_left_texts();                    // the focus is elsewhere now
 void end_left_texts(HWND closing);           // nobody comes back to those in there

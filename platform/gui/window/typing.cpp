@@ -146,11 +146,13 @@ bool is_for_his_page(const place& now, const input& what) {
            is_turned_away(now.field);
 }
 
-// A question that opens by itself knows nothing to do with most letters. Those are for his field, also when
-// he has paused.
+// A question that opens by itself knows nothing to do with most letters, and a window that only tells
+// something with no key by which he writes. Those are for his field, also when he has paused.
 bool is_no_answer(const place& now, const input& what) {
     const HWND focus = mine().focus, around = window_around(focus);
-    if (!is_plain_key(what) || !is_letter(what.key)) return false;
+    const bool is_for_window = what.key == VK_ESCAPE || (what.key >= VK_F1 && what.key <= VK_F24);
+    const bool has_use = focus == around ? is_for_window || is_modifier(what.key) : !is_letter(what.key);
+    if (!is_plain_key(what) || has_use) return false;
     if (!now.field || !typing_pause() || !focus || takes_letters(focus) || around == window_around(now.field))
         return false;
     for (HWND each = GetWindow(around, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
@@ -520,6 +522,12 @@ void come_back() {
     note(now);
 }
 
+void return_from(HWND ending) {
+    const HWND field = latest_place().field;
+    if (!field || lies_in(ending, field) || is_in_field(field, mine().focus)) return;
+    if (top_of(field) == mine().active && can_have_focus(field)) SetFocus(field);
+}
+
 void return_to_field(HWND top) {
     const auto is_awaited = [top](const auto& each) {
         return top_of(each->field) == top && can_come_back(each->field) &&
@@ -591,6 +599,10 @@ void follow_menu() {
     if (!has_chosen()) return lead_away();
     stop_typing();
     go_on_in(nullptr);
+}
+
+void follow_window() {
+    if (has_chosen()) stop_typing();
 }
 
 void follow_focus(HWND before) {
