@@ -225,13 +225,17 @@ void display::handle(event next) {
 // By this the window manager knows which program somebody works in, and leaves him there.
 void display::note_user(xcb_timestamp_t time) {
     constexpr xcb_timestamp_t moment = 100;
+    note_work();
     if (focused_ && time - std::exchange(user_time_, time) > moment)
         connection_->set(focused_, connection_->atoms().user_time, XCB_ATOM_CARDINAL, std::span(&time, 1));
 }
 
+// From one window of the program to another nobody has the focus for a moment.
 bool display::is_left() const {
-    constexpr std::uint32_t moment = 500;
-    return user_time_ && !focused_ && !is_moving_focus() && ticks_now() - unfocused_at_ > moment;
+    if (!user_time_ || focused_ || works_here_ || is_moving_focus()) return false;
+    const owned<xcb_get_input_focus_reply_t> now(
+        xcb_get_input_focus_reply(*connection_, xcb_get_input_focus(*connection_), nullptr));
+    return now && now->focus > XCB_INPUT_FOCUS_POINTER_ROOT && !find(now->focus);
 }
 
 void display::take_input(const xcb_generic_event_t& event) {
@@ -465,6 +469,7 @@ void display::focus(const xcb_focus_in_event_t& event) {
         return;
     const bool gets = (event.response_type & 0x7F) == XCB_FOCUS_IN;
     if (!gets) down_.reset();
+    works_here_ = gets;
     if (gets || focused_ == event.event) focused_ = gets ? event.event : xcb_window_t{XCB_WINDOW_NONE};
     // An accent waits for its letter where another window of the program opens between them.
     constexpr std::uint32_t moment = 500;

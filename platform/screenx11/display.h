@@ -65,7 +65,8 @@ class display {
     bool managed() const { return managed_; }  // a window manager is there
     void after_start(loop::job);               // at once, when the first window has been there for a while
     xcb_timestamp_t user_time() const { return user_time_; }
-    bool is_left() const;  // somebody works in another program
+    bool is_left() const;                     // somebody works in another program
+    void note_work() { works_here_ = true; }  // has pressed or dropped something on one of our windows
     bool has_focus(const toplevel& window) const { return focused_ == window.number(); }
     void move_focus(xcb_window_t to);  // by the program
     // This one goes: unless the program has moved it on before, it gets where the window manager likes.
@@ -118,7 +119,8 @@ class display {
     xcb_window_t focused_ = XCB_WINDOW_NONE;
     std::vector<xcb_window_t> next_focus_;  // asked for, and not yet there
     std::uint32_t asked_at_ = 0, unfocused_at_ = 0;
-    bool lock_on_ = false;  // after the last press of a lock key
+    bool works_here_ = false;  // since the focus went elsewhere
+    bool lock_on_ = false;     // after the last press of a lock key
     xcb_timestamp_t user_time_ = XCB_CURRENT_TIME;
     std::optional<std::uint32_t> clock_difference_;
     std::string startup_id_;

@@ -80,6 +80,7 @@ bool dragging::take(const toplevel& window, const xcb_client_message_event_t& me
         tell_window(input_kind::dragged_away);
         over_ = {};
     } else {
+        display_.note_work();
         tell_window(input_kind::dropped);
     }
     return true;

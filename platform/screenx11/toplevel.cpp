@@ -185,11 +185,11 @@ void toplevel::change(gui::surface_state state, bool activate) {
     const std::uint32_t above = XCB_STACK_MODE_ABOVE;
     if (popup()) xcb_configure_window(connection_, number_, XCB_CONFIG_WINDOW_STACK_MODE, &above);
     xcb_map_window(connection_, number_);
-    if (activate && !popup() && display_.managed() && !display_.is_left()) this->activate();
+    if (activate && display_.managed()) this->activate();
 }
 
 void toplevel::activate() {
-    if (popup()) return;
+    if (popup() || (display_.managed() && display_.is_left())) return;
     display_.move_focus(number_);
     if (display_.managed()) {
         connection_.tell_manager(number_, connection_.atoms().active_window,

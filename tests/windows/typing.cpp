@@ -1497,9 +1497,13 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
         const int fields[] = {line, lines, town, number, on, began, text, rows, plants};
         for (int turn = 0; turn < 400; ++turn) {
             const int id = fields[random() % std::size(fields)];
+            bool has_letters = id != number && id != on && id != began;
             std::u16string told;
             if (id == rows) {
-                at.begin(columns[random() % 2 ? 7 : 9]);
+                constexpr std::size_t drawn[] = {0, 2, 7, 9};
+                const std::size_t column = drawn[random() % std::size(drawn)];
+                has_letters = column > 2;
+                at.begin(columns[column]);
                 user.press("F2");
             } else if (id == plants) {
                 SetFocus(at.at(id));
@@ -1510,7 +1514,6 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
                 for (const char16_t* each : {u"1", u""}) SetWindowTextW(GetFocus(), each);  // another text
             }
             const HWND field = GetFocus();
-            const bool has_letters = id != number && id != on && id != began;
             steps model;
             char16_t letter = has_letters ? u'a' : u'1';
             for (int count = 0; count < 24; ++count) {

@@ -156,6 +156,21 @@ TEST(TypingLed, GoesOnInThePageThatAProgramHasTurned) {
             EXPECT_EQ(tests::text_of(search), u"abcd") << looks;
             EXPECT_EQ(tests::text_of(limit), u"123") << looks;
         }
+        // Or has answered a question that came with it, or before it.
+        for (const char16_t* const what : {u"other page and question", u"question and other page"}) {
+            SetWindowTextW(search, u"");
+            user.click(search);
+            user.type(u"ab");
+            user.then([&] {
+                typist::look();
+                user.press("Enter");
+            });
+            typist::look();
+            at.happens(what);
+            typist::look();
+            user.type(u"cd");
+            EXPECT_EQ(tests::text_of(search), u"abcd") << win::to_utf8(what);
+        }
         // Who goes to the other page works there.
         for (const std::string_view way : {"click", "End", "Ctrl+Tab"}) {
             at.happens(u"first page");

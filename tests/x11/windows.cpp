@@ -202,6 +202,32 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
     EXPECT_FALSE(desk.came(input_kind::activated, three));
 }
 
+// As somebody has just begun to work there.
+TEST(X11Windows, WhatOpensByItselfLeavesTheFocusToAnotherProgram) {
+    desktop desk;
+    const auto window = desk.show(one, {100, 100, 400, 400});
+    xcb_connection_t* const other_program = xcb_connect(nullptr, nullptr);
+    const xcb_window_t other = xcb_generate_id(other_program);
+    xcb_create_window(other_program, 0, other,
+                      xcb_setup_roots_iterator(xcb_get_setup(other_program)).data->root, 500, 100, 300, 200,
+                      0, XCB_WINDOW_CLASS_INPUT_OUTPUT, XCB_COPY_FROM_PARENT, 0, nullptr);
+    xcb_map_window(other_program, other);
+    xcb_flush(other_program);
+    desk.next(input_kind::deactivated, one);
+    click(200, 200);
+    desk.next(input_kind::activated, one);
+    run("xdotool key x windowactivate " + std::to_string(other));
+    desk.next(input_kind::deactivated, one);
+    const auto question = desk.open(two, {200, 450, 500, 600}, surface_kind::dialog, one, red);
+    question->show(surface_state::normal, true);
+    EXPECT_TRUE(desk.shows(300, 500, red));
+    window->activate();
+    wait_a_moment();
+    EXPECT_FALSE(desk.came(input_kind::activated, one));
+    EXPECT_FALSE(desk.came(input_kind::activated, two));
+    xcb_disconnect(other_program);
+}
+
 // Or the keys of that moment would be lost.
 TEST(X11Windows, KeepTheFocusWhenTheyAreHiddenForAMoment) {
     desktop desk;

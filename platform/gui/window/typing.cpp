@@ -514,11 +514,14 @@ void return_typed() {
     return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
-// To where he was before he pressed a button there.
+// To where he was before he pressed a button there. Another page that his program has shown meanwhile he
+// doesn't know yet.
 void come_back() {
     place now = latest_place();
-    if (now.field || !takes_keys(mine().focus)) return;
-    now.field = mine().focus;
+    const top_part* const top = top_part_of(mine().active);
+    const HWND field = top && is_turned_away(top->displaced) ? top->displaced : mine().focus;
+    if (now.field || !takes_keys(field)) return;
+    now.field = field;
     note(now);
 }
 

@@ -26,6 +26,9 @@ event change
         when "other page and question"
             pages.SelectTab(2)
             MessageBox("Led", "Well?")
+        when "question and other page"
+            pages.post SelectTab(2)
+            MessageBox("Led", "Well?")
         when "first page"
             pages.SelectTab(1)
     end case
