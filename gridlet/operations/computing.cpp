@@ -111,16 +111,19 @@ std::int32_t object::set_row(std::int32_t row) {
     if (find_row(row) == rows::none) return answer::not_there;
     lead_to(row);
     if (row == row_) return answer::done;
+    const auto stays = taken_away_;  // though the scripts may yield, and bring him back before
     // The row that stands there now, wherever it goes meanwhile.
     const std::int32_t id = get_row_id(row, 0);
     const auto follow = [&] {
         if (!has_ended() && get_row_id(row, 0) != id) row = get_row_from_id(id, 0);
+        if (!has_ended() && !row && led_by_command_) take_away(his_record());
         return !has_ended() && row;
     };
     if (edited_.accept() < 0) return answer::refused;
     if (!follow()) return answer::failed;
     if (notify(event::rowchanging, {number_value(row_), number_value(row)})) return answer::refused;
     if (!follow()) return answer::failed;
+    taken_away_ = stays;
     row_ = row;
     current_ = static_cast<std::uint32_t>(id);
     views_look_again();
@@ -146,9 +149,11 @@ std::int32_t object::set_column(column_place column) {
         take_away(his_record());
     else
         taken_away_.column = column.number;
+    const auto stays = taken_away_;
     const std::u16string name = chosen->name;
     if (edited_.accept() < 0) return answer::refused;
     if (has_ended() || !find_column(column)) return answer::failed;
+    taken_away_ = stays;
     column_ = column.number;
     views_look_again();  // the script of the old item may have let them look before
     notify(event::itemfocuschanged, {number_value(row_), text_value(name)});

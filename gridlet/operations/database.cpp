@@ -6,10 +6,12 @@ namespace gridlet {
 
 namespace {
 
+// Without those that tell when they were retrieved.
 std::u16string texts_of(std::span<const argument_values> arguments) {
     std::u16string all;
     for (const argument_values& each : arguments) {
-        for (const value& item : each.items) all += text_of(item) + u'\n';
+        for (const value& item : each.items)
+            if (item.type != type::time && item.type != type::datetime) all += text_of(item) + u'\n';
         all += u'\f';
     }
     return all;

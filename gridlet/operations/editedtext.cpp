@@ -97,8 +97,7 @@ void edited_text::begin() {
 }
 
 bool edited_text::has_begun_here() const {
-    return begun_.column == of_.get_column() &&
-           begun_.row == static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0));
+    return has_begun_in(static_cast<std::uint32_t>(of_.get_row_id(of_.current_row(), 0)), of_.get_column());
 }
 
 void edited_text::take_back() {

@@ -55,6 +55,9 @@ class edited_text {
     // Also what has been accepted since somebody began to type: what stood there before is stored again as if
     // he had typed it. A value that a script has set meanwhile stays.
     void take_back();
+    bool has_begun_in(std::uint32_t row, std::int32_t column) const {
+        return begun_.row == row && begun_.column == column;
+    }
     bool has_begun_here() const;  // in the current item
 
     bool is_kept(std::uint32_t row) const;  // nobody has deleted it

@@ -49,10 +49,12 @@ class object final : public contents {
     // a script leads him elsewhere after that. What brings him back may run scripts.
     void begin_typing();
     void go_on_from_here() { taken_away_ = {}, asked_ = {}; }  // he has chosen the current row himself
+    // He has gone there, but a filter has hidden it. False when it has gone for good.
+    bool await(std::uint32_t record, std::int32_t column);
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
     void bring_back(std::uint32_t record);
     // After each script. What is out of sight waits for his next key.
-    void script_has_ended() { asked_ = {}; }
+    void script_has_ended() { asked_ = {}, led_by_command_ = 0; }
     void bring_back_shown(bool is_at_work);
     void bring_back_meant();               // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
@@ -137,6 +139,9 @@ class object final : public contents {
     void note_typed_record();
     void find_typed_record();
     void note_new_row(rows::row row);
+    std::vector<std::size_t> key_places() const;
+    std::unordered_set<std::u16string> retrieved_keys() const;
+    bool is_among_its_own() const;
     void keep_new_rows();
     void keep_new_row();
     bool is_typed_record(rows::row row) const;
@@ -206,6 +211,7 @@ class object final : public contents {
         std::uint32_t record = 0;
         std::unordered_set<std::int32_t> rows = {};
     } asked_;
+    std::uint32_t led_by_command_ = 0;  // the record to which his own has led him, until it ends
     struct {
         std::uint32_t record = 0;
         std::int32_t column = 0;
@@ -232,6 +238,7 @@ class object final : public contents {
         std::optional<gridlet::rows> added = {};
         std::size_t place = 0;
         std::u16string arguments = {};
+        std::unordered_set<std::u16string> others = {};  // the keys of those rows
     } typed_;
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };

@@ -2,6 +2,8 @@
 // they are out of sight, or new rows; for him nothing has happened. He returns as soon as the script has
 // ended. Where he hasn't typed yet and the row is out of sight, he has some time to see that: what he types
 // before that is for his row, and what he types later for the one that he sees.
+#include <numeric>
+
 #include "gridlet/view/viewcontrol.h"
 #include "object.h"
 #include "win/cause.h"
@@ -19,6 +21,12 @@ bool is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
 void object::begin_typing() {
     taken_away_ = {};
     edited_.begin();
+}
+
+bool object::await(std::uint32_t record, std::int32_t column) {
+    if (!edited_.is_kept(record)) return false;
+    taken_away_ = {record, column ? column : column_};
+    return true;
 }
 
 // From where a filter has put it, too. False when it has gone for good.
@@ -67,6 +75,7 @@ std::uint32_t object::awaited_record() const {
 }
 
 std::uint32_t object::his_record() const {
+    if (led_by_command_) return led_by_command_;
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.typed_row();
@@ -92,13 +101,15 @@ void object::note_asked_row() {
 
 void object::lead_to(std::int32_t row) {
     const bool stays = asked_.record && asked_.rows.contains(row);
-    note_lead(stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0)), column_);
+    const std::uint32_t record = stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0));
+    note_lead(record, column_);
+    led_by_command_ = 0;
     if (stays)
         take_away(asked_.record);
     else if (stays_at_work())
         take_away(his_record());
     else
-        taken_away_ = {};
+        taken_away_ = {}, led_by_command_ = is_his_command() ? record : 0;
     taken_away_.is_meant |= stays;
 }
 
@@ -118,7 +129,8 @@ bool object::stays_at_work() const {
 
 void object::note_lead(std::uint32_t record, std::int32_t column) {
     if (!win::is_ahead_of_him() || !stays_at_work()) return;
-    led_to_.record = record;
+    const bool is_back = edited_.has_begun_in(record, column);
+    led_to_.record = is_back ? 0 : record;
     led_to_.column = column;
 }
 
@@ -137,6 +149,29 @@ void object::find_typed_records() {
     for (const auto& each : users()) each->find_typed_record();
 }
 
+// Of the columns that tell a record from others: all where none is the key.
+std::vector<std::size_t> object::key_places() const {
+    std::vector<std::size_t> all(stored_);
+    std::iota(all.begin(), all.end(), std::size_t{0});
+    const auto is_key = [&](std::size_t i) { return definition_.elements[columns_[i]].is(property::key); };
+    if (std::ranges::any_of(all, is_key)) std::erase_if(all, [&](std::size_t i) { return !is_key(i); });
+    return all;
+}
+
+// Of all rows that have come from the database.
+std::unordered_set<std::u16string> object::retrieved_keys() const {
+    std::unordered_set<std::u16string> all;
+    const std::vector<std::size_t> places = key_places();
+    for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
+        for (const rows::row each : rows().list(in)) {
+            if (rows().status_of(each) >= status::new_) continue;
+            std::u16string key;
+            for (const std::size_t i : places) key += text_of(rows().retrieved(each, i)) + u'\n';
+            all.insert(std::move(key));
+        }
+    return all;
+}
+
 void object::note_typed_record() {
     edited_.note_saved();
     const std::uint32_t id = his_record();
@@ -149,13 +184,7 @@ void object::note_typed_record() {
     if (row == rows::none || crosstab_) return;
     typed_.id = id;
     const bool is_new = rows().status_of(row) >= status::new_;
-    const auto is_key = [&](std::size_t column) {
-        return definition_.elements[columns_[column]].is(property::key);
-    };
-    bool has_key = false;
-    for (std::size_t i = 0; i < stored_; ++i) has_key |= is_key(i);
-    for (std::size_t i = 0; i < stored_; ++i) {
-        if (has_key && !is_key(i)) continue;
+    for (const std::size_t i : key_places()) {
         const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
         typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
     }
@@ -171,15 +200,23 @@ void object::note_new_row(rows::row row) {
     const std::int32_t number = get_row_from_id(static_cast<std::int32_t>(typed_.id), 0);
     typed_.place = static_cast<std::size_t>(std::max(number, 1)) - 1;
     typed_.arguments = data_->arguments;
+    typed_.others = retrieved_keys();
 }
 
 void object::keep_new_rows() {
     for (const auto& each : users()) each->keep_new_row();
 }
 
-// Others may have come meanwhile, such as the lines of another order.
+// Whether the rows are those among which it stood, and not the lines of another order.
+bool object::is_among_its_own() const {
+    if (typed_.arguments == data_->arguments) return true;
+    const std::unordered_set<std::u16string> now = retrieved_keys();
+    return std::ranges::any_of(now, [this](const auto& each) { return typed_.others.contains(each); }) ||
+           (now.empty() && typed_.others.empty());
+}
+
 void object::keep_new_row() {
-    if (!typed_.added || typed_.arguments != data_->arguments) return;
+    if (!typed_.added || !is_among_its_own()) return;
     const gridlet::rows added = *std::exchange(typed_.added, {});
     if (rows().find(typed_.id) != rows::none) return;
     const std::size_t place = std::min(typed_.place, rows().count(buffer::main));

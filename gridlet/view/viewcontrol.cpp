@@ -276,7 +276,7 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     const std::int32_t id = of_->get_row_id(row, 0);
     if (!accept()) return false;
     if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
-    if (!row && id) return look_again(), false;
+    if (!row && id) return await(id, column);
     lost_row_ = has_commanded_ = false;
     pressed_at_ = GetTickCount();
     of_->go_on_from_here();
@@ -290,6 +290,14 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     }
     if (!is_lost()) look_again();
     return !is_lost();
+}
+
+bool view_control::await(std::int32_t id, std::int32_t column) {
+    end_edit();
+    if (is_lost()) return false;
+    lost_row_ = !of_->await(static_cast<std::uint32_t>(id), column) && !is_new(of_->current_row());
+    look_again();
+    return false;
 }
 
 void view_control::look_again() {
@@ -319,8 +327,8 @@ void view_control::look_again() {
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
-    // Somebody may be about to type there.
-    if (new_row_ && !editor_ && has_focus()) lost_row_ |= has_lost(new_row_);
+    // Somebody may be about to type there, unless he is just leaving it.
+    if (new_row_ && !steps_ && !editor_ && has_focus()) lost_row_ |= has_lost(new_row_);
     new_row_ = is_new(row) ? static_cast<std::uint32_t>(of_->get_row_id(row, 0)) : 0;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_) return;
@@ -391,7 +399,7 @@ bool view_control::edits_current_item() {
     const auto id = static_cast<std::int32_t>(edited_row_);
     const std::int32_t row = of_->current_row();
     if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
-    lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
+    if (!steps_) lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
     return false;
 }
 

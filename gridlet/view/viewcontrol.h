@@ -126,6 +126,7 @@ class view_control : public gui::control,
     std::int32_t end_text();
     void follow_lead();
     bool step_to(std::int32_t row, std::int32_t column);
+    bool await(std::int32_t id, std::int32_t column);  // of a row that a script has hidden as he went there
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
@@ -170,7 +171,9 @@ class view_control : public gui::control,
 
     // viewpointer.cpp
     std::optional<std::intptr_t> answer_pointer(std::uint32_t number, std::intptr_t second);
+    spot follow(const spot& pressed, std::int32_t id, draw::point& place);
     bool tell_pointer(event happened, draw::point place);
+    bool tell_pointer(event happened, draw::point place, const spot& where);
     void note_click(const spot& where);
     void press(draw::point place, bool twice);
     bool is_second_click(draw::point place);

@@ -87,12 +87,16 @@ bool view_control::move_line(int by, bool tells) {
 // To the row that stood below. Behind the last one a script may add another.
 void view_control::leave_by_enter() {
     const auto [below, column] = next_line(1);
-    const std::int32_t id = of_->get_row_id(below, 0);
+    const std::int32_t place = of_->current_row();
+    const std::int32_t id = of_->get_row_id(below ? below : place, 0);
     if (accept()) end_edit();
     if (is_lost() || editor_) return;
-    if (const std::int32_t row = of_->get_row_from_id(id, 0))
+    const std::int32_t row = of_->get_row_from_id(id, 0);
+    if (!row)
+        await(id, column);
+    else if (below)
         go_to(row, column);
-    else if (!id)
+    else if (row == place)
         move_line(1, false);
 }
 

@@ -60,9 +60,24 @@ std::int32_t view_control::edge_at(const spot& where, draw::point place) {
     return found;
 }
 
+// What was pressed there, though a script that has run since has moved its row. The place goes with it.
+view_control::spot view_control::follow(const spot& pressed, std::int32_t id, draw::point& place) {
+    const std::int32_t row = letter_ || !id ? 0 : of_->get_row_from_id(id, 0);
+    const band_place band = row ? of_->layout().band_of(row) : band_place();
+    if (!band.height) return spot_at(place);
+    const int down = static_cast<int>(band.top - down_) + rows_area().top - pressed.corner.y;
+    place.y += down;
+    spot found{band, {}, {left_of_bands(), pressed.corner.y + down}, true};
+    found.element = of_->layout().element_at(band, {place.x - found.corner.x, place.y - found.corner.y});
+    return found;
+}
+
 // Scripts count in their own units, which the host knows. False when the view has gone.
 bool view_control::tell_pointer(event happened, draw::point place) {
-    const spot where = spot_at(place);
+    return tell_pointer(happened, place, spot_at(place));
+}
+
+bool view_control::tell_pointer(event happened, draw::point place, const spot& where) {
     const std::int32_t row = where.band.kind == band_kind::detail ? where.band.row : 0;
     const std::u16string name = where.element ? where.element->of->name : u"";
     notify(happened, {number_value(place.x), number_value(place.y), number_value(row), text_value(name)});
@@ -154,18 +169,21 @@ bool view_control::choose(const spot& where) {
 
 void view_control::press(draw::point place, bool twice) {
     twice |= is_second_click(place);
+    const spot seen = spot_at(place);
+    const std::int32_t id = seen.band.kind == band_kind::detail ? of_->get_row_id(seen.band.row, 0) : 0;
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
-    const spot pressed = spot_at(place);
+    if (id && !of_->get_row_from_id(id, 0) && of_->edited().is_kept(static_cast<std::uint32_t>(id)))
+        return (void)await(id, seen.element ? seen.element->column : 0);
+    const spot pressed = follow(seen, id, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.
     const bool is_edge = edge_at(pressed, place) != 0;
-    if (!is_edge && !tell_pointer(twice ? event::doubleclicked : event::clicked, place)) return;
+    if (!is_edge && !tell_pointer(twice ? event::doubleclicked : event::clicked, place, pressed)) return;
     // Where the script has led the user to, such as a window of its own, the user stays.
     if (!has_focus()) return;
-    // It may have changed the rows.
-    const spot now = spot_at(place);
+    const spot now = follow(pressed, id, place);
     if (GetCapture() == window()) {  // the script drags the Gridlet, with the row that was pressed
         if (!choose(now) && !gone() && GetCapture() == window()) ReleaseCapture();
         return;

@@ -7,6 +7,7 @@
 #include "elements.h"
 #include "gui/controls/button/button.h"
 #include "gui/tips.h"
+#include "gui/typing.h"
 #include "objmgr/arrays.h"
 #include "objmgr/callscopes.h"
 #include "objmgr/linker.h"
@@ -119,7 +120,11 @@ bool controls::create_all(FN_CTLDATA& holder) {
 
 void controls::end_control(FN_CTLDATA* record) {
     const kept_control kept(record), holder(record->holder);
+    const HWND focus = GetFocus();
+    const bool has_focus =
+        !record->as_window && focus && (focus == record->window || IsChild(record->window, focus));
     if (record->window) DestroyWindow(record->window);
+    if (const HWND next = has_focus ? GetFocus() : nullptr) gui::lead_on(focus, next);
     if (kept) app::end_record(record);
     if (holder) holder->family.pages().has_lost_page(*holder);
 }

@@ -122,7 +122,10 @@ bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
         if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
-        FN_CTLDATA* const left = app::record_of(gui::take_left());
+        const HWND button = gui::take_left();
+        // With one that has gone since he is where he wants to go already.
+        if (button && !IsWindow(button) && !backwards) return controls::focus_by_key(control->window), true;
+        FN_CTLDATA* const left = app::record_of(button);
         const bool is_here = left && left->window_around() == control->window_around();
         controls::go_on_from(is_here ? kept_control(left) : control, backwards);
         return true;

@@ -238,6 +238,30 @@ TEST(TreeViews, KeepAnEditWhenTheyAreRefilled) {
     }
 }
 
+TEST(TreeViews, KeepAnEditInItsFolderWhenTheyAreRefilled) {
+    form form;
+    const HWND tree = form.add(u"treeview", usual | TVS_EDITLABELS, u"", {10, 10, 300, 150});
+    listener listener(form.window);
+    listener.answers = [](const NMHDR& what) { return what.code == TVN_ENDLABELEDITW; };
+    std::array<int, 3> notes{};
+    const auto refill = [&](std::array<const char16_t*, 3> folders) {
+        send(tree, TVM_DELETEITEM);
+        for (std::size_t i = 0; i < notes.size(); ++i)
+            notes[i] = add(tree, add(tree, 0, folders[i]), u"Notes");
+    };
+    refill({u"Ann", u"Bob", u"Carl"});
+    SetFocus(tree);
+    send(tree, TVM_EDITLABELW, 0, notes[1]);
+    tests::user user;
+    user.type(u"Let");
+    refill({u"Bob", u"Carl", u"Ann"});
+    user.type(u"ters");
+    user.press("Enter");
+    EXPECT_EQ(tree_view::get(tree, notes[0])->label, u"Letters");
+    EXPECT_EQ(tree_view::get(tree, notes[1])->label, u"Notes");
+    EXPECT_EQ(tree_view::get(tree, notes[2])->label, u"Notes");
+}
+
 TEST(TreeViews, KeepAnEditOnItsItem) {
     std::mt19937 random(1);
     for (int turn = 0; turn < 200 && !HasFailure(); ++turn) {

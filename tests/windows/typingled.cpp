@@ -251,3 +251,19 @@ TEST(TypingLed, ComesBackFromASheetThatCloses) {
     EXPECT_EQ(tests::run("windows/passing"), 0);
     pause = 0;
 }
+
+TEST(TypingLed, GoesOnBehindALineThatHeHasRemoved) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Lines");
+        gui::memory_screen::get()->pause = 60'000;
+        for (const char16_t* next : {u"2", u"3", u"first"}) {
+            user.click(u"Remove");
+            user.press("Tab");
+            EXPECT_EQ(tests::text_of(GetFocus()), next);
+        }
+        gui::memory_screen::get()->pause = 0;
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/removed"), 0);
+}

@@ -38,11 +38,11 @@ bool label_control::has_waited(std::uintptr_t timer) {
 HWND label_control::open_edit() const { return label_edit_in(window()); }
 
 void label_control::edited_goes() {
-    leave_item(window(), [this] { edit(edited_); });
+    leave_item(window(), mark_of(edited_), [this] { edit(edited_); });
 }
 
 void label_control::item_comes(int item, std::u16string_view label) {
-    if (is_awaited(window(), label)) edited_ = item;
+    if (awaits_item(window()) && is_awaited(window(), label, mark_of(item))) edited_ = item;
 }
 
 draw::rectangle label_control::room_to_edit(draw::rectangle label, std::u16string_view text) const {

@@ -41,6 +41,8 @@ class label_control : public control {
     draw::rectangle room_to_edit(draw::rectangle label, std::u16string_view text) const;
     void place_edit();
     virtual HWND edit(int item) = 0;
+    // What tells it from others with its label, as far as it is known when it comes.
+    virtual std::u16string mark_of(int item) const = 0;
     // Programs refill a view by removing all items and adding them anew. Call these for each.
     void edited_goes();
     void item_comes(int item, std::u16string_view label);

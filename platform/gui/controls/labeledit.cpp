@@ -20,6 +20,11 @@ struct running {
     std::optional<std::u16string> taken;  // the latest
     int keys = 0;                         // that its program is hearing of
     std::optional<int> came;              // items with its label, while it waits for its own
+    int same = 0;                         // those of them that have its mark, too
+    std::u16string mark = {};
+    std::function<void()> again = {};  // edits that item
+    bool is_empty = false;             // nothing has come yet
+    bool has_done = false;             // he has, before it came
 };
 // Those of this thread, by the edit.
 std::map<HWND, running>& running_edits() {
@@ -66,6 +71,20 @@ void remove_edit(HWND edit) {
     if (had_focus && IsWindow(parent)) SetFocus(parent);
 }
 
+constexpr std::uintptr_t empty_timer = 0xBF11;
+
+// What runs now may have removed the items and be waiting for others, such as an answer of a database.
+void go_on_in_item(HWND edit) {
+    constexpr std::uint32_t patience = 5000;
+    const running& own = running_edits()[edit];
+    if (!own.came) return;
+    if (own.is_empty) return (void)SetTimer(edit, empty_timer, patience, nullptr);
+    if (own.came == 1 || own.same == 1) std::function(own.again)();
+    if (!IsWindow(edit)) return;
+    if (running_edits()[edit].came) return remove_edit(edit);
+    if (running_edits()[edit].has_done) end_label_edit(edit, true);
+}
+
 std::vector<HWND> edits_in(HWND window) {
     std::vector<HWND> all;
     for (const auto& [edit, own] : running_edits())
@@ -77,6 +96,11 @@ LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second)
     const auto found = running_edits().find(edit);
     if (found == running_edits().end()) return DefWindowProcW(edit, message, first, second);
     const WNDPROC usual = found->second.usual;
+    if (message == WM_TIMER && first == empty_timer) {
+        KillTimer(edit, empty_timer);
+        if (found->second.came && found->second.is_empty) remove_edit(edit);
+        return 0;
+    }
     if (message == WM_KEYDOWN && (first == VK_RETURN || first == VK_ESCAPE)) {
         first == VK_RETURN ? end_label_edit(edit, true) : give_up(edit, found->second);
         return 0;
@@ -166,7 +190,10 @@ void take_label(HWND edit) {
 
 void end_label_edit(HWND edit, bool take) {
     const auto found = running_edits().find(edit);
-    if (found == running_edits().end() || !found->second.tell) return;
+    if (found == running_edits().end()) return;
+    if (found->second.came && !take) return remove_edit(edit);
+    found->second.has_done = found->second.came.has_value();
+    if (!found->second.tell) return;
     const auto tell = std::exchange(found->second.tell, nullptr);
     const std::u16string text = label_text(edit);
     const bool is_told = text == found->second.taken;
@@ -176,25 +203,31 @@ void end_label_edit(HWND edit, bool take) {
         keep_control(parent, [&] { tell(take ? std::optional(text) : std::nullopt); });
 }
 
-void leave_item(HWND parent, std::function<void()> edit_again) {
+void leave_item(HWND parent, std::u16string mark, std::function<void()> edit_again) {
     const HWND open = label_edit_in(parent), edit = open ? open : waiting_edit_in(parent);
     if (!edit) return;
     running& own = running_edits()[edit];
-    own.came = 0;
+    own.came = own.same = 0;
+    own.is_empty = true;
     if (!open) return;
+    own.mark = std::move(mark);
+    own.again = std::move(edit_again);
     const auto tell = std::exchange(own.tell, nullptr);
-    post_call(edit, [edit, again = std::move(edit_again)] {
-        if (running_edits()[edit].came == 1) again();
-        if (IsWindow(edit) && running_edits()[edit].came) remove_edit(edit);
-    });
+    post_call(edit, [edit] { go_on_in_item(edit); });
     if (label_text(edit) != own.taken) keep_control(parent, [&] { tell(std::nullopt); });
 }
 
-bool is_awaited(HWND parent, std::u16string_view label) {
+bool awaits_item(HWND parent) { return waiting_edit_in(parent) != nullptr; }
+
+bool is_awaited(HWND parent, std::u16string_view label, std::u16string_view mark) {
     const HWND edit = waiting_edit_in(parent);
-    if (!edit || !is_label_of(running_edits()[edit], label)) return false;
-    ++*running_edits()[edit].came;
-    return true;
+    if (!edit) return false;
+    running& own = running_edits()[edit];
+    if (std::exchange(own.is_empty, false)) post_call(edit, [edit] { go_on_in_item(edit); });
+    if (!is_label_of(own, label)) return false;
+    ++*own.came;
+    own.same += mark == own.mark;
+    return mark == own.mark || !own.same;
 }
 
 }  // namespace gui

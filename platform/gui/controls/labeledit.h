@@ -22,10 +22,13 @@ HWND edit_label(HWND parent, const draw::rectangle& place, std::u16string_view t
                 std::function<void(std::optional<std::u16string>)> tell);
 void end_label_edit(HWND edit, bool take);
 
-// The item of the edit goes, and the program hears that the edit has ended. If what runs now brings a single
-// item with that label again, `edit_again` is called for it; its `edit_label` goes on in the same edit.
-void leave_item(HWND parent, std::function<void()> edit_again);
-bool is_awaited(HWND parent, std::u16string_view label);  // for each item that comes
+// The item of the edit goes, and the program hears that the edit has ended. If the next items that come have
+// a single one with that label, or with its mark, too, `edit_again` is called for it; its `edit_label` goes
+// on in the same edit.
+void leave_item(HWND parent, std::u16string mark, std::function<void()> edit_again);
+// For each item that comes while one is awaited. The last one that was awaited is the one to be edited.
+bool awaits_item(HWND parent);
+bool is_awaited(HWND parent, std::u16string_view label, std::u16string_view mark);
 
 HWND label_edit_in(HWND parent);  // null: nobody edits one there
 std::u16string label_text(HWND edit);

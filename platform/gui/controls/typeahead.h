@@ -24,12 +24,14 @@ std::uint32_t time_of_letter();
 // The first row after this one, around the end, whose text begins so; -1 when there is none. From -1 on it
 // begins with the first.
 template <class Text>
-std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view letters, Text text_of) {
+std::int64_t find_row(std::size_t count, std::int64_t after, std::u16string_view letters, Text text_of,
+                      bool is_whole = false) {
     const auto rows = static_cast<std::int64_t>(count);
     if (after < -1 || after >= rows) after = -1;
     for (std::int64_t step = 1; step <= rows; ++step) {
         const std::int64_t row = (after + step) % rows;
-        if (begins_with(text_of(static_cast<std::size_t>(row)), letters)) return row;
+        const auto& text = text_of(static_cast<std::size_t>(row));
+        if (begins_with(text, letters) && (!is_whole || text.size() == letters.size())) return row;
     }
     return -1;
 }
@@ -69,7 +71,12 @@ std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::
     const bool same = letters.find_first_not_of(letter) == std::u16string::npos;
     const bool moves_on = letters.size() == 1 && letter != u'\b';
     const std::int64_t found = find_row(count, current - !moves_on, letters, text_of);
-    if (found >= 0) return found;
+    if (found >= 0) {
+        // Whoever types all of a name means no longer one.
+        const std::int64_t named =
+            letters.size() > 1 ? find_row(count, current - 1, letters, text_of, true) : -1;
+        return named >= 0 ? named : found;
+    }
     const std::u16string whole = search_in(field).before + letters;
     const std::int64_t goes_on = whole == letters ? -1 : find_row(count, current - 1, whole, text_of);
     if (goes_on >= 0) search_in(field).letters = whole, search_in(field).before.clear();

@@ -702,7 +702,7 @@ bool follow_lead() {
 
 void lead_on(HWND from, HWND to) {
     const WPARAM key = latest_place().key;
-    const bool has_done = key == VK_TAB || key == VK_RETURN || !takes_letters(from);
+    const bool has_done = key == VK_TAB || key == VK_RETURN || !IsWindow(from) || !takes_letters(from);
     const bool goes_on = has_done && win::is_by_hand();
     const win::brought_about by(goes_on ? win::cause() : 0);
     SetFocus(to);

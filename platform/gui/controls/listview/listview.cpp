@@ -64,6 +64,12 @@ void list_view_control::rows_changed(std::int64_t from, bool moves) {
         invalidate({0, std::max(first.top, 0), room.right, room.bottom});
 }
 
+std::u16string list_view_control::mark_of(int item) const {
+    if (!has_row(item)) return {};
+    const std::u16string& texts = rows_[static_cast<std::size_t>(item)].texts;
+    return texts.substr(std::min(texts.find(u'\0'), texts.size()));
+}
+
 int list_view_control::insert(const LVITEMW& wish) {
     if (held_ || wish.iSubItem || wish.iItem < 0) return -1;
     const int place = std::min(wish.iItem, static_cast<int>(rows_.size()));

@@ -137,6 +137,7 @@ class list_view_control final : public label_control {
     int hit(LVHITTESTINFO& wish) const;
     void scroll_to(std::int64_t across, std::int64_t down);
     void show_row(int at);
+    std::u16string mark_of(int item) const override;  // its other columns
     draw::rectangle edited_label() override;
     void show_edited_label();
     void update_bars();

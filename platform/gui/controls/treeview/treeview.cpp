@@ -56,6 +56,13 @@ void tree_view_control::put_in_order(int item, const tree_view::order& how) {
     if (!gone()) items_.move(item, low);
 }
 
+std::u16string tree_view_control::mark_of(int item) const {
+    std::u16string all;
+    for (int each = items_.has(item) ? items_[item].parent : 0; each; each = items_[each].parent)
+        all += items_[each].label + u'\n';
+    return all;
+}
+
 int tree_view_control::insert(const tree_view::insertion& wish) {
     const int parent = std::max(0, wish.parent);
     if (held_ || !wish.what || (parent && !items_.has(parent))) return 0;

@@ -77,7 +77,8 @@ class tree_view_control final : public label_control {
     int hit(draw::point place, std::uint32_t* where = nullptr);
     void update_bars();
     void scroll_to(std::int64_t across, std::int64_t row);
-    bool show_item(int item);  // opens what it lies in; false: it has gone
+    bool show_item(int item);                         // opens what it lies in; false: it has gone
+    std::u16string mark_of(int item) const override;  // the labels of what it lies in
     draw::rectangle edited_label() override { return parts_of(edited_).label; }
     void invalidate_item(int item);
     bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }

@@ -1,0 +1,308 @@
+// Somebody fills in rows that several Gridlets show, while timers save, load, sort, filter, add and delete
+// them. What is stored in the end is what he has typed, by the code of each record. OV_ROUNDS=1000 does it
+// for longer, OV_SEED=7 draws something else.
+#include <cstdlib>
+#include <map>
+#include <random>
+
+#include "gui/accessible.h"
+#include "gui/user.h"
+#include "run.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+#include "windows/shortcuts.h"
+
+namespace {
+
+enum control_id { list = 1000, card, others, order, log_text };
+enum column { code, name, price, amount, due, state, ready, owner, column_count };
+
+using record = std::array<std::u16string, column_count>;
+
+int given(const char* variable, int usual) {
+    const char* const text = std::getenv(variable);
+    return text ? std::atoi(text) : usual;
+}
+
+class clerk {
+  public:
+    clerk(tests::user& user, std::uint32_t seed) : user_(user), window_(user.find(u"Rounds")), random_(seed) {
+        user.takes_first = app::take_shortcut;
+    }
+
+    HWND window() const { return window_; }
+
+    // False when something else is stored than he has typed.
+    bool work() {
+        begin();
+        for (int step = 0; step < 12; ++step) {
+            if (!record_.empty() && chance(4)) {
+                if (!go_on()) continue;
+            } else if (chance(1)) {
+                add_row();
+                continue;
+            } else {
+                point();
+            }
+            write();
+        }
+        return is_right();
+    }
+    bool is_right() {
+        let_pass(2000);
+        close_list();
+        user_.click(at(order));
+        record_.clear();
+        happens(u"tell");
+        const std::u16string stored = tests::text_of(at(log_text)), meant = told();
+        EXPECT_EQ(win::to_utf8(stored), win::to_utf8(meant)) << win::to_utf8(steps_);
+        return stored == meant;
+    }
+
+  private:
+    std::size_t below(std::size_t limit) { return random_() % limit; }
+    bool chance(std::size_t of_eight) { return below(8) < of_eight; }
+    static bool is_list(column of) { return of == state || of == owner; }
+    HWND at(int id) const { return GetDlgItem(window_, id); }
+    void note(std::u16string_view what) { steps_ += std::u16string(what) + u" "; }
+    static void let_pass(std::uint32_t time) { win::set_tick_count(GetTickCount() + time); }
+
+    void begin() {
+        gui::memory_screen::get()->pause = 0;
+        SetFocus(at(order));
+        steps_.clear();
+        happens(u"habit ");
+        happens(u"begin");
+        let_pass(5000);
+        gui::memory_screen::get()->pause = 500;
+        constexpr const char16_t* doings[] = {u"yields", u"sorts", u"inserts", u"looks", u""};
+        const std::u16string habit =
+            u"habit " + std::u16string(below(2) ? u"item " : u"row ") + doings[below(std::size(doings))];
+        moves_rows_ = habit.ends_with(u"s") && !habit.ends_with(u"yields");
+        happens(habit);
+        steps_ = habit;
+        record_.clear();
+        stored_.clear();
+        for (int i = 1; i <= 6; ++i)
+            stored_[u"a" + number(i)] = {u"", u"name", u"50.00", u"6.00", u"2026-01-05", u"o", u"0", u"17"};
+    }
+    static std::u16string number(int of) { return win::from_utf8(std::to_string(of)); }
+    std::u16string told() const {
+        std::u16string all;
+        for (const auto& [its_code, items] : stored_) {
+            all += its_code + u"|";
+            for (std::size_t i = name; i < column_count; ++i) all += items[i] + u"|";
+            all += u"\n";
+        }
+        return all;
+    }
+
+    // As a timer does it.
+    void happens(const std::u16string& what) {
+        SetWindowTextW(at(order), what.c_str());
+        SetWindowTextW(at(order), u"");
+        user_.wait();
+    }
+    void something_happens(bool is_within = false) {
+        constexpr const char16_t* all[] = {u"save",
+                                           u"others save",
+                                           u"refresh",
+                                           u"refresh anew",
+                                           u"refresh and return",
+                                           u"asks for the row",
+                                           u"goes to that row",
+                                           u"shares anew",
+                                           u"leads",
+                                           u"adds a row and goes there",
+                                           u"moves",
+                                           u"disables",
+                                           u"away",
+                                           u"other rows",
+                                           u"list sort price desc",
+                                           u"list sort name",
+                                           u"card sort code desc",
+                                           u"others sort amount",
+                                           u"list filter price < 60",
+                                           u"list filter state <> 'd'",
+                                           u"card filter ready = 0",
+                                           u"others filter"};
+        if (is_within && column_ != code && !is_list(column_) && chance(1)) {
+            const bool saves = chance(4);
+            note(saves ? u"[F7]" : u"[F5]");
+            return user_.press(saves ? "F7" : "F5");
+        }
+        std::u16string what = all[below(std::size(all))];
+        if (chance(1)) what = u"insert t" + number(++last_);
+        if (chance(1)) what = u"delete " + any_other();
+        note(u"[" + what + u"]");
+        happens(what);
+        if (what.starts_with(u"insert ")) stored_[what.substr(7)] = {u"", u"", u"", u"", u"", u"", u"", u""};
+        if (what.starts_with(u"delete ") && tests::text_of(at(log_text)) == u"done")
+            stored_.erase(what.substr(7));
+    }
+    std::u16string any_other() {
+        const auto found = std::next(stored_.begin(), static_cast<std::ptrdiff_t>(below(stored_.size())));
+        return found->first == record_ ? u"" : found->first;
+    }
+
+    // What he sees.
+    struct cell {
+        std::u16string record;
+        column of = code;
+        draw::rectangle place;
+    };
+    std::vector<cell> cells_in(HWND gridlet) const {
+        std::vector<cell> found;
+        const gui::accessible table = gui::ask_window(gridlet);
+        RECT area;
+        GetClientRect(gridlet, &area);
+        POINT corner{0, 0};
+        ClientToScreen(gridlet, &corner);
+        constexpr int headings = 30;
+        const auto room =
+            draw::rectangle::at({corner.x, corner.y + headings}, {area.right, area.bottom - headings});
+        const std::size_t width = table.columns.size();
+        std::u16string its_record;
+        for (std::size_t part = width + 1; part <= static_cast<std::size_t>(table.parts); ++part) {
+            const gui::accessible each = gui::ask_window(gridlet, static_cast<std::intptr_t>(part));
+            const std::size_t place = (part - 1) % width;
+            if (place == 1) its_record = each.name;
+            if (!place) continue;
+            const bool is_seen = room.contains(each.place);
+            found.push_back(
+                {its_record, static_cast<column>(place - 1), is_seen ? each.place : draw::rectangle{}});
+        }
+        return found;
+    }
+
+    // It may cover what he clicks on next.
+    void close_list() {
+        if (!record_.empty() && is_list(column_)) user_.press("Enter");
+    }
+    void point() {
+        close_list();
+        const HWND before = std::exchange(gridlet_, at(static_cast<int>(list + below(3))));
+        std::vector<cell> all = cells_in(gridlet_);
+        // A second click would only set the caret.
+        std::erase_if(all, [&](const cell& each) {
+            const bool is_here = before == gridlet_ && each.record == record_ && each.of == column_;
+            return is_here || each.of == code || each.record.empty() || !each.place.width();
+        });
+        record_.clear();
+        if (all.empty()) return;
+        const cell& chosen = all[below(all.size())];
+        note(u"\n  click " + number(GetDlgCtrlID(gridlet_) - list) + u" " + chosen.record + u"." +
+             number(chosen.of));
+        let_pass(2000);
+        if (chosen.of == ready) tick(chosen.record);
+        record_ = chosen.record;
+        column_ = chosen.of;
+        user_.click({draw::point{chosen.place.left + 5, chosen.place.top + 5}});
+    }
+    void tick(const std::u16string& in) {
+        std::u16string& item = stored_[in][ready];
+        item = item == u"1" ? u"0" : u"1";
+    }
+
+    // By a key, without a look at what it brings.
+    bool go_on() {
+        if (column_ < owner && chance(5)) {
+            note(u"Tab");
+            column_ = static_cast<column>(column_ + 1);
+            user_.press("Tab");
+            return true;
+        }
+        if (is_list(column_) && moves_rows_) return false;  // by the first Enter, which takes the choice
+        std::vector<cell> all = cells_in(gridlet_);
+        std::erase_if(all, [this](const cell& each) { return each.of != column_; });
+        const auto now = std::ranges::find(all, record_, &cell::record);
+        if (now == all.end() || GetDlgCtrlID(gridlet_) == card) return false;
+        if (now + 1 != all.end() && now[1].record.empty()) return false;  // it wants a code first
+        if (now + 1 != all.end()) record_ = now[1].record;
+        note(u"Enter");
+        user_.press(is_list(column_) ? "Enter Enter" : "Enter");  // the first one closes it
+        return true;
+    }
+
+    void add_row() {
+        note(u"\n  new");
+        let_pass(2000);
+        user_.press("F3");
+        gridlet_ = at(list);
+        const std::u16string its_code = u"n" + number(++last_);
+        record_ = u"?";
+        column_ = code;
+        type(its_code);
+        user_.press("Tab");
+        column_ = name;
+        record_ = its_code;
+        stored_[record_] = {u"", u"", u"", u"", u"", u"", u"", u""};
+    }
+
+    void write() {
+        if (record_.empty()) return;
+        std::u16string typed, item;
+        switch (column_) {
+            case name:
+                for (std::size_t i = 2 + below(6); i; --i) typed += static_cast<char16_t>(u'a' + below(26));
+                item = typed;
+                break;
+            case price:
+            case amount:
+                typed = number(static_cast<int>(10 + below(900)));
+                item = typed + u".50";
+                typed += u".5";
+                break;
+            case due: typed = u"07/07/2027", item = u"2027-07-07"; break;
+            case state: typed = below(2) ? u"done" : u"waits", item = typed.substr(0, 1); break;
+            case ready:
+                if (below(2)) return;
+                tick(record_);
+                return type(u" ");
+            case owner:
+                typed = below(2) ? u"Bea" : u"Bea Lee", item = typed.size() > 3 ? u"20" : u"19";
+                break;
+            default: return;
+        }
+        stored_[record_][column_] = item;
+        type(typed);
+    }
+    void type(std::u16string_view text) {
+        for (const char16_t& letter : text) {
+            const bool is_first = &letter == text.data();
+            if (chance(2)) something_happens(!is_first);
+            // A search ends with a pause.
+            let_pass(chance(1) && !is_first && !is_list(column_) ? 2000 : 150);
+            steps_ += letter;
+            user_.type({&letter, 1});
+        }
+        note(u"");
+        if (chance(2)) something_happens();
+    }
+
+    tests::user& user_;
+    const HWND window_;
+    std::mt19937 random_;
+    std::u16string steps_;
+    std::map<std::u16string, record> stored_;
+    bool moves_rows_ = false;  // a script, when he has done with an item
+    int last_ = 0;
+    HWND gridlet_ = nullptr;
+    std::u16string record_;  // in which he means to be; empty: he has to look
+    column column_ = code;
+};
+
+}  // namespace
+
+TEST(TypingRounds, StoreWhatWasTypedInEachRecord) {
+    tests::user user;
+    user.then([&] {
+        const int seed = given("OV_SEED", 1);
+        clerk at(user, static_cast<std::uint32_t>(seed));
+        for (int turn = 0, wrong = 0; turn < given("OV_ROUNDS", 100) && wrong < 5; ++turn)
+            wrong += !at.work();
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
