@@ -50,7 +50,7 @@ void activate_sheet_around(HWND focus) {
 }
 
 void tell_inactive(HWND old, HWND next) {
-    if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus))
+    if (top_part* const top = top_part_of(old); top && IsChild(old, mine().focus))
         top->last_focus = mine().focus;
     SendMessageW(old, WM_NCACTIVATE, 0, 0);
     SendMessageW(old, WM_ACTIVATE, 0, as_second(next));
@@ -176,7 +176,7 @@ void leave_active(HWND window, bool keeps_pointer) {
     if (state.active == window) {
         const HWND next = next_active(window);
         activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
-        come_back();
+        come_back(window);
     } else if (lies_in(window, state.focus)) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);

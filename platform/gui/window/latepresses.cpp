@@ -12,11 +12,18 @@ namespace gui {
 
 namespace {
 
-bool is_ground(HWND window) {
+bool is_late(const input& press) {
+    const auto& until = mine().late.until;
+    return until && is_before(press.time, *until);
+}
+
+bool is_a(std::u16string_view wanted, HWND window) {
     char16_t kind[16]{};
     GetClassNameW(window, kind, static_cast<int>(std::size(kind)));
-    return window == top_of(window) || std::u16string_view(kind) == u"static";
+    return kind == wanted;
 }
+
+bool is_ground(HWND window) { return window == top_of(window) || is_a(u"static", window); }
 
 // That or the one below it, if what has opened has no use for the press.
 HWND barred_at(const input& press) {
@@ -40,6 +47,26 @@ HWND control_below(const input& press) {
     return press.window;
 }
 
+// A button that was pressed before and is let go now has forgotten it, and is pressed anew.
+bool keep_click_on_button(const input& release) {
+    auto& late = mine().late;
+    const click begun = mine().last_click;
+    const HWND top = top_of(begun.window);
+    if (!is_late(release) || !is_a(u"button", begun.window) || begun.button != release.button ||
+        !is_barred(top))
+        return false;
+    for (const input_kind kind : {input_kind::button_down, input_kind::button_up}) {
+        input step = release;
+        step.kind = kind;
+        step.window = top;
+        if (kind == input_kind::button_down) step.on_screen = begun.place;
+        late.presses.push_back(std::make_shared<waiting_input>(std::move(step)));
+        late.presses.back()->field = begun.window;
+    }
+    late.before = mine().last_click = {};
+    return true;
+}
+
 }  // namespace
 
 bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
@@ -47,11 +74,14 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     auto& [all, until, click_before] = mine().late;
     if (mine().capture) return false;
     if (what.kind == input_kind::button_up) {
-        if (all.empty() || all.back()->what.kind != input_kind::button_down) return false;
+        if (all.empty() || all.back()->what.kind != input_kind::button_down) {
+            if (!keep_click_on_button(what)) return false;
+            win::this_thread().queue.drop_input(*press);
+            return true;
+        }
         what.window = all.back()->what.window;
     } else if (what.kind == input_kind::button_down || what.kind == input_kind::wheel) {
-        const bool is_late = press->field || (until && is_before(what.time, *until));
-        const HWND barred = is_late ? barred_at(what) : nullptr;
+        const HWND barred = press->field || is_late(what) ? barred_at(what) : nullptr;
         if (!barred) return false;
         what.window = barred;
     } else {
@@ -59,7 +89,8 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     }
     win::this_thread().queue.drop_input(*press);
     if (all.empty()) click_before = mine().last_click;
-    if (!press->field) press->field = control_below(what);
+    // What lies there when the earlier ones count he knows.
+    if (!press->field) press->field = all.empty() ? control_below(what) : what.window;
     if (what.kind == input_kind::button_down) expect_letters(press->field, what.time);
     all.push_back(press);
     return true;

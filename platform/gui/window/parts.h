@@ -67,6 +67,7 @@ struct top_part {
     surface_request request;         // as it was opened
     draw::region invalid;            // from the outer corner
     HWND last_focus = nullptr;       // when it was last active
+    HWND came_from = nullptr;        // his field, when he came here by hand
     HWND displaced = nullptr;        // its program has disabled or hidden it while people worked there
     std::shared_ptr<const draw::picture> icon;
     std::vector<HWND> disabled;  // by this one, while it is modal
