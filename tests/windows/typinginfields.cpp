@@ -435,6 +435,24 @@ TEST(TypingInFields, LeavesAMenuOpenThatHeHasOpened) {
     screen.pause = 0;
 }
 
+TEST(TypingInFields, LeavesAQuestionOpenWhenWhatLayBeforeItsWindowGoes) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"begin");
+        at.happens(u"saving");
+        user.then([&] {
+            at.happens(u"saved");
+            EXPECT_TRUE(user.sees(u"Delete all?"));
+            user.press("Enter");
+        });
+        at.happens(u"question");
+        EXPECT_EQ(at.events(), u"question:1 ");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
 // Its event `getfocus` marks all, for who comes to it anew.
 TEST(TypingInFields, GoesOnInAFieldThatMarksAll) {
     tests::user user;

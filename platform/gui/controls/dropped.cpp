@@ -47,6 +47,8 @@ void show_dropped(HWND focus) {
 
 void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
 
+void take_marked(HWND focus) { tell(open_around(focus), &dropped_window::take_marked); }
+
 bool put_aside(HWND dropped) {
     const auto* const its = control_of<dropped_window>(dropped);
     if (!its || open_around(its->opener()) != dropped) return false;

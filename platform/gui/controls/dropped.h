@@ -19,6 +19,8 @@ class dropped_window {
     virtual HWND opener() const = 0;
     virtual void show_there() = 0;  // where its field is now, with the pointer
     virtual void leave() = 0;       // it closes without a choice: people go on elsewhere
+    // What people have marked there by key is needed now, such as for a command.
+    virtual void take_marked() { leave(); }
 
   protected:
     ~dropped_window() = default;
@@ -37,6 +39,7 @@ void hide_dropped(HWND from);
 void show_dropped(HWND focus);
 void follow_moved_field(HWND moved);  // or what is around it
 void leave_dropped(HWND field);
+void take_marked(HWND focus);
 // Until it is shown again. False for all other windows.
 bool put_aside(HWND dropped);
 // The same at WM_CANCELMODE, such as for a question.
