@@ -11,16 +11,17 @@
 
 namespace {
 
-enum control_id { order = 1000, told, named, name, placed, town, add, other, rows, book };
+enum control_id { order = 1000, told, named, name, placed, town, add, other, urgent, offer, rows, book };
 
 struct target {
     control_id control;
     POINT place;
 };
 const std::map<std::string_view, target> targets{
-    {"name", {name, {100, 5}}},  {"town", {town, {100, 5}}},  {"other", {other, {100, 5}}},
-    {"add", {add, {20, 5}}},     {"item", {rows, {270, 52}}}, {"first", {book, {15, 8}}},
-    {"second", {book, {60, 8}}}, {"page", {book, {30, 40}}},  {"menu", {order, {5, -20}}}};
+    {"name", {name, {100, 5}}},    {"town", {town, {100, 5}}},  {"other", {other, {100, 5}}},
+    {"add", {add, {20, 5}}},       {"item", {rows, {270, 52}}}, {"first", {book, {15, 8}}},
+    {"second", {book, {60, 8}}},   {"page", {book, {30, 40}}},  {"menu", {order, {5, -20}}},
+    {"urgent", {urgent, {5, 10}}}, {"offer", {offer, {20, 5}}}};
 const std::map<std::string_view, std::uint16_t> keys_by_name{
     {"Tab", VK_TAB}, {"Enter", VK_RETURN}, {"Escape", VK_ESCAPE}, {"Alt", VK_MENU}, {"Ctrl", VK_CONTROL}};
 
@@ -62,12 +63,9 @@ class typist {
         press("{Enter}");
     }
     static void look() { win::set_tick_count(GetTickCount() + 2 * gui::memory_screen::get()->pause); }
-    // Who is on a button types nowhere, so what opens by itself gets his keys.
-    bool is_typing() const {
-        char16_t kind[16]{};
-        const HWND focus = GetFocus();
-        GetClassNameW(focus, kind, static_cast<int>(std::size(kind)));
-        return std::u16string_view(kind) == u"edit" || focus == at(rows);
+    // Where he is on a page, another one shows.
+    void turn_page() const {
+        if (IsChild(at(book), GetFocus())) happens(u"turns");
     }
 
     // Letters, and in braces a key, several that are held together, or what is clicked.
@@ -98,6 +96,7 @@ class typist {
         POINT place = on.place;
         ClientToScreen(at(on.control), &place);
         gui::memory_screen& screen = *gui::memory_screen::get();
+        if (screen.pointer_place().x == place.x) place.x += 4;  // no double click
         screen.move({place.x, place.y});
         screen.press(1);
         screen.release(1);
@@ -109,6 +108,8 @@ class typist {
 
 constexpr std::string_view steps[] = {"ab",
                                       "7",
+                                      " ",
+                                      " ",
                                       "c",
                                       "{Tab}",
                                       "{Tab}",
@@ -132,6 +133,8 @@ constexpr std::string_view steps[] = {"ab",
                                       "{click town}",
                                       "{click other}",
                                       "{click add}",
+                                      "{click urgent}",
+                                      "{click offer}",
                                       "{click item}",
                                       "{click first}",
                                       "{click second}",
@@ -141,6 +144,8 @@ constexpr std::string_view steps[] = {"ab",
 bool opens(std::string_view step) {
     return step.starts_with("{F") || step.starts_with("{Alt") || step.starts_with("{Ctrl");
 }
+// Which brings back his page.
+bool writes(std::string_view step) { return step.front() != '{' || step == "{Tab}"; }
 bool has(std::string_view steps, std::string_view step) { return steps.find(step) != steps.npos; }
 
 // What a timer does while he presses all that at once. A window of his own that he closes leads him to
@@ -187,10 +192,14 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
             const std::u16string_view what = drawn(random, together, all);
             user.then([&at, together, what] {
                 at->press(together);
-                if (!what.empty()) at->happens(at->is_typing() ? what : u"work");
+                if (!what.empty()) at->happens(what);
             });
             user.then([&at] { at->answer(); });
             taken += together + " [" + win::to_utf8(what) + "], ";
+            if (i + 1 < typed.size() && writes(typed[i + 1]) && random() % 2) {
+                user.then([&] { at->turn_page(); });
+                taken += "[turns], ";
+            }
         }
         user.then([&, taken, turn] { EXPECT_EQ(at->stored(), undisturbed) << turn << ": " << taken; });
     }

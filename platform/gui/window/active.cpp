@@ -51,7 +51,7 @@ void activate_sheet_around(HWND focus) {
 }
 
 void tell_inactive(HWND old, HWND next) {
-    if (top_part* const top = top_part_of(old); top && lies_in(old, mine().focus))
+    if (top_part* const top = top_part_of(old); top && IsChild(old, mine().focus))
         top->last_focus = mine().focus;
     SendMessageW(old, WM_NCACTIVATE, 0, 0);
     SendMessageW(old, WM_ACTIVATE, 0, as_second(next));
@@ -90,7 +90,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    while (const auto taker = state.taker) taker->leave();
+    leave_takers([](const input_taker&) { return true; });
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;

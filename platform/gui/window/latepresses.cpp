@@ -89,7 +89,8 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     }
     win::this_thread().queue.drop_input(*press);
     if (all.empty()) click_before = mine().last_click;
-    if (!press->field) press->field = control_below(what);
+    // What lies there when the earlier ones count he knows.
+    if (!press->field) press->field = all.empty() ? control_below(what) : what.window;
     if (what.kind == input_kind::button_down) expect_letters(press->field, what.time);
     all.push_back(press);
     return true;

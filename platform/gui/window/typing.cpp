@@ -11,7 +11,9 @@
 #include <mutex>
 
 #include "gui/control.h"
+#include "gui/controls/button/buttonview.h"
 #include "gui/controls/common.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
@@ -27,7 +29,7 @@ namespace {
 // Where his hand has led him. One for all threads, as people have one keyboard.
 struct place {
     HWND field = nullptr;                  // which may have ended by now; null: he types nowhere
-    HWND window = nullptr;                 // that has got his latest key or press
+    HWND window = nullptr;                 // that has got his latest key or press; no child
     std::uint32_t until = GetTickCount();  // what he presses before that belongs there
     bool is_writing = false;               // his latest key: what asks a question then is no place to go on
     std::uint64_t number = 0;              // of his latest key or press
@@ -72,13 +74,23 @@ bool is_field_within(HWND around, HWND focus) {
     return around != focus && lies_in(around, focus) && !control_of<typed_field>(around);
 }
 
-// A button, or a window that has nothing to type in, knows nothing to do with what somebody goes on typing.
-bool takes_letters(HWND focus) {
-    if (!focus || focus == window_around(focus)) return false;
-    char16_t kind[16]{};
-    GetClassNameW(focus, kind, static_cast<int>(std::size(kind)));
+// He works in a check box as in a text, but not in a window that has nothing to work in.
+bool takes_keys(HWND focus) {
     const auto* const text = control_of<written_text>(focus);
-    return std::u16string_view(kind) != u"button" && (!text || text->can_write());
+    return focus && focus != window_around(focus) && (!text || text->can_write());
+}
+
+bool is_button(HWND control) {
+    char16_t kind[16]{};
+    GetClassNameW(control, kind, static_cast<int>(std::size(kind)));
+    return std::u16string_view(kind) == u"button";
+}
+
+// A button knows nothing to do with what somebody goes on typing.
+bool takes_letters(HWND focus) { return takes_keys(focus) && !is_button(focus); }
+
+bool is_pressed_by_space(HWND focus) {
+    return is_button(focus) && button::is_push_button(button::kind_of(style_of(focus).style));
 }
 
 // An open menu takes all keys, and so does what is being dragged.
@@ -94,7 +106,7 @@ bool is_in_menu(HWND field, const input& what) {
 
 bool has_keys(HWND field, const input& what) {
     const HWND focus = mine().focus;
-    return is_in_field(field, focus) && takes_letters(focus) && !is_in_menu(field, what);
+    return is_in_field(field, focus) && takes_keys(focus) && !is_in_menu(field, what);
 }
 
 // Between two keys that somebody presses without one. 0: he always looks before he types.
@@ -183,8 +195,8 @@ bool must_wait(const input& what) {
 }
 
 bool is_in_other_window(const input& press) {
-    const HWND his = top_of(latest_place().window);
-    return top_of(press.window) != (his ? his : top_of(mine().focus));
+    const HWND his = latest_place().window;
+    return top_of(press.window) != (IsWindow(his) ? his : mine().active);
 }
 
 // With nothing typed before it, it waits no longer than the script has run that it may be meant to end.
@@ -231,9 +243,13 @@ std::vector<std::shared_ptr<waiting_input>> take_kept(Wanted is_wanted) {
     return taken;
 }
 
-// Who writes in a page that his program has turned sees it again.
+// Who writes in a page that his program has turned sees it again. His next keys wait for that, though its
+// scripts lead him nowhere else.
 void show_page_with(HWND field) {
-    if (is_turned_away(field)) turner_of_pages.load()->turn_back(field);
+    if (!is_turned_away(field)) return;
+    const win::brought_about work(win::count_act());
+    win::count_act();
+    turner_of_pages.load()->turn_back(field);
 }
 
 // Behind what was pressed before them, and waits as well.
@@ -285,6 +301,14 @@ bool waits_from_before(std::uint64_t number) {
     return (!unanswered.empty() && unanswered.front()->number < number) || (next && next->number < number);
 }
 
+// Else a script that was called meanwhile has let it go where it belongs.
+bool is_in_queue(const std::shared_ptr<waiting_input>& key) {
+    win::message_queue& queue = win::this_thread().queue;
+    for (std::size_t place = 0; const auto each = queue.input(place); ++place)
+        if (each == key) return true;
+    return false;
+}
+
 // By hand: what was displaced before is forgotten.
 void work_on(HWND window) {
     const HWND top = top_of(window);
@@ -292,7 +316,7 @@ void work_on(HWND window) {
     // He has seen that they can't arrive, unless he answers what stands before their window.
     take_kept([top](const auto& each) {
         const HWND around = top_of(each->field);
-        const bool can_arrive = can_come_back(each->field) && takes_letters(each->field);
+        const bool can_arrive = can_come_back(each->field) && takes_keys(each->field);
         return !around || (!can_arrive && (around == top || !is_barred(around)));
     });
 }
@@ -363,11 +387,11 @@ void note_key(const waiting_input& key) {
     // In a Gridlet it leads to the next row, where he types on.
     const bool goes_down = what.key == VK_RETURN && control_of<typed_field>(GetParent(focus));
     // The next key answers what these open, also when that takes a while.
-    const bool acts = (alt && !control) || (what.key == VK_RETURN && !breaks_line && !goes_down) ||
-                      what.key == VK_ESCAPE || what.key == VK_APPS ||
-                      (what.key >= VK_F1 && what.key <= VK_F24);
+    const bool acts = (alt && !control) || (what.key == VK_SPACE && is_pressed_by_space(focus)) ||
+                      (what.key == VK_RETURN && !breaks_line && !goes_down) || what.key == VK_ESCAPE ||
+                      what.key == VK_APPS || (what.key >= VK_F1 && what.key <= VK_F24);
     now.act = win::count_act(what.time);
-    now.window = focus;
+    now.window = mine().active;
     now.is_writing = !acts && !breaks_line && (alt || !control);
     now.thread = win::this_thread_id();
     if (what.kind == input_kind::key_down) {
@@ -377,7 +401,7 @@ void note_key(const waiting_input& key) {
     // Shift alone leads nowhere: the letter does.
     const bool leads = !is_modifier(what.key) || is_in_field(now.field, focus);
     if (!key.field && leads) {  // else he may be elsewhere by now
-        now.field = takes_letters(focus) ? focus : nullptr;
+        now.field = takes_keys(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
         now.stand_in = nullptr;
         work_on(focus);
@@ -388,12 +412,12 @@ void note_key(const waiting_input& key) {
 std::uint32_t go_to(HWND window, std::uint32_t time) {
     const HWND focus = mine().focus;
     place now = latest_place();
-    now.field = takes_letters(focus) && window_around(window) == window_around(focus) ? focus : nullptr;
+    now.field = takes_keys(focus) && window_around(window) == window_around(focus) ? focus : nullptr;
     now.until = time + typing_pause();
     now.is_writing = false;
     now.key = 0;
     now.left = now.stand_in = nullptr;
-    now.window = window;
+    now.window = top_of(window);
     now.act = win::count_act(time);
     note(now);
     mine().led = {};
@@ -456,10 +480,11 @@ bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
         return true;
     }
     if (what.kind != input_kind::key_up) show_page_with(field);
-    if (!has_ended && !is_in_menu(field, what) && can_have_focus(field) && takes_letters(field)) {
+    if (!is_in_queue(key)) return true;
+    if (!has_ended && !is_in_menu(field, what) && can_have_focus(field) && takes_keys(field)) {
         if (what.kind == input_kind::key_up) return false;
         SetFocus(field);
-        if (has_keys(field, what)) return true;
+        if (has_keys(field, what) || !is_in_queue(key)) return true;
         key->field = nullptr;  // a script wants him elsewhere
         stop_typing();
         return true;
@@ -484,7 +509,7 @@ std::uint32_t note_for_menu(const waiting_input& key) {
 
 void return_typed() {
     const HWND focus = mine().focus;
-    if (!takes_letters(focus)) return;
+    if (!takes_keys(focus)) return;
     return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
@@ -497,13 +522,19 @@ static HWND place_before(HWND window) {
     return top && is_turned_away(top->displaced) ? top->displaced : focus;
 }
 
-void come_back(HWND from) {
+static void type_on_in(HWND field) {
     place now = latest_place();
-    const HWND field = place_before(from);
-    if (now.field || !takes_letters(field)) return;
+    if (now.field || !takes_keys(field)) return;
     now.field = field;
     now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
+}
+
+void come_back(HWND from) { type_on_in(place_before(from)); }
+
+void come_back_behind_menu(HWND top) {
+    const top_part* const its_top = top_part_of(top);
+    type_on_in(!its_top || top == mine().active ? place_before(nullptr) : its_top->last_focus);
 }
 
 void return_from(HWND ending) {
@@ -598,10 +629,11 @@ void follow_focus(HWND before) {
         leave_unanswered(before, focus);
     const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
-    const bool is_question = now.is_writing && now.field && window_around(focus) != window_around(now.field);
+    const bool is_question = now.is_writing && now.field && !takes_letters(focus) &&
+                             window_around(focus) != window_around(now.field);
     if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
-        if (is_by_hand && takes_letters(focus)) {
+        if (is_by_hand && takes_keys(focus) && !is_question) {
             top_part* const top = top_part_of(top_of(focus));
             if (top && now.field && top_of(now.field) != top_of(focus)) top->came_from = now.field;
             now.field = focus;
@@ -627,13 +659,14 @@ void end_field(HWND window) {
     if (!lies_in(window, now.field)) return;
     if (is_editor)
         now.field = around;
-    else if (win::is_by_hand())
+    else if (win::is_by_hand() || is_button(now.field))
         now.field = nullptr;
     note(now);
 }
 
 // What has editors takes what stands in them.
 static void take_typed_from(HWND focus) {
+    take_marked(focus);
     HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
         if (control_of<typed_field>(each)) outermost = each;

@@ -73,6 +73,8 @@ event change
         when "leads"
             other.SetFocus()
             parent.work(5)
+        when "turns"
+            book.SelectTab(3 - book.SelectedTab)
         when "begin"
             for row = 1 to rows.RowCount()
                 for column = 1 to 5
@@ -87,6 +89,7 @@ event change
             book.first.one.text = ""
             book.second.two.text = ""
             book.SelectTab(1)
+            urgent.checked = false
             done = ""
         when "tell"
             rows.AcceptText()
@@ -98,7 +101,7 @@ event change
                 log.text += " "
             end for
             log.text += name.text + "|" + town.text + "|" + other.text + "|" + book.first.one.text
-            log.text += "|" + book.second.two.text + "|" + done
+            log.text += "|" + book.second.two.text + "|" + String(urgent.checked) + "|" + done
     end case
 end event
 
@@ -145,6 +148,25 @@ end event
 type other from singlelineedit within desk
     x = 40, y = 280, width = 600, height = 90
 end type
+
+type urgent from checkbox within desk
+    x = 1000, y = 280, width = 300, height = 90
+    text = "&Urgent"
+end type
+
+event clicked
+    parent.work(1)
+end event
+
+type offer from commandbutton within desk
+    x = 1350, y = 280, width = 400, height = 90
+    text = "O&ffer"
+end type
+
+event clicked
+    parent.work(2)
+    done += "offer,"
+end event
 
 type rows from gridlet within desk
     x = 40, y = 400, width = 2400, height = 400
