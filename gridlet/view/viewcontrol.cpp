@@ -421,7 +421,6 @@ void view_control::close_list() {
 
 void view_control::take_typed() {
     const std::shared_ptr<object> held = of_;
-    if (!is_lost()) close_list();
     if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
     of_->edited().command_follows();

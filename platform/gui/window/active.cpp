@@ -89,7 +89,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    while (const auto taker = state.taker) taker->leave();
+    leave_takers([](const input_taker&) { return true; });
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;

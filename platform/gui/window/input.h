@@ -80,6 +80,7 @@ void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they 
 void return_to_field(HWND top);              // it is active again
 void return_from(HWND ending);               // which has the focus, as a sheet that closes
 void come_back(HWND from);                   // the window that he worked in has closed
+void come_back_behind_menu(HWND top);        // it was open there
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus

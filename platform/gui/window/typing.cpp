@@ -13,6 +13,7 @@
 #include "gui/control.h"
 #include "gui/controls/button/buttonview.h"
 #include "gui/controls/common.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
@@ -523,13 +524,19 @@ static HWND place_before(HWND window) {
     return top && is_turned_away(top->displaced) ? top->displaced : focus;
 }
 
-void come_back(HWND from) {
+static void type_on_in(HWND field) {
     place now = latest_place();
-    const HWND field = place_before(from);
     if (now.field || !takes_keys(field)) return;
     now.field = field;
     now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
+}
+
+void come_back(HWND from) { type_on_in(place_before(from)); }
+
+void come_back_behind_menu(HWND top) {
+    const top_part* const its_top = top_part_of(top);
+    type_on_in(!its_top || top == mine().active ? place_before(nullptr) : its_top->last_focus);
 }
 
 void return_from(HWND ending) {
@@ -661,6 +668,7 @@ void end_field(HWND window) {
 
 // What has editors takes what stands in them.
 static void take_typed_from(HWND focus) {
+    take_marked(focus);
     HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
         if (control_of<typed_field>(each)) outermost = each;
