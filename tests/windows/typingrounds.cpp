@@ -138,7 +138,7 @@ class clerk {
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
-        if (!leads(what) && (is_within || !is_list(column_)) && chance(2)) {
+        if (!leads(what) && chance(2)) {
             what.insert(0, below(2) ? u"ask " : u"open ");
             answer_later();
         }
@@ -202,7 +202,7 @@ class clerk {
             const bool is_here = before == next && each.record == record_ && each.of == column_;
             return is_here || each.of == code || each.record.empty() || !each.place.width();
         });
-        if (all.empty()) return false;
+        if (all.empty()) return record_.clear(), false;
         gridlet_ = next;
         const cell& chosen = all[below(all.size())];
         note(u"\n  click " + number(GetDlgCtrlID(gridlet_) - list) + u" " + chosen.record + u"." +
