@@ -143,7 +143,7 @@ void open_menus::close() {
     if (bar_) bar_->mark(-1);
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
     return_typed();
-    come_back(nullptr);
+    come_back();
     look_under_pointer_again();
 }
 
