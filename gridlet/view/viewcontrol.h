@@ -51,6 +51,7 @@ class view_control : public gui::control,
     bool is_at_work() const;          // and has just pressed a key
     bool has_been_used() const { return pressed_at_; }
     bool has_commanded() const;
+    void note_choice();                     // of a row, by a key, a click or a command that leads there
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
 
     struct spot {
@@ -111,6 +112,7 @@ class view_control : public gui::control,
     std::int32_t left_of_bands();  // in the window
     // Those of a row, in reading order.
     std::vector<element_place> items();
+    std::vector<element_place> stops();                     // that can be changed or opened
     std::pair<std::int32_t, std::int32_t> current_item() {  // the id of its row, and its column
         return {of_->get_row_id(of_->current_row(), 0), of_->get_column()};
     }
@@ -152,9 +154,10 @@ class view_control : public gui::control,
     bool take_back();
     bool leave_by_tab(bool backwards);
     void leave_by_enter();
-    void go_on_by_enter();                                    // from an item that nobody has typed in
-    std::pair<std::int32_t, std::int32_t> next_line(int by);  // row and column; row 0: there is none
-    bool move_line(int by, bool tells);
+    void go_on_by_enter();  // from an item that nobody has typed in
+    // Of the item below or above in a row of several lines; 0: there is none.
+    std::int32_t next_column(int by, bool is_to_type);
+    void move_line(int by);
     bool move_item(int by);
     bool move_page(int by);
     bool move_to_end(bool last, bool of_rows);

@@ -18,11 +18,6 @@ bool is_for_lines(std::uintptr_t key) {
     return std::ranges::count(keys, key);
 }
 
-// What the window may act on while a list is open.
-bool is_command(std::uintptr_t key, bool control) {
-    return (control && key >= 'A' && key <= 'Z') || (key >= VK_F1 && key <= VK_F24 && key != VK_F4);
-}
-
 bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
     return control ? key == 'V' : shift && key == VK_INSERT;
 }
@@ -59,45 +54,44 @@ std::int32_t view_control::next_row(std::int32_t row, std::int32_t by) {
     return row;
 }
 
-std::pair<std::int32_t, std::int32_t> view_control::next_line(int by) {
+std::int32_t view_control::next_column(int by, bool is_to_type) {
     const std::vector<element_place> all = items();
     const auto now = std::ranges::find(all, of_->get_column(), &element_place::column);
-    const std::int32_t row = of_->current_row();
-    // Below or above it in a row of several lines.
-    if (now != all.end()) {
-        const element_place* best = nullptr;
-        const auto distance = [&](const element_place& each) {
-            const int down = by > 0 ? each.area.top - now->area.bottom : now->area.top - each.area.bottom;
-            return std::pair(down, std::abs(each.area.left - now->area.left));
-        };
-        for (const element_place& each : all)
-            if (distance(each).first >= 0 && (!best || distance(each) < distance(*best))) best = &each;
-        if (best) return {row, best->column};
+    if (now == all.end()) return 0;
+    const element_place* best = nullptr;
+    const auto distance = [&](const element_place& each) {
+        const int down = by > 0 ? each.area.top - now->area.bottom : now->area.top - each.area.bottom;
+        return std::pair(down, std::abs(each.area.left - now->area.left));
+    };
+    for (const element_place& each : all) {
+        const bool is_there = distance(each).first >= 0 && (!is_to_type || can_edit(each));
+        if (is_there && (!best || distance(each) < distance(*best))) best = &each;
     }
-    const std::int32_t next = next_row(row, by);
-    return {next == row ? 0 : next, 0};
+    return best ? best->column : 0;
 }
 
-bool view_control::move_line(int by, bool tells) {
-    if (const auto [row, column] = next_line(by); row) return go_to(row, column);
-    if (tells) notify(by > 0 ? event::tabdownout : event::tabupout, {});
-    return true;
+void view_control::move_line(int by) {
+    const std::int32_t row = of_->current_row(), column = next_column(by, false);
+    const std::int32_t next = column ? row : next_row(row, by);
+    if (column || next != row)
+        go_to(next, column);
+    else
+        notify(by > 0 ? event::tabdownout : event::tabupout, {});
 }
 
-// To the row that stood below. Behind the last one a script may add another.
+// To the row that stood below. Behind the last one a script may add another; else people go on to what they
+// can type below in that row, as in a form of a single one.
 void view_control::leave_by_enter() {
-    const auto [below, column] = next_line(1);
-    const std::int32_t place = of_->current_row();
-    const std::int32_t id = of_->get_row_id(below ? below : place, 0);
+    const std::int32_t place = of_->current_row(), below = next_row(place, 1);
+    const std::int32_t id = of_->get_row_id(below, 0);
     if (accept()) end_edit();
     if (is_lost() || editor_) return;
     const std::int32_t row = of_->get_row_from_id(id, 0);
-    if (!row)
-        await(id, column);
-    else if (below)
-        go_to(row, column);
-    else if (row == place)
-        move_line(1, false);
+    if (!row) return (void)await(id, 0);
+    if (below != place) return (void)go_to(row, 0);
+    if (row != place) return;
+    const std::int32_t next = next_row(place, 1), column = next == place ? next_column(1, true) : 0;
+    if (column || next != place) go_to(next, column);
 }
 
 // Unless a script of the window has led him elsewhere. Rows that are only looked at leave the key to it.
@@ -132,8 +126,16 @@ bool view_control::open_or_close(bool opens) {
 
 bool view_control::move_page(int by) { return go_to(next_row(of_->current_row(), by * rows_in_page()), 0); }
 
+std::vector<element_place> view_control::stops() {
+    std::vector<element_place> found = items();
+    std::erase_if(found, [this](const element_place& each) {
+        return !can_edit(each) && each.of->kind != kinds::document;
+    });
+    return found;
+}
+
 bool view_control::move_to_end(bool last, bool of_rows) {
-    const std::vector<element_place> all = items();
+    const std::vector<element_place> used = stops(), all = used.empty() ? items() : used;
     const std::int32_t count = of_->row_count();
     if (of_rows ? !go_to(last ? count : std::min(count, 1), 0)
                 : !all.empty() && !go_to(of_->current_row(), (last ? all.back() : all.front()).column))
@@ -150,10 +152,7 @@ bool view_control::leave_by_tab(bool backwards) {
         const std::int32_t tab = number_of(*each.of, property::tab, 0);
         return std::pair(tab ? tab : each.column, each.column);
     };
-    std::vector<element_place> stops = items();
-    std::erase_if(stops, [this](const element_place& each) {
-        return !can_edit(each) && each.of->kind != kinds::document;
-    });
+    std::vector<element_place> stops = this->stops();
     std::ranges::sort(stops, {}, order);
     const auto now = item_of(of_->get_column());
     const auto place = now ? order(*now) : std::pair(0, 0);
@@ -179,7 +178,8 @@ bool view_control::press_kind(const element_place& item, std::optional<draw::poi
 }
 
 void view_control::type_letter(char16_t letter) {
-    if (letter < u' ' || is_down(VK_CONTROL) || editor_) return;
+    const bool erases = letter == u'\b';
+    if ((letter < u' ' && !erases) || is_down(VK_CONTROL) || editor_) return;
     return_to_row(true);
     if (is_lost()) return;
     if (lost_row_) {
@@ -188,6 +188,8 @@ void view_control::type_letter(char16_t letter) {
     }
     const auto item = item_of(of_->get_column());
     if (!item || !of_->current_row() || !can_edit(*item)) return;
+    const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
+    if (erases && (!has_text || !item_to_edit())) return set_item_text(u"");
     if ((letter == u' ' && press_kind(*item, {})) || is_lost() || !begin_edit()) return;
     if (editor_.is_list()) editor_.drop_down();
     if (!is_lost() && editor_ && (letter != u' ' || !editor_.is_list()))
@@ -230,10 +232,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         if (!is_lost() && !is_to_paste(key, control, shift)) (void)accept();
         return is_lost() || press_key_on_item(key, control);
     }
-    if (edits && editor_.is_open() && key != VK_TAB) {
-        if (is_command(key, control)) close_list();
-        return key_of_editor;
-    }
+    if (edits && editor_.is_open() && key != VK_TAB) return key_of_editor;
     if (edits && editor_.has_lines() && is_for_lines(key) && !control) return key_of_editor;
     switch (key) {
         case VK_TAB:
@@ -253,7 +252,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             entered_ = current_item();
             return 0;  // a button of the window may take it
         case VK_UP:
-        case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1, true), 1;
+        case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
         case VK_NEXT: return move_page(key == VK_NEXT ? 1 : -1), 1;
         case 'Z': return control && !shift && take_back();

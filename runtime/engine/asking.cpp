@@ -33,12 +33,15 @@ bool was_seen(const COB_THIS* session) {
     return false;
 }
 
-// None while the windows are closing, since the question would go with them.
+// The window whose script asks, wherever people are: one that only lies in front may go at any time. None
+// while the windows are closing, since the question would go with them.
 HWND owner_of_question(const COB_THIS* session) {
     const session_windows* windows = windows_of(session);
-    const bool has_one = windows && windows->application_is_active && !windows->all_close &&
-                         IsWindow(windows->active) && IsWindowVisible(windows->active);
-    return has_one ? windows->active : nullptr;
+    if (!windows || !windows->application_is_active || windows->all_close) return nullptr;
+    const auto is_seen = [](HWND each) { return IsWindow(each) && IsWindowVisible(each); };
+    if (is_seen(windows->current) && !IsIconic(GetAncestor(windows->current, GA_ROOT)))
+        return windows->current;
+    return is_seen(windows->active) ? windows->active : nullptr;
 }
 
 // A request to end that waits already would end the question.

@@ -10,6 +10,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/listbox/listbox.h"
 #include "gui/controls/rows.h"
+#include "gui/typing.h"
 #include "win/sync.h"
 
 namespace {
@@ -291,14 +292,18 @@ TEST(ComboBoxes, KeepWhatWasFoundByKeyHoweverTheyClose) {
         },
         [&] { SetFocus(edit); },
         [&] { gui::memory_screen::get()->focus(nullptr); },
+        [&] { user.press("F9"); },
+        [&] { gui::take_typed(); },
         [&] {  // while his program has taken the field away
             EnableWindow(box, false);
             user.click(edit);
             EnableWindow(box, true);
         },
     };
-    for (const auto& leave : ways) {
-        const auto way = &leave - ways;
+    for (std::size_t turn = 0; turn < 2 * std::size(ways); ++turn) {
+        const std::size_t way = turn / 2;
+        const auto& leave = ways[way];
+        set_style(box, {(style_of(box).style & ~3U) | (turn % 2 ? CBS_DROPDOWNLIST : CBS_DROPDOWN), 0});
         gui::memory_screen::get()->focus(form.window);
         user.wait();
         SetFocus(box);

@@ -344,7 +344,7 @@ TEST(Gridlets, LoseTheirRowsAndWindowsInAnyEvent) {
             [&] { user.type(u"x"); },
             [&] { user.press("Enter"); },
             [&] { user.press("Escape Ctrl+End"); },
-            [&] { user.press("End Tab Tab"); },
+            [&] { user.press("End Right Tab Tab"); },
             [&] {
                 user.resize(window, {500, 200});
             },

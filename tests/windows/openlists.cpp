@@ -80,6 +80,7 @@ class typist {
         if (to.id == rows) user_.press("Ctrl+Home Down Home");
         for (int i = 0; i < to.steps; ++i) user_.press("Right");
     }
+    std::u16string told_so_far() const { return tests::text_of(at(told)); }
     // What stands in all fields, what was told, and where he is.
     std::u16string stored() {
         const HWND focus = GetFocus();
@@ -151,4 +152,26 @@ TEST(OpenLists, StayWithTheirMarkWhateverHappens) {
     });
     EXPECT_EQ(tests::run("windows/openlists"), 0);
     pause = 0;
+}
+
+TEST(OpenLists, CountForACommandAsWhenTheyWereTaken) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields)
+            for (const char* const marked : {"F4", "F4 Down", "F4 R", "F4 R O"}) {
+                const auto store = [&](const char* taken) {
+                    at.go_to(each);
+                    user.press(marked);
+                    user.press(taken);
+                    const std::u16string all = at.told_so_far();
+                    user.press("Escape");  // no search goes on
+                    return all;
+                };
+                EXPECT_EQ(win::to_utf8(store("F9")), win::to_utf8(store("Enter F9")))
+                    << each.id << "." << each.steps << " " << marked;
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/openlists"), 0);
 }

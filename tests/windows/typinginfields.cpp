@@ -384,6 +384,75 @@ TEST(TypingInFields, GoesOnBehindAWindowThatOnlyTells) {
     screen.pause = 0;
 }
 
+TEST(TypingInFields, FindsAnOpenListBehindAMenu) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const control_id each : {town, due}) {
+            const auto is_open = [&] {
+                return each == due ? SendMessageW(at.at(each), DTM_GETMONTHCAL, 0, 0) != 0
+                                   : SendMessageW(at.at(each), CB_GETDROPPEDSTATE, 0, 0) != 0;
+            };
+            at.go_to(at.at(each));
+            user.press("Alt+Down");
+            user.then([&] { user.press("Escape"); });
+            at.happens(u"menu");
+            EXPECT_TRUE(is_open()) << each;
+            user.press("Escape");
+            EXPECT_FALSE(is_open()) << each;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+TEST(TypingInFields, LeavesAMenuOpenThatHeHasOpened) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;
+        for (const auto& [begins, ends] : {disturbance{u"window off and on", u"begin"},
+                                           {u"away", u"begin"},
+                                           {u"saving", u"saved"},
+                                           {u"beside", u"beside closes"},
+                                           {u"other menu", u"begin"}}) {
+            at.empty(fields[0]);
+            user.type(u"12");
+            user.press("Alt+O");
+            at.happens(begins);
+            win::set_tick_count(GetTickCount() + 2 * screen.pause);
+            user.press("K");
+            user.type(u"3");
+            EXPECT_EQ(at.events(), u"kept ") << win::to_utf8(begins);
+            EXPECT_EQ(tests::text_of(at.at(line)), u"123") << win::to_utf8(begins);
+            at.happens(ends);
+        }
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
+TEST(TypingInFields, LeavesAQuestionOpenWhenWhatLayBeforeItsWindowGoes) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        at.happens(u"begin");
+        at.happens(u"saving");
+        user.then([&] {
+            at.happens(u"saved");
+            EXPECT_TRUE(user.sees(u"Delete all?"));
+            user.press("Enter");
+        });
+        at.happens(u"question");
+        EXPECT_EQ(at.events(), u"question:1 ");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
 // Its event `getfocus` marks all, for who comes to it anew.
 TEST(TypingInFields, GoesOnInAFieldThatMarksAll) {
     tests::user user;

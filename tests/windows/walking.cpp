@@ -136,6 +136,37 @@ TEST(Walking, GoesDownByEnterFromEachKindOfItem) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// In a form rows have several lines, and some of these are only to be read.
+TEST(Walking, LeadsToWhatCanBeTyped) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        const auto stored_after = [&](const char* way, const char* erase) {
+            at.begin(way);
+            user.press(erase);
+            user.press("Tab");
+            return at.tell(u"stored");
+        };
+        for (const char* const way : {"Home Right", "End Left", "End"}) {
+            EXPECT_NE(stored_after(way, "Backspace"), stored_after(way, "Home")) << way;
+            EXPECT_EQ(stored_after(way, "Backspace"), stored_after(way, "Delete")) << way;
+        }
+        at.happens(u"form");
+        constexpr std::pair<const char*, std::u16string_view> cases[] = {
+            {"Home", u"1 2"},       {"End", u"1 4"},
+            {"Home Enter", u"2 2"}, {"Home F2 Enter Enter", u"3 2"},
+            {"End Enter", u"2 4"},  {"Home Ctrl+End Enter", u"6 4"},
+            {"Down Down", u"1 4"},  {"Home Ctrl+End Enter Enter", u"6 4"}};
+        for (const auto& [keys, here] : cases) {
+            at.begin("Ctrl+Home Home");
+            user.press(keys);
+            EXPECT_EQ(at.tell(u"here"), here) << keys;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // A timer leads nobody away who goes on without a pause.
 TEST(Walking, GoesNowhereWithATimer) {
     tests::user user;

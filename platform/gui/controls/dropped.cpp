@@ -47,13 +47,20 @@ void show_dropped(HWND focus) {
 
 void leave_dropped(HWND field) { tell(open_around(field), &dropped_window::leave); }
 
-// If no other window gets the focus, it comes back at once.
-bool lend_pointer(HWND dropped) {
+void take_marked(HWND focus) { tell(open_around(focus), &dropped_window::take_marked); }
+
+bool put_aside(HWND dropped) {
     const auto* const its = control_of<dropped_window>(dropped);
     if (!its || open_around(its->opener()) != dropped) return false;
     ShowWindow(dropped, SW_HIDE);
-    post_call(its->opener(), [] { show_dropped(GetFocus()); });
     return true;
+}
+
+// If no other window gets the focus, it comes back at once.
+bool lend_pointer(HWND dropped) {
+    const auto* const its = control_of<dropped_window>(dropped);
+    const HWND field = its ? its->opener() : nullptr;
+    return put_aside(dropped) && post_call(field, [] { show_dropped(GetFocus()); });
 }
 
 void follow_moved_field(HWND moved) {

@@ -19,6 +19,8 @@ class dropped_window {
     virtual HWND opener() const = 0;
     virtual void show_there() = 0;  // where its field is now, with the pointer
     virtual void leave() = 0;       // it closes without a choice: people go on elsewhere
+    // What people have marked there by key is needed now, such as for a command.
+    virtual void take_marked() { leave(); }
 
   protected:
     ~dropped_window() = default;
@@ -37,7 +39,10 @@ void hide_dropped(HWND from);
 void show_dropped(HWND focus);
 void follow_moved_field(HWND moved);  // or what is around it
 void leave_dropped(HWND field);
-// At WM_CANCELMODE, such as for a question. False for all other windows.
+void take_marked(HWND focus);
+// Until it is shown again. False for all other windows.
+bool put_aside(HWND dropped);
+// The same at WM_CANCELMODE, such as for a question.
 bool lend_pointer(HWND dropped);
 
 // A field of which only a part opens something.

@@ -2,10 +2,12 @@
 
 #include <algorithm>
 
+#include "gui/controls/dropped.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/menus/menuwindows.h"
 #include "gui/window/input.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -33,7 +35,8 @@ std::u16string name_in(const menu& around, const std::shared_ptr<menu>& opened) 
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     while (mine().taker && !mine().taker->stays_below_menus()) mine().taker->close();
     if (!is_mine(owner)) return nullptr;
-    if (GetCapture()) ReleaseCapture();
+    // An open list comes back behind a menu that a program opens.
+    if (win::is_by_hand() || !put_aside(GetCapture())) ReleaseCapture();
     const HWND under_pointer = mine().pointer_top;
     leave_pointer();
     mine().pointer_top = under_pointer;
@@ -143,8 +146,18 @@ void open_menus::close() {
     if (bar_) bar_->mark(-1);
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
     return_typed();
-    come_back();
+    come_back(top_of(owner_));
+    if (!mine().taker) show_dropped(GetFocus());
     look_under_pointer_again();
+}
+
+// A program may open a window beside it, or disable its own one for a moment only. In another program nobody
+// goes on here.
+void open_menus::leave() {
+    if (win::is_by_hand() || !IsWindow(owner_)) return close();
+    post_call(owner_, [open = shared_from_this()] {
+        if (!mine().active || !can_have_focus(open->owner_)) open->close();
+    });
 }
 
 void open_menus::take_item(const menu& in, int item) {

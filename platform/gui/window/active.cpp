@@ -96,7 +96,7 @@ bool activate(HWND window, reason why) {
         if (window) foreground = window;
         return true;
     }
-    while (const auto taker = state.taker) taker->leave();
+    leave_takers([](const input_taker&) { return true; });
     state.active = window;
     state.told_reader = false;
     if (window) foreground = window;
@@ -184,7 +184,7 @@ void leave_active(HWND window, bool keeps_pointer) {
         HWND next = window_before(window);
         if (!next) next = next_active(window);
         activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
-        come_back();
+        come_back(state.active);
     } else if (lies_in(window, state.focus)) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);

@@ -79,7 +79,7 @@ bool follow_lead();                          // to where his program wants him, 
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
 void return_from(HWND ending);               // which has the focus, as a sheet that closes
-void come_back();                            // the window that he worked in has closed
+void come_back(HWND top);                    // to that window: another one, or a menu there, has closed
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus

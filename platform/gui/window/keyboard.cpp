@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "gui/control.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/typing.h"
@@ -120,8 +121,18 @@ key_on_its_way::~key_on_its_way() {
     return_answered();
 }
 
+// What a program may act on while a list is open, and no field does.
+static bool is_command(const MSG& key) {
+    constexpr std::u16string_view for_texts = u"ACVXYZ";
+    if (key.message != WM_KEYDOWN) return false;
+    if (key.wParam >= VK_F1 && key.wParam <= VK_F24) return key.wParam != VK_F4;
+    return key.wParam >= u'A' && key.wParam <= u'Z' && GetKeyState(VK_CONTROL) < 0 &&
+           GetKeyState(VK_MENU) >= 0 && for_texts.find(static_cast<char16_t>(key.wParam)) == for_texts.npos;
+}
+
 LRESULT give_key(const MSG& key) {
     const key_on_its_way waits(key.hwnd, key.message, key.wParam);
+    if (is_command(key)) take_marked(key.hwnd);
     return win::call_window(key.hwnd, key.message, key.wParam, key.lParam);
 }
 

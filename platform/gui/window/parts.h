@@ -152,7 +152,8 @@ class input_taker {
     virtual bool wants(const input& what) const = 0;
     virtual void take(const input& what) = 0;
     virtual void close() = 0;
-    // Another window becomes active, or its own one can't be used: people may come back to what they type.
+    // Another window becomes active, or its own one can't be used: people may come back to what they type, or
+    // go on where only a program has done that.
     virtual void leave() { close(); }
 };
 
@@ -211,6 +212,15 @@ struct thread_state final : win::thread_part {
     bool caret_on = false;
 };
 thread_state& mine();
+
+// Whatever takes the input, one after the other, as long as it is meant. One may stay.
+template <class Meant>
+void leave_takers(Meant is_meant) {
+    for (auto taker = mine().taker; taker && is_meant(*taker);) {
+        taker->leave();
+        taker = mine().taker == taker ? nullptr : mine().taker;
+    }
+}
 
 // Borders under the pointer; the others are public.
 enum : int { HTLEFT = 10, HTBOTTOMRIGHT = 17, HTBORDER = 18 };

@@ -13,6 +13,7 @@
 #include "gui/control.h"
 #include "gui/controls/button/buttonview.h"
 #include "gui/controls/common.h"
+#include "gui/controls/dropped.h"
 #include "gui/controls/labeledit.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
@@ -526,11 +527,13 @@ void return_typed() {
     return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
-void come_back() {
+void come_back(HWND top) {
     place now = latest_place();
+    const top_part* const left = top == mine().active ? nullptr : top_part_of(top);
+    const top_part* const here = left ? left : top_part_of(mine().active);
+    HWND field = left ? left->last_focus : mine().focus;
     // Another page that his program has shown he doesn't know yet.
-    const top_part* const top = top_part_of(mine().active);
-    const HWND field = top && is_turned_away(top->displaced) ? top->displaced : mine().focus;
+    if (here && is_turned_away(here->displaced)) field = here->displaced;
     if (now.field || !takes_keys(field)) return;
     now.field = field;
     now.until = later(now.until, GetTickCount() + typing_pause());
@@ -665,6 +668,7 @@ void end_field(HWND window) {
 
 // What has editors takes what stands in them.
 static void take_typed_from(HWND focus) {
+    take_marked(focus);
     HWND outermost = nullptr;
     for (HWND each = focus; each; each = GetParent(each))
         if (control_of<typed_field>(each)) outermost = each;

@@ -229,20 +229,14 @@ void combo_control::show_chosen() {
     set_edit_text(row == none ? std::u16string_view() : own->text(static_cast<std::size_t>(row)));
 }
 
-// That begins with what stands in the edit.
-int combo_control::typed_row() const {
-    const std::u16string typed = edit_ ? edit_text() : std::u16string();
-    return typed.empty() ? none
-                         : static_cast<int>(SendMessageW(list_, LB_FINDSTRING, static_cast<WPARAM>(-1),
-                                                         reinterpret_cast<LPARAM>(typed.c_str())));
-}
+int combo_control::typed_row() { return edit_ && rows() ? row_of(edit_text()) : none; }
 
-// What is typed is no row any more; an open list shows the one that begins so, and in a closed one an arrow
-// leads there.
+// What is typed is no row any more; an open list completes it, and in a closed one an arrow leads to that row.
 void combo_control::text_typed() {
-    before_ = found_ = none;
+    before_ = none;
+    found_ = open_ ? typed_row() : none;
     lost_mark_.reset();
-    if (rows()) rows()->look_at(open_ ? typed_row() : none);
+    if (rows()) rows()->look_at(found_);
 }
 
 void combo_control::move_to(int row) {

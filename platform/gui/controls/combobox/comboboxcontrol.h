@@ -85,7 +85,7 @@ class combo_control final : public control, public letter_taker, public dropping
     std::u16string edit_text() const;
     void set_edit_text(std::u16string_view text);
     void text_typed();
-    int typed_row() const;
+    int typed_row();  // that has the text of the edit, or begins so
     bool press_key(std::uintptr_t key);
     void type(char16_t letter);
     void move_to(int row);

@@ -276,6 +276,7 @@ std::intptr_t calendar_control::handle(std::uint32_t number, std::uintptr_t firs
 
 void calendar_control::drop(HWND opener, bool at_right,
                             std::function<void(std::optional<shr_datetime>)> done) {
+    given_ = chosen_;
     opener_ = opener;
     at_right_ = at_right;
     done_ = std::move(done);

@@ -27,6 +27,7 @@ class calendar_control final : public control, public dropped_window {
     HWND opener() const override { return opener_; }
     void show_there() override;
     void leave() override { finish(false); }
+    void take_marked() override { finish(chosen_ != given_); }
     void finish(bool take);
 
   protected:
@@ -98,6 +99,7 @@ class calendar_control final : public control, public dropped_window {
     std::array<std::optional<draw::colour>, 6> colours_;
     hit hot_;
     bool drags_ = false, asks_ = false;
+    span given_;  // when it was dropped down
     HWND opener_ = nullptr;
     bool at_right_ = false;  // of it
     pointer_hold hold_;

@@ -7,6 +7,7 @@ global type form from window
     appearing other
     long placehandle, counthandle
     boolean yields, stays
+    m_fields another
 end type
 
 event keydown
@@ -151,6 +152,11 @@ event change
         when "leads to all of it"
             line.SelectText(1, 100)
             line.SetFocus()
+        when "window off and on"
+            parent.enabled = false
+            parent.enabled = true
+        when "other menu"
+            parent.ChangeMenu(another)
         when "closing refused"
             parent.stays = true
             Send(parent.handle, 16, 0, 0)

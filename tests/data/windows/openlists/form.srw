@@ -27,6 +27,19 @@ public subroutine fill ()
     end for
 end subroutine
 
+public subroutine tell ()
+    told.text += fixed.text + " " + free.text + " " + String(due.value) + " " + day.text + " "
+    told.text += rows.ExportRowAsJSON(rows.Find("id = 2", 1, rows.RowCount()))
+end subroutine
+
+event keydown
+    if key = keyf9 then
+        rows.AcceptText()
+        told.text = ""
+        tell()
+    end if
+end event
+
 public subroutine begin ()
     delete from goods;
     insert into goods values (1, 'w', 19, '2027-01-05');
@@ -144,9 +157,7 @@ event change
             rows.Retrieve()
             rows.ScrollToRow(row)
         when "tell"
-            row = rows.Find("id = 2", 1, rows.RowCount())
-            told.text += fixed.text + " " + free.text + " " + String(due.value) + " " + day.text + " "
-            told.text += rows.ExportRowAsJSON(row)
+            parent.tell()
             told.text += " in " + String(rows.GetItemNumber(rows.GetRow(), "id")) + rows.GetColumnName()
     end case
 end event

@@ -143,6 +143,8 @@ event change
             done.visible = not done.visible
         when "leads"
             leads = not leads
+        when "form"
+            rows.Modify("gridlet style form~nid tab 0~nnote tab 0~nstate tab 0")
         when "price"
             log.text = rows.GetItemString(1, "price")
         when "here"
