@@ -564,6 +564,13 @@ bool return_before(const input& press) {
     return mine().kept.size() != count;
 }
 
+HWND window_of_work() {
+    const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);
+    for (HWND each : {mine().focus, latest_place().field})
+        if (is_mine(each) && takes_keys(each) && !is_barred(top_of(each))) return top_of(each);
+    return is_mine(owner) && !is_barred(owner) ? owner : active;
+}
+
 std::uint32_t typed_to() { return latest_place().thread; }
 
 void wait_in_order(const std::shared_ptr<waiting_input>& what) {
