@@ -68,10 +68,14 @@ void object::bring_back_meant() {
     taken_away_ = {};
 }
 
+// A new row that a timer has hidden waits until he goes to another one.
 std::uint32_t object::awaited_record() const {
     constexpr std::uint32_t time_to_see = 1500;
+    const rows::row row = rows().find(taken_away_.record);
+    const bool is_begun = row != rows::none && rows().status_of(row) >= status::new_;
+    const bool waits = is_begun && !taken_away_.is_known;
     const bool is_seen = taken_away_.seen_at && GetTickCount() - taken_away_.seen_at >= time_to_see;
-    return is_seen ? 0 : taken_away_.record;
+    return is_seen && !waits ? 0 : taken_away_.record;
 }
 
 std::uint32_t object::his_record() const {
@@ -110,6 +114,7 @@ void object::lead_to(std::int32_t row) {
         take_away(his_record());
     else
         taken_away_ = {}, led_by_command_ = is_his_command() ? record : 0;
+    if (led_by_command_) with_view([](view_control& view) { view.note_choice(); });
     taken_away_.is_meant |= stays;
 }
 

@@ -277,8 +277,7 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     if (!accept()) return false;
     if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
     if (!row && id) return await(id, column);
-    lost_row_ = has_commanded_ = false;
-    pressed_at_ = GetTickCount();
+    note_choice();
     of_->go_on_from_here();
     const bool is_other_row = row != of_->current_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
@@ -290,6 +289,11 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
     }
     if (!is_lost()) look_again();
     return !is_lost();
+}
+
+void view_control::note_choice() {
+    lost_row_ = has_commanded_ = false;
+    pressed_at_ = GetTickCount();
 }
 
 bool view_control::await(std::int32_t id, std::int32_t column) {

@@ -1,0 +1,106 @@
+// A row that somebody has asked for by a command of his own is his until he has typed it, whatever timers do
+// with the rows meanwhile.
+#include "gui/user.h"
+#include "run.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+#include "windows/shortcuts.h"
+
+namespace {
+
+constexpr int order = 1000, log_text = 1001;
+
+void let_pass(std::uint32_t time) { win::set_tick_count(GetTickCount() + time); }
+
+constexpr int before_command = -1;
+
+struct happening {
+    const char16_t* what = u"";
+    int moment = before_command;  // else the letter before which it comes
+    std::uint32_t pause = 150;    // behind it, and behind the command
+};
+
+class clerk {
+  public:
+    explicit clerk(tests::user& user) : user_(user), clock_(user.find(u"Clock")) {
+        user.takes_first = app::take_shortcut;
+    }
+
+    HWND clock() const { return clock_; }
+    // As a timer does it.
+    void happens(std::u16string_view what) {
+        SetWindowTextW(GetDlgItem(clock_, order), std::u16string(what).c_str());
+        SetWindowTextW(GetDlgItem(clock_, order), u"");
+        user_.wait();
+    }
+    void begin(std::u16string_view way) {
+        user_.click(u"Begin");
+        happens(u"way " + std::u16string(way));
+        let_pass(5000);
+    }
+    void ask_for_row(std::string_view door) {
+        if (door.ends_with("F7")) return user_.press(door);
+        if (door == "toolbar") return user_.click({user_.find(u"Lines"), {11, 14}});
+        if (door == "Ask") user_.then([this] { user_.press("Enter"); });
+        user_.click(win::from_utf8(door).c_str());
+        if (door == "Beside") user_.press("Enter");
+        if (door == "Later") happens(u"yield");
+    }
+    // All lines, when he has asked for another one and typed it.
+    std::u16string store(std::u16string_view way, std::string_view door, const happening& between) {
+        constexpr std::u16string_view typed = u"hotel\t12.5\t";
+        begin(way);
+        const auto pass = [&](int moment) {
+            if (moment == between.moment) happens(between.what);
+            let_pass(moment == between.moment ? between.pause : 150);
+        };
+        pass(before_command);
+        ask_for_row(door);
+        let_pass(between.pause);
+        for (int moment = 0; const char16_t letter : typed) {
+            pass(moment++);
+            letter == u'\t' ? user_.press("Tab") : user_.type({&letter, 1});
+        }
+        return stored();
+    }
+
+  private:
+    std::u16string stored() {
+        happens(u"tell");
+        return tests::text_of(GetDlgItem(clock_, log_text));
+    }
+
+    tests::user& user_;
+    HWND clock_;
+};
+
+constexpr const char16_t* ways[] = {u"end",  u"top",  u"before",       u"begun",  u"import",
+                                    u"copy", u"card", u"card of list", u"instead"};
+constexpr const char* doors[] = {"Ctrl+D F7", "F7 X Ctrl+D F7", "toolbar", "Add", "Ask", "Later", "Beside"};
+constexpr const char16_t* events[] = {u"save",         u"load", u"refresh",   u"refresh and return",
+                                      u"refresh anew", u"sort", u"sort card", u"refresh card",
+                                      u"filter",       u"share"};
+
+}  // namespace
+
+TEST(TypingNewRows, AreHisWhateverTimersDo) {
+    tests::user user;
+    user.then([&] {
+        clerk at(user);
+        const auto try_all = [&](const char16_t* way, const char* door) {
+            const std::u16string undisturbed = at.store(way, door, {});
+            EXPECT_TRUE(undisturbed.starts_with(u"hotel 12.50, ")) << door;
+            for (const char16_t* what : events)
+                for (const int moment : {before_command, 0, 1, 6})
+                    for (const std::uint32_t pause : {100U, 2000U})
+                        EXPECT_EQ(at.store(way, door, {what, moment, pause}), undisturbed)
+                            << win::to_utf8(way) << " by " << door << ", [" << win::to_utf8(what)
+                            << "] before letter " << moment << ", " << pause;
+        };
+        for (const char16_t* way : ways) try_all(way, "F7");
+        for (const char* door : doors) try_all(u"end", door);
+        user.close(user.find(u"Lines"));
+        user.close(at.clock());
+    });
+    EXPECT_EQ(tests::run("windows/newrows"), 0);
+}
