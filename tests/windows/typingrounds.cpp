@@ -38,11 +38,14 @@ class clerk {
         for (int step = 0; step < 12; ++step) {
             if (!record_.empty() && chance(4)) {
                 if (!go_on()) continue;
+            } else if (gridlet_ == at(list) && chance(1)) {
+                remove_rows();
+                continue;
             } else if (chance(1)) {
                 add_row();
                 continue;
-            } else {
-                point();
+            } else if (!point()) {
+                continue;
             }
             write();
         }
@@ -81,6 +84,7 @@ class clerk {
         moves_rows_ = habit.ends_with(u"s") && !habit.ends_with(u"yields");
         happens(habit);
         steps_ = habit;
+        gridlet_ = nullptr;
         record_.clear();
         stored_.clear();
         for (int i = 1; i <= 6; ++i)
@@ -134,13 +138,23 @@ class clerk {
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
+        if (!leads(what) && (is_within || !is_list(column_)) && chance(2)) {
+            what.insert(0, below(2) ? u"ask " : u"open ");
+            answer_later();
+        }
         note(u"[" + what + u"]");
         happens(what);
-        if (what.starts_with(u"insert ")) stored_[what.substr(7)] = {u"", u"", u"", u"", u"", u"", u"", u""};
-        if (what.starts_with(u"delete ") && tests::text_of(at(log_text)) == u"done")
-            stored_.erase(what.substr(7));
+        const std::u16string its_code = what.substr(what.rfind(u' ') + 1);
+        if (what.find(u"insert ") != what.npos) stored_[its_code] = {u"", u"", u"", u"", u"", u"", u"", u""};
+        if (what.find(u"delete ") != what.npos && tests::text_of(at(log_text)) == u"done")
+            stored_.erase(its_code);
+    }
+    // Behind an answer he sees where.
+    static bool leads(const std::u16string& what) {
+        return what == u"leads" || what.find(u"goes") != what.npos;
     }
     std::u16string any_other() {
+        if (stored_.empty()) return u"";
         const auto found = std::next(stored_.begin(), static_cast<std::ptrdiff_t>(below(stored_.size())));
         return found->first == record_ ? u"" : found->first;
     }
@@ -179,17 +193,17 @@ class clerk {
     void close_list() {
         if (!record_.empty() && is_list(column_)) user_.press("Enter");
     }
-    void point() {
+    bool point() {
         close_list();
-        const HWND before = std::exchange(gridlet_, at(static_cast<int>(list + below(3))));
-        std::vector<cell> all = cells_in(gridlet_);
+        const HWND before = gridlet_, next = at(static_cast<int>(list + below(3)));
+        std::vector<cell> all = cells_in(next);
         // A second click would only set the caret.
         std::erase_if(all, [&](const cell& each) {
-            const bool is_here = before == gridlet_ && each.record == record_ && each.of == column_;
+            const bool is_here = before == next && each.record == record_ && each.of == column_;
             return is_here || each.of == code || each.record.empty() || !each.place.width();
         });
-        record_.clear();
-        if (all.empty()) return;
+        if (all.empty()) return false;
+        gridlet_ = next;
         const cell& chosen = all[below(all.size())];
         note(u"\n  click " + number(GetDlgCtrlID(gridlet_) - list) + u" " + chosen.record + u"." +
              number(chosen.of));
@@ -198,6 +212,7 @@ class clerk {
         record_ = chosen.record;
         column_ = chosen.of;
         user_.click({draw::point{chosen.place.left + 5, chosen.place.top + 5}});
+        return true;
     }
     void tick(const std::u16string& in) {
         std::u16string& item = stored_[in][ready];
@@ -239,6 +254,27 @@ class clerk {
         stored_[record_] = {u"", u"", u"", u"", u"", u"", u"", u""};
     }
 
+    // By the command of a menu, and maybe the one below as well.
+    void remove_rows() {
+        close_list();
+        if (record_.empty()) record_ = current_record();
+        while (!record_.empty()) {
+            note(u"\n  remove " + record_);
+            let_pass(150);
+            user_.press("F8");
+            stored_.erase(record_);
+            record_ = current_record();
+            if (chance(2)) something_happens();
+            if (chance(5)) record_.clear();
+        }
+    }
+    std::u16string current_record() const {
+        const gui::accessible table = gui::ask_window(gridlet_);
+        const std::size_t width = table.columns.size();
+        const int row = gui::accessible_cell::of(table.current, width).row;
+        return row ? gui::ask_window(gridlet_, gui::accessible_cell{row, 2}.part(width)).name : u"";
+    }
+
     void write() {
         if (record_.empty()) return;
         std::u16string typed, item;
@@ -268,16 +304,31 @@ class clerk {
         type(typed);
     }
     void type(std::u16string_view text) {
-        for (const char16_t& letter : text) {
-            const bool is_first = &letter == text.data();
+        rest_ = text;
+        while (!rest_.empty()) {
+            const bool is_first = rest_.size() == text.size();
             if (chance(2)) something_happens(!is_first);
             // A search ends with a pause.
-            let_pass(chance(1) && !is_first && !is_list(column_) ? 2000 : 150);
-            steps_ += letter;
-            user_.type({&letter, 1});
+            type_next(chance(1) && !is_first && !is_list(column_) ? 2000 : 150);
         }
         note(u"");
         if (chance(2)) something_happens();
+    }
+    void type_next(std::uint32_t pause) {
+        if (rest_.empty()) return;
+        let_pass(pause);
+        steps_ += rest_.front();
+        user_.type(rest_.substr(0, 1));
+        rest_.remove_prefix(1);
+    }
+    // He has some letters in his fingers before he sees it.
+    void answer_later() {
+        user_.then([this] {
+            for (std::size_t i = below(4); i; --i) type_next(150);
+            let_pass(2000);
+            note(u"[answers]");
+            user_.press("Enter");
+        });
     }
 
     tests::user& user_;
@@ -290,6 +341,7 @@ class clerk {
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
     column column_ = code;
+    std::u16string_view rest_;  // that he is about to type
 };
 
 }  // namespace

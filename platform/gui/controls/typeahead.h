@@ -21,6 +21,10 @@ inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
 // When the letter in hand was pressed: it may have waited.
 std::uint32_t time_of_letter();
 
+inline std::uint32_t later(std::uint32_t one, std::uint32_t other) {
+    return static_cast<std::int32_t>(one - other) < 0 ? other : one;
+}
+
 // The first row after this one, around the end, whose text begins so; -1 when there is none. From -1 on it
 // begins with the first.
 template <class Text>
@@ -41,7 +45,7 @@ struct letter_search {
     HWND field = nullptr;
     std::u16string letters;
     std::u16string before;   // a pause, after which he mostly begins anew
-    std::uint32_t last = 0;  // when the latest was pressed
+    std::uint32_t last = 0;  // when the latest was pressed, or he came back to the field
 };
 
 // That of the calling thread, begun anew where none goes on in this field.
@@ -54,13 +58,23 @@ inline bool searches(HWND field, char16_t letter) {
 }
 void end_search(HWND field);
 void end_left_search();  // at his next key or click
+// What keeps him from the field, such as a question, is no pause.
+void let_search_rest(HWND left, HWND reached);
+
+// Whether a blank is for that, too: some row goes on so, and he is still where his letters have led him.
+template <class Text>
+bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, Text text_of) {
+    const std::u16string letters = search_in(field).letters;
+    return !letters.empty() && begins_with(chosen, letters) &&
+           find_row(count, -1, letters + u' ', text_of) >= 0;
+}
 
 // The row that the next letter leads to, or -1. The same letter again leads to the next row.
 template <class Text>
 std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
                            Text text_of) {
     letter_search& search = search_in(field);
-    search.last = time_of_letter();
+    search.last = later(search.last, time_of_letter());
     if (search.letters.empty() && search.before.empty() && letter == u' ') return -1;
     if (letter == u'\b')
         search.letters.pop_back();

@@ -33,6 +33,7 @@ void set_focus(HWND window) {
     if (old == window) return;
     state.focus = window;
     state.told_reader = false;
+    let_search_rest(old, window);
     hide_caret(old);
     follow_focus(old);
     hide_dropped(old);

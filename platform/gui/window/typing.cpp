@@ -115,8 +115,6 @@ std::uint32_t typing_pause() {
     return shown_on ? shown_on->typing_pause() : 0;
 }
 
-std::uint32_t later(std::uint32_t one, std::uint32_t other) { return is_before(one, other) ? other : one; }
-
 bool is_letter(WPARAM key) {
     return (key >= u'0' && key <= u'Z') || (key >= 0x60 && key < VK_F1) || key >= 0xBA || key == VK_BACK;
 }
@@ -563,6 +561,13 @@ bool return_before(const input& press) {
     const std::size_t count = mine().kept.size();
     if (press.kind == input_kind::button_down) return_to_field(press.window);
     return mine().kept.size() != count;
+}
+
+HWND window_of_work() {
+    const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);
+    for (HWND each : {mine().focus, latest_place().field})
+        if (is_mine(each) && takes_keys(each) && !is_barred(top_of(each))) return top_of(each);
+    return is_mine(owner) && !is_barred(owner) ? owner : active;
 }
 
 std::uint32_t typed_to() { return latest_place().thread; }

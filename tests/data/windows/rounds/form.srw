@@ -25,6 +25,7 @@ event keydown
     end if
     if key = keyf5 then refresh(0)
     if key = keyf7 then list.Update()
+    if key = keyf8 then list.DeleteRow(0)
 end event
 
 public subroutine hear (string what)
@@ -147,6 +148,15 @@ event change
     long row
     string what = this.text
     if what = "" then return
+    if Left(what, 4) = "ask " then
+        MessageBox("Rounds", "Shall I?")
+        what = Mid(what, 5)
+    end if
+    if Left(what, 5) = "open " then
+        aside it
+        Open(it)
+        what = Mid(what, 6)
+    end if
     log.text = ""
     if Left(what, 7) = "delete " then log.text = remove(Mid(what, 8))
     if Left(what, 6) = "habit " then habit = Mid(what, 7)
