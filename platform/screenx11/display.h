@@ -67,7 +67,6 @@ class display {
     xcb_timestamp_t user_time() const { return user_time_; }
     bool is_left() const;                     // somebody works in another program
     void note_work() { works_here_ = true; }  // has pressed or dropped something on one of our windows
-    const toplevel* with_focus() const { return find(focused_); }
     // Where the focus goes when this one has it and goes: the program has asked for another one, or the
     // owner.
     const toplevel* next_after(const toplevel&, HWND owner) const;

@@ -163,15 +163,12 @@ void toplevel::icon(const draw::picture* picture) {
 
 void toplevel::owner(HWND window) {
     request_.owner = window;
-    if (const toplevel* const found = window ? display_.find(window) : nullptr)
-        stand_for(*found);
+    const toplevel* const found = window ? display_.find(window) : nullptr;
+    if (found)
+        connection_.set(number_, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, std::span(&found->number_, 1));
     else
         xcb_delete_property(connection_, number_, XCB_ATOM_WM_TRANSIENT_FOR);
     if (modal_) change_state(is_modal_for_owner(), connection_.atoms().state_modal);
-}
-
-void toplevel::stand_for(const toplevel& other) const {
-    connection_.set(number_, XCB_ATOM_WM_TRANSIENT_FOR, XCB_ATOM_WINDOW, std::span(&other.number_, 1));
 }
 
 // Managers take a modal window without an owner for one that blocks the whole program, also what other

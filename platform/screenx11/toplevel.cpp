@@ -147,10 +147,6 @@ void toplevel::change_from(gui::surface_state before) {
 void toplevel::introduce(bool activate) {
     write_state();
     write_manager_hints();
-    // Window managers show a question in place of its window. That is the one in which somebody works, or
-    // Alt+Tab would not lead from there to the one that asks.
-    const toplevel* const his = display_.with_focus();
-    if (is_modal_for_owner() && his && his != this) stand_for(*his);
     // 0 says that it shall not get the focus; without a value the window manager decides.
     const std::uint32_t time = activate ? display_.user_time() : 0;
     if (activate && time == 0)

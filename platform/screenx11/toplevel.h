@@ -62,7 +62,6 @@ class toplevel : public std::enable_shared_from_this<toplevel> {
 
   private:
     bool is_modal_for_owner() const;
-    void stand_for(const toplevel& other) const;
     using moment = loop::clock::time_point;
 
     void describe();  // what never changes

@@ -269,19 +269,6 @@ TEST(X11Windows, ModalWindowStaysAboveItsOwner) {
 }
 
 // Such as a question of another thread.
-// He goes to the window that asks, which is no longer the one that he was in before.
-TEST(X11Windows, AltTabLeadsOnFromWhereAQuestionHasOpened) {
-    desktop desk;
-    const auto asking = desk.show(one, {100, 100, 400, 400}, surface_kind::window, nullptr, blue);
-    const auto his = desk.show(two, {500, 100, 800, 400}, surface_kind::window, nullptr, green);
-    const auto question = desk.open(three, {300, 420, 600, 600}, surface_kind::dialog, one, red);
-    question->modal(true);
-    question->show(surface_state::normal, true);
-    desk.next(input_kind::activated, three);
-    run("xdotool key alt+Tab");
-    EXPECT_TRUE(desk.next(input_kind::activated, one).is_chosen);
-}
-
 TEST(X11Windows, ModalWindowWithoutAnOwnerBlocksNoOther) {
     desktop desk;
     const auto other = desk.show(one, {200, 100, 800, 600}, surface_kind::window, nullptr, blue);
