@@ -37,6 +37,7 @@ struct place {
     std::uint32_t thread = 0;              // that has taken it
     WPARAM key = 0;                        // the latest one; 0 for a press
     HWND left = nullptr;                   // where he was before it was disabled, as far as he knows
+    HWND entered = nullptr;   // he has gone to that window, and none of its controls has had the focus
     HWND stand_in = nullptr;  // has the focus for a field that is disabled, and nobody's keys yet
 };
 std::mutex lock;
@@ -410,7 +411,7 @@ void note_key(const waiting_input& key) {
         leave_for(focus);
         now.field = takes_keys(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
-        now.stand_in = nullptr;
+        now.stand_in = now.entered = nullptr;
         work_on(focus);
     }
     note(now);
@@ -428,7 +429,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     now.until = must_wait && !is_late(time) ? time : time + typing_pause();
     now.is_writing = false;
     now.key = 0;
-    now.left = now.stand_in = nullptr;
+    now.left = now.stand_in = now.entered = nullptr;
     now.window = top_of(window);
     now.act = win::count_act(time);
     note(now);
@@ -630,15 +631,19 @@ void follow_window() {
 
 void follow_focus(HWND before) {
     const HWND focus = mine().focus;
-    const bool is_by_hand = win::is_by_hand();
+    const HWND around = window_around(focus);
     place now = latest_place();
-    if (focus && std::exchange(now.left, nullptr)) note(now);
+    const bool is_passed_on = !focus || focus == around;
+    // Its control may get it when something else has opened meanwhile.
+    const bool is_by_hand = win::is_by_hand() || (!is_passed_on && now.entered == around);
+    if (focus && is_by_hand) now.entered = is_passed_on ? focus : nullptr;
+    if (focus) now.left = nullptr;
+    note(now);
     if (!is_by_hand && is_in_field(now.field, before) && !is_in_field(now.field, focus))
         leave_unanswered(before, focus);
-    const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
-    const bool is_question = now.is_writing && now.field && !takes_letters(focus) &&
-                             window_around(focus) != window_around(now.field);
+    const bool is_question =
+        now.is_writing && now.field && !takes_letters(focus) && around != window_around(now.field);
     if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
         if (is_by_hand && takes_keys(focus) && !is_question) {
