@@ -86,6 +86,10 @@ void stop_typing();
 // What the slowest takes from one letter to the next, in milliseconds.
 std::uint32_t longest_letter();
 
+// The window in which somebody works, not one that lies before it and only tells something. None while he is
+// elsewhere.
+HWND window_of_work();
+
 // SetFocus for a program that wants the user to be there from now on: what it has disabled or hidden doesn't
 // get the focus back. Keys that he has pressed before he led the program there arrive first, where he meant
 // them. False when he can't go there.

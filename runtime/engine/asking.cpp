@@ -4,6 +4,7 @@
 
 #include "engine/engine.h"
 #include "gui/dialogs.h"
+#include "gui/typing.h"
 #include "gui/window.h"
 #include "objmgr/sessionwindows.h"
 #include "win/utf8.h"
@@ -33,15 +34,14 @@ bool was_seen(const COB_THIS* session) {
     return false;
 }
 
-// The window whose script asks, wherever people are: one that only lies in front may go at any time. None
-// while the windows are closing, since the question would go with them.
+// Where people work, whichever window asks: they go on there when they have answered. None while the windows
+// are closing, since the question would go with them.
 HWND owner_of_question(const COB_THIS* session) {
     const session_windows* windows = windows_of(session);
     if (!windows || !windows->application_is_active || windows->all_close) return nullptr;
-    const auto is_seen = [](HWND each) { return IsWindow(each) && IsWindowVisible(each); };
-    if (is_seen(windows->current) && !IsIconic(GetAncestor(windows->current, GA_ROOT)))
-        return windows->current;
-    return is_seen(windows->active) ? windows->active : nullptr;
+    for (HWND each : {gui::window_of_work(), windows->active})
+        if (IsWindow(each) && IsWindowVisible(each) && !IsIconic(each)) return each;
+    return nullptr;
 }
 
 // A request to end that waits already would end the question.

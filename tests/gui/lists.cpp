@@ -9,9 +9,12 @@
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/common.h"
 #include "gui/controls/listbox/listbox.h"
+#include "gui/controls/listview/listview.h"
 #include "gui/controls/rows.h"
+#include "gui/controls/treeview/treeview.h"
 #include "gui/typing.h"
 #include "win/sync.h"
+#include "win/utf8.h"
 
 namespace {
 
@@ -460,6 +463,51 @@ TEST(Lists, AreFilledAnewBetweenTwoLetters) {
             EXPECT_EQ(kind ? text_of(box) : list_box::text(box, static_cast<int>(send(box, LB_GETCURSEL))),
                       u"Plum")
                 << kind << open;
+        }
+}
+
+// A blank is a letter only where a row goes on so.
+TEST(Lists, AreTickedJustAfterALetter) {
+    constexpr const char16_t* names[]{u"Apples", u"Fish", u"New York", u"Norway", u"Nuts"};
+    constexpr struct {
+        const char* keys;
+        std::u16string_view ticked;
+    } cases[]{{"F Space N Space", u"Fish New York "},
+              {"F Down Space", u"New York "},
+              {"N E W Space Y Space", u"New York "},
+              {"N E W Down Space", u"Norway "}};
+    for (const std::u16string_view kind : {u"listbox", u"listview", u"treeview"})
+        for (const auto& [keys, ticked] : cases) {
+            form form;
+            user user;
+            const std::uint32_t style = kind == u"listbox"    ? LBS_MULTIPLESEL
+                                        : kind == u"treeview" ? TVS_CHECKBOXES
+                                                              : LVS_REPORT;
+            const HWND list = form.add(kind.data(), style, u"", {10, 10, 150, 200});
+            if (kind == u"listview") send(list, LVM_SETEXTENDEDLISTVIEWSTYLE, 0, LVS_EX_CHECKBOXES);
+            for (int row = 0; const char16_t* const name : names) {
+                if (kind == u"listbox")
+                    send(list, LB_ADDSTRING, 0, name);
+                else if (kind == u"treeview")
+                    tree_view::insert(list, 0, tree_view::last, {.label = name});
+                else
+                    list_view::insert(list, row++, name);
+            }
+            SetFocus(list);
+            user.press("Home");
+            user.press(keys);
+            std::u16string found;
+            for (int row = 0; const char16_t* const name : names) {
+                LVITEMW item{.mask = LVIF_STATE, .iItem = row, .stateMask = LVIS_STATEIMAGEMASK};
+                if (kind == u"listview") send(list, LVM_GETITEMW, 0, reinterpret_cast<std::intptr_t>(&item));
+                const bool is_ticked = kind == u"listbox" ? send(list, LB_GETSEL, row) > 0
+                                       : kind == u"listview"
+                                           ? item.state >> 12 == 2
+                                           : tree_view::get(list, row + 1)->state >> 12 == 2;
+                if (is_ticked) found.append(name).append(u" ");
+                ++row;
+            }
+            EXPECT_EQ(found, ticked) << keys << " in a " << win::to_utf8(kind);
         }
 }
 

@@ -148,16 +148,11 @@ bool opens(std::string_view step) {
 bool writes(std::string_view step) { return step.front() != '{' || step == "{Tab}"; }
 bool has(std::string_view steps, std::string_view step) { return steps.find(step) != steps.npos; }
 
-// What a timer does while he presses all that at once. A window of his own that he closes leads him to
-// the one that a timer has opened, and a click on a label only changes the page. Who opens a window looks at
-// it before he goes on.
-std::u16string_view drawn(std::mt19937& random, std::string_view pressed, std::string_view all) {
+// What a timer does while he presses all that at once. A click on a label only changes the page.
+std::u16string_view drawn(std::mt19937& random, std::string_view pressed) {
     constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads", u"asks"};
     const std::u16string_view what = happenings[random() % std::size(happenings)];
-    const bool is_unclear = what == u"opens"   ? has(all, "{F7}")
-                            : what == u"asks"  ? has(pressed, "{F3}") || has(pressed, "{F7}")
-                            : what == u"leads" ? has(pressed, "first") || has(pressed, "second")
-                                               : false;
+    const bool is_unclear = what == u"leads" && (has(pressed, "first") || has(pressed, "second"));
     return is_unclear ? u"work" : what;
 }
 
@@ -171,15 +166,11 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
     user.then([&] { at.emplace(user); });
     for (int turn = 0; turn < 300; ++turn) {
         std::vector<std::string_view> typed;
-        std::string all;
         for (auto count = 3 + random() % 6; count; --count)
             typed.push_back(steps[random() % std::size(steps)]);
         typed.push_back("{click name}");
         user.then([&] { at->begin(); });
-        for (const std::string_view each : typed) {
-            all += each;
-            user.then([&at, each] { at->press(each); });
-        }
+        for (const std::string_view each : typed) user.then([&at, each] { at->press(each); });
         user.then([&] {
             undisturbed = at->stored();
             at->begin();
@@ -189,7 +180,7 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
             std::string together(typed[i]);
             const auto can_follow = [&] { return !opens(typed[i]) || !typed[i + 1].starts_with("{click"); };
             while (i + 1 < typed.size() && random() % 3 && can_follow()) together += typed[++i];
-            const std::u16string_view what = drawn(random, together, all);
+            const std::u16string_view what = drawn(random, together);
             user.then([&at, together, what] {
                 at->press(together);
                 if (!what.empty()) at->happens(what);
@@ -303,6 +294,55 @@ TEST(TypingAhead, GoesOnWhereHeWasBeforeHeOpenedAWindow) {
                     user.close(u"Notice");
                 }
         gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// A question that another window asks then keeps him from it, until he has seen that.
+TEST(TypingAhead, GoesOnInTheWindowThatHeHasChosenAsAQuestionOpens) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        const auto press = [&](std::string_view steps) {
+            at.press(steps);
+            user.wait();
+        };
+        for (const bool is_left_first : {false, true})
+            for (const bool types : {false, true}) {
+                at.begin();
+                press("ab{F7}e");
+                const HWND aside = GetActiveWindow();
+                typist::look();
+                user.then([&] {
+                    if (is_left_first) screen.focus(nullptr), user.wait();
+                    screen.focus(at.window());
+                    user.wait();
+                    EXPECT_NE(screen.focused(), at.window()) << "the question is in front";
+                    if (types) press("c d");
+                    at.answer();
+                });
+                at.happens(u"asks");
+                EXPECT_EQ(GetActiveWindow(), at.window()) << is_left_first << types;
+                press(types ? "e" : "c de");
+                EXPECT_EQ(tests::text_of(at.at(name)), u"abc de") << is_left_first << types;
+                EXPECT_EQ(tests::text_of(GetWindow(aside, GW_CHILD)), u"e") << is_left_first << types;
+                user.close(aside);
+            }
+        // Who has seen it answers it when he comes back to his program.
+        at.begin();
+        user.then([&] {
+            typist::look();
+            screen.focus(nullptr);
+            user.wait();
+            screen.focus(at.window());
+            user.wait();
+            press("{Enter}");
+            EXPECT_TRUE(IsWindowEnabled(at.window()));
+        });
+        at.happens(u"asks");
+        screen.pause = 0;
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);

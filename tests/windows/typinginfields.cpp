@@ -453,6 +453,33 @@ TEST(TypingInFields, LeavesAQuestionOpenWhenWhatLayBeforeItsWindowGoes) {
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
+TEST(TypingInFields, GoesOnBehindAQuestionOfAnotherWindow) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        at.happens(u"beside");
+        const HWND note = GetWindow(user.find(u"Noting"), GW_CHILD);
+        for (const std::uint32_t pause : {0, 60'000}) {
+            screen.pause = pause;
+            SetWindowTextW(note, u"");
+            user.click(note);
+            user.type(u"one");
+            user.then([&] {
+                win::set_tick_count(GetTickCount() + 2 * pause);
+                user.press("Enter");
+            });
+            at.happens(u"question");
+            user.type(u" two");
+            EXPECT_EQ(tests::text_of(note), u"one two") << pause;
+        }
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
 // Its event `getfocus` marks all, for who comes to it anew.
 TEST(TypingInFields, GoesOnInAFieldThatMarksAll) {
     tests::user user;

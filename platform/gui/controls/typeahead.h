@@ -59,6 +59,14 @@ void end_left_search();  // at his next key or click
 // What keeps him from the field, such as a question, is no pause.
 void let_search_rest(HWND left, HWND reached);
 
+// Whether a blank is for that, too: some row goes on so, and he is still where his letters have led him.
+template <class Text>
+bool searches_blank(HWND field, std::u16string_view chosen, std::size_t count, Text text_of) {
+    const std::u16string letters = search_in(field).letters;
+    return !letters.empty() && begins_with(chosen, letters) &&
+           find_row(count, -1, letters + u' ', text_of) >= 0;
+}
+
 // The row that the next letter leads to, or -1. The same letter again leads to the next row.
 template <class Text>
 std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,

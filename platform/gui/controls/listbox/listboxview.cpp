@@ -189,7 +189,10 @@ bool list_box_control::press_key(std::uintptr_t key) {
         scroll_to(top_, across_ + (key == VK_LEFT ? -step : step));
         return true;
     }
-    if (key == VK_SPACE && several() && caret_ != none && !is_searching(field())) {
+    const auto text_of = [this](std::size_t row) { return text(row); };
+    if (key == VK_SPACE && several() && caret_ != none &&
+        !searches_blank(field(), rows_[caret_].text, rows_.size(), text_of)) {
+        end_search(field());
         choose(caret_, false, !is(LBS_EXTENDEDSEL) || control);
         return true;
     }
@@ -203,9 +206,8 @@ bool list_box_control::press_key(std::uintptr_t key) {
 }
 
 int list_box_control::found_by(char16_t letter) {
-    return static_cast<int>(row_of_letter(field(), letter, rows_.size(), caret_, [this](std::size_t row) {
-        return std::u16string_view(rows_[row].text);
-    }));
+    return static_cast<int>(
+        row_of_letter(field(), letter, rows_.size(), caret_, [this](std::size_t row) { return text(row); }));
 }
 
 void list_box_control::move_caret(int row) {

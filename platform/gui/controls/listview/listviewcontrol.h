@@ -169,6 +169,7 @@ class list_view_control final : public label_control {
     std::intptr_t press_key(std::uintptr_t key);
     int moved_by(std::uintptr_t key) const;
     void type(char16_t letter);
+    std::u16string label_at(std::size_t row) const;  // none once the list has gone
     void activate(int at);
     void set_hot(int at);
     HWND edit(int at) override;

@@ -264,7 +264,11 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
         if (!gone() && has_row(focus_)) activate(focus_);
         return 1;
     }
-    if (key == VK_SPACE && has_row(focus_) && !is_searching(window())) {
+    const auto label_of = [this](std::size_t row) { return label_at(row); };
+    if (key == VK_SPACE && has_row(focus_) &&
+        !searches_blank(window(), text(focus_, 0), rows_.size(), label_of)) {
+        if (gone() || !has_row(focus_)) return 1;
+        end_search(window());
         if (has_extended(LVS_EX_CHECKBOXES))
             toggle_mark(focus_);
         else
@@ -295,11 +299,14 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
     return 1;
 }
 
+std::u16string list_view_control::label_at(std::size_t row) const {
+    return gone() ? std::u16string() : text(static_cast<int>(row), 0);
+}
+
 void list_view_control::type(char16_t letter) {
     if (!is_search(letter)) return;
-    const std::int64_t row = row_of_letter(window(), letter, rows_.size(), focus_, [this](std::size_t at) {
-        return gone() ? std::u16string() : text(static_cast<int>(at), 0);
-    });
+    const std::int64_t row = row_of_letter(window(), letter, rows_.size(), focus_,
+                                           [this](std::size_t at) { return label_at(at); });
     if (!gone() && row >= 0) choose(static_cast<int>(row), false, false);
 }
 

@@ -61,6 +61,7 @@ class tree_view_control final : public label_control {
     reading seen() const { return reading(window()); }
     void list_shown();
     int count_shown() { return list_shown(), static_cast<int>(shown_.size()); }
+    std::u16string_view label_at(std::size_t row) const { return items_[shown_[row]].label; }
     int row_height() const;
     int rows_in_view() const { return std::max(1, area().height() / row_height()); }
     bool has_buttons_at(int level) const { return level > 1 || is(TVS_LINESATROOT); }

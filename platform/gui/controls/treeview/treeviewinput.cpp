@@ -159,7 +159,10 @@ bool tree_view_control::press_key(std::uintptr_t key) {
         notify_parent(NM_RETURN);
         return true;
     }
-    if (key == VK_SPACE && chosen_ && is(TVS_CHECKBOXES) && !is_searching(window())) {
+    const auto label_of = [this](std::size_t row) { return label_at(row); };
+    if (key == VK_SPACE && chosen_ && is(TVS_CHECKBOXES) &&
+        !searches_blank(window(), items_[chosen_].label, static_cast<std::size_t>(count_shown()), label_of)) {
+        end_search(window());
         toggle_mark(chosen_);
         return true;
     }
@@ -176,9 +179,8 @@ bool tree_view_control::press_key(std::uintptr_t key) {
 void tree_view_control::type(char16_t letter) {
     if (!is_search(letter)) return;
     const auto rows = static_cast<std::size_t>(count_shown());
-    const std::int64_t row =
-        row_of_letter(window(), letter, rows, chosen_ ? items_[chosen_].row : -1,
-                      [this](std::size_t at) -> std::u16string_view { return items_[shown_[at]].label; });
+    const std::int64_t row = row_of_letter(window(), letter, rows, chosen_ ? items_[chosen_].row : -1,
+                                           [this](std::size_t at) { return label_at(at); });
     if (row >= 0) choose_alone(shown_[static_cast<std::size_t>(row)], by::key);
 }
 
