@@ -78,10 +78,11 @@ class clerk {
         happens(u"begin");
         let_pass(5000);
         gui::memory_screen::get()->pause = 500;
-        constexpr const char16_t* doings[] = {u"yields", u"sorts", u"inserts", u"looks", u""};
+        constexpr const char16_t* doings[] = {u"yields", u"sorts", u"filters", u"inserts", u"looks", u""};
         const std::u16string habit =
             u"habit " + std::u16string(below(2) ? u"item " : u"row ") + doings[below(std::size(doings))];
         moves_rows_ = habit.ends_with(u"s") && !habit.ends_with(u"yields");
+        hides_rows_ = habit.ends_with(u"filters");
         happens(habit);
         steps_ = habit;
         gridlet_ = nullptr;
@@ -138,7 +139,8 @@ class clerk {
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
-        if (!leads(what) && chance(2)) {
+        // Behind an answer he sees that his row is hidden, unless he has begun to type.
+        if (!leads(what) && (is_within || !hides_rows_) && chance(2)) {
             what.insert(0, below(2) ? u"ask " : u"open ");
             answer_later();
         }
@@ -267,7 +269,11 @@ class clerk {
         note(win::from_utf8(pressed.name));
         user_.press(pressed.name);
         is_editing_ = false;
-        return true;
+        if (pressed.name[0] == 'P') {  // he looks how far a page is
+            let_pass(2000);
+            record_ = current_record();
+        }
+        return !record_.empty();
     }
 
     void add_row() {
@@ -393,6 +399,7 @@ class clerk {
     std::u16string steps_;
     std::map<std::u16string, record> stored_;
     bool moves_rows_ = false;  // a script, when he has done with an item
+    bool hides_rows_ = false;  // the same
     int last_ = 0;
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
