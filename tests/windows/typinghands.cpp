@@ -169,7 +169,10 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
         for (auto count = 3 + random() % 6; count; --count)
             typed.push_back(steps[random() % std::size(steps)]);
         typed.push_back("{click name}");
-        user.then([&] { at->begin(); });
+        user.then([&, turn] {
+            at->happens(turn % 3 ? u"writes" : u"reads");
+            at->begin();
+        });
         for (const std::string_view each : typed) user.then([&at, each] { at->press(each); });
         user.then([&] {
             undisturbed = at->stored();
