@@ -292,6 +292,8 @@ bool view_control::step_to(std::int32_t row, std::int32_t column) {
 }
 
 void view_control::note_choice() {
+    if (has_lost(edited_row_)) edited_row_ = 0;  // he doesn't miss it
+    new_row_ = 0;
     lost_row_ = has_commanded_ = false;
     pressed_at_ = GetTickCount();
 }
@@ -408,7 +410,7 @@ bool view_control::edits_current_item() {
 }
 
 bool view_control::has_lost(std::uint32_t row) {
-    return !of_->get_row_from_id(static_cast<std::int32_t>(row), 0) && !is_new(of_->current_row());
+    return row && !of_->get_row_from_id(static_cast<std::int32_t>(row), 0) && !is_new(of_->current_row());
 }
 
 bool view_control::is_new(std::int32_t row) {

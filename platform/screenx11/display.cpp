@@ -444,12 +444,18 @@ void display::move_focus(xcb_window_t to) {
     asked_at_ = ticks_now();
 }
 
+const toplevel* display::next_after(const toplevel& window, HWND owner) const {
+    if (focused_ != window.number()) return nullptr;
+    const toplevel* const asked = find(latest_focus());
+    return asked && asked != &window ? asked : find(owner);
+}
+
 void display::leave_focus(const toplevel& window) {
     if (latest_focus() == window.number()) move_focus(XCB_WINDOW_NONE);
 }
 
-// Somebody has gone to a window himself when nothing is asked for. Until all of that is done, window managers
-// may pass by others.
+// Somebody has gone to a window himself when the program hasn't asked for it. Window managers may pass by
+// others that it has asked for before.
 bool display::is_chosen(xcb_window_t window) {
     if (!is_moving_focus()) {
         next_focus_.clear();
@@ -457,7 +463,8 @@ bool display::is_chosen(xcb_window_t window) {
     }
     auto found = std::ranges::find(next_focus_, window);
     if (found == next_focus_.end()) found = std::ranges::find(next_focus_, xcb_window_t{XCB_WINDOW_NONE});
-    if (found != next_focus_.end()) next_focus_.erase(next_focus_.begin(), found + 1);
+    if (found == next_focus_.end()) return true;
+    next_focus_.erase(next_focus_.begin(), found + 1);
     return false;
 }
 

@@ -67,7 +67,9 @@ class display {
     xcb_timestamp_t user_time() const { return user_time_; }
     bool is_left() const;                     // somebody works in another program
     void note_work() { works_here_ = true; }  // has pressed or dropped something on one of our windows
-    bool has_focus(const toplevel& window) const { return focused_ == window.number(); }
+    // Where the focus goes when this one has it and goes: the program has asked for another one, or the
+    // owner.
+    const toplevel* next_after(const toplevel&, HWND owner) const;
     void move_focus(xcb_window_t to);  // by the program
     // This one goes: unless the program has moved it on before, it gets where the window manager likes.
     void leave_focus(const toplevel&);

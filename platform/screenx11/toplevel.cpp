@@ -112,10 +112,10 @@ void toplevel::hide() {
     if (!std::exchange(mapped_, false)) return;
     display_.grab_for(*this, false);
     // The window manager thinks before it gives the focus to another window. Whoever types goes on meanwhile.
-    const toplevel* const owner = display_.has_focus(*this) ? display_.find(request_.owner) : nullptr;
+    const toplevel* const next = display_.next_after(*this, request_.owner);
     display_.leave_focus(*this);
-    if (owner && owner->shown_)
-        xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, owner->number_, XCB_CURRENT_TIME);
+    if (next && next->shown_)
+        xcb_set_input_focus(connection_, XCB_INPUT_FOCUS_PARENT, next->number_, XCB_CURRENT_TIME);
     xcb_unmap_window(connection_, number_);
     if (popup()) return;
     // The window manager may have unmapped it as an icon, and must know that it is none any more.

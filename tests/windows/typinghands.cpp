@@ -307,3 +307,52 @@ TEST(TypingAhead, GoesOnWhereHeWasBeforeHeOpenedAWindow) {
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }
+
+// A question that another window asks then keeps him from it, until he has seen that.
+TEST(TypingAhead, GoesOnInTheWindowThatHeHasChosenAsAQuestionOpens) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        const auto press = [&](std::string_view steps) {
+            at.press(steps);
+            user.wait();
+        };
+        for (const bool is_left_first : {false, true})
+            for (const bool types : {false, true}) {
+                at.begin();
+                press("ab{F7}e");
+                const HWND aside = GetActiveWindow();
+                typist::look();
+                user.then([&] {
+                    if (is_left_first) screen.focus(nullptr), user.wait();
+                    screen.focus(at.window());
+                    user.wait();
+                    EXPECT_NE(screen.focused(), at.window()) << "the question is in front";
+                    if (types) press("c d");
+                    at.answer();
+                });
+                at.happens(u"asks");
+                EXPECT_EQ(GetActiveWindow(), at.window()) << is_left_first << types;
+                press(types ? "e" : "c de");
+                EXPECT_EQ(tests::text_of(at.at(name)), u"abc de") << is_left_first << types;
+                EXPECT_EQ(tests::text_of(GetWindow(aside, GW_CHILD)), u"e") << is_left_first << types;
+                user.close(aside);
+            }
+        // Who has seen it answers it when he comes back to his program.
+        at.begin();
+        user.then([&] {
+            typist::look();
+            screen.focus(nullptr);
+            user.wait();
+            screen.focus(at.window());
+            user.wait();
+            press("{Enter}");
+            EXPECT_TRUE(IsWindowEnabled(at.window()));
+        });
+        at.happens(u"asks");
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}

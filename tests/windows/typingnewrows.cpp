@@ -99,6 +99,7 @@ TEST(TypingNewRows, AreHisWhateverTimersDo) {
         };
         for (const char16_t* way : ways) try_all(way, "F7");
         for (const char* door : doors) try_all(u"end", door);
+        try_all(u"instead, begun", "F7 X F7");  // of a row that he types in
         user.close(user.find(u"Lines"));
         user.close(at.clock());
     });

@@ -194,6 +194,12 @@ TEST(X11Windows, FocusFollowsClicksAndTheProgram) {
         EXPECT_TRUE(desk.next(input_kind::activated, one).is_chosen);
     }
 
+    // Also while the program has asked for another one, which doesn't come.
+    const auto hidden = desk.open(three, {300, 420, 600, 600}, surface_kind::window, nullptr, red);
+    hidden->activate();
+    click(600, 200);
+    EXPECT_TRUE(desk.next(input_kind::activated, two).is_chosen);
+
     // A window that must not take the focus.
     const auto third = desk.open(three, {300, 420, 600, 600}, surface_kind::tool, one, red);
     third->show(surface_state::normal, false);

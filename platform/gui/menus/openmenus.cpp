@@ -146,7 +146,7 @@ void open_menus::close() {
     if (bar_) bar_->mark(-1);
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
     return_typed();
-    come_back_behind_menu(top_of(owner_));
+    come_back(top_of(owner_));
     if (!mine().taker) show_dropped(GetFocus());
     look_under_pointer_again();
 }

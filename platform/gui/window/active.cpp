@@ -71,6 +71,13 @@ HWND next_active(HWND window, std::uint32_t states = shown_states) {
     return nullptr;
 }
 
+// In which he was before he went to that one. Another one that has opened since he doesn't know yet.
+HWND window_before(HWND window) {
+    const top_part* const left = top_part_of(window);
+    const HWND field = left ? left->came_from : nullptr;
+    return is_mine(field) && can_have_focus(field) ? top_of(field) : nullptr;
+}
+
 // An open list or menu must also know of a press beside this program's windows, to close.
 void grab_for_popup(HWND window, bool grab) {
     const HWND top = window ? top_of(window) : nullptr;
@@ -175,9 +182,10 @@ void leave_active(HWND window, bool keeps_pointer) {
     thread_state& state = mine();
     if (lies_in(window, state.capture) && !keeps_pointer) ReleaseCapture();
     if (state.active == window) {
-        const HWND next = next_active(window);
+        HWND next = window_before(window);
+        if (!next) next = next_active(window);
         activate(next ? next : next_active(window, WS_VISIBLE | WS_MINIMIZE), reason::call);
-        come_back(window);
+        come_back(state.active);
     } else if (lies_in(window, state.focus)) {
         // The nearest window around it that can have the focus.
         HWND around = GetAncestor(window, GA_PARENT);
@@ -200,6 +208,8 @@ void raise_modal_over(HWND disabled) {
         }
     }
     if (!best) return;
+    const top_part* const top = top_part_of(best);
+    if (mine().active == best && top && top->shown) top->shown->activate();  // the display has left it
     activate(best, reason::click);
     BringWindowToTop(best);
 }

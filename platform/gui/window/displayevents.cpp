@@ -97,8 +97,10 @@ void take_state(const input& what) {
 
 void go_to_window(const input& what) {
     forget_keys();
-    const win::brought_about hand(what.is_chosen ? go_to(what.window, what.time) : 0);
-    if (facts_of(what.window).has(WS_DISABLED))
+    const std::uint32_t act = what.is_chosen ? go_to(what.window, what.time) : 0;
+    const bool is_barred_now = facts_of(what.window).has(WS_DISABLED);
+    const win::brought_about hand(is_barred_now ? 0 : act);  // he hasn't gone to what bars it
+    if (is_barred_now)
         raise_modal_over(what.window);
     else if (top_part_of(what.window))
         activate(what.window, reason::display);

@@ -79,8 +79,7 @@ bool follow_lead();                          // to where his program wants him, 
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
 void return_to_field(HWND top);              // it is active again
 void return_from(HWND ending);               // which has the focus, as a sheet that closes
-void come_back(HWND from);                   // the window that he worked in has closed
-void come_back_behind_menu(HWND top);        // it was open there
+void come_back(HWND top);                    // to that window: another one, or a menu there, has closed
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus
@@ -96,6 +95,7 @@ std::optional<std::uint32_t> seen_from();  // what opens now; none when he has o
 // latepresses.cpp
 bool keep_late_press(const std::shared_ptr<waiting_input>& press);  // false for all other input
 void return_late_presses();                                         // a window can be used again
+bool is_late(std::uint32_t pressed);                                // he couldn't see yet what bars it
 bool has_missed(const waiting_input& press, HWND now);              // something else lies there now
 
 // displayevents.cpp

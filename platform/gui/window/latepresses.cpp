@@ -12,11 +12,6 @@ namespace gui {
 
 namespace {
 
-bool is_late(const input& press) {
-    const auto& until = mine().late.until;
-    return until && is_before(press.time, *until);
-}
-
 bool is_a(std::u16string_view wanted, HWND window) {
     char16_t kind[16]{};
     GetClassNameW(window, kind, static_cast<int>(std::size(kind)));
@@ -52,7 +47,7 @@ bool keep_click_on_button(const input& release) {
     auto& late = mine().late;
     const click begun = mine().last_click;
     const HWND top = top_of(begun.window);
-    if (!is_late(release) || !is_a(u"button", begun.window) || begun.button != release.button ||
+    if (!is_late(release.time) || !is_a(u"button", begun.window) || begun.button != release.button ||
         !is_barred(top))
         return false;
     for (const input_kind kind : {input_kind::button_down, input_kind::button_up}) {
@@ -69,6 +64,11 @@ bool keep_click_on_button(const input& release) {
 
 }  // namespace
 
+bool is_late(std::uint32_t pressed) {
+    const auto& until = mine().late.until;
+    return until && is_before(pressed, *until);
+}
+
 bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     input& what = press->what;
     auto& [all, until, click_before] = mine().late;
@@ -81,7 +81,7 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
         }
         what.window = all.back()->what.window;
     } else if (what.kind == input_kind::button_down || what.kind == input_kind::wheel) {
-        const HWND barred = press->field || is_late(what) ? barred_at(what) : nullptr;
+        const HWND barred = press->field || is_late(what.time) ? barred_at(what) : nullptr;
         if (!barred) return false;
         what.window = barred;
     } else {

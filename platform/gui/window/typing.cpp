@@ -327,6 +327,12 @@ void work_on(HWND window) {
     });
 }
 
+// When that window closes, he goes on where he is now.
+void leave_for(HWND focus) {
+    const HWND field = latest_place().field, top = top_of(focus);
+    if (top_part* const to = top_part_of(top); to && field && top_of(field) != top) to->came_from = field;
+}
+
 // Not by a letter, whose script may have done it.
 bool has_chosen() { return win::is_by_hand() && !latest_place().is_writing; }
 
@@ -407,6 +413,7 @@ void note_key(const waiting_input& key) {
     // Shift alone leads nowhere: the letter does.
     const bool leads = !is_modifier(what.key) || is_in_field(now.field, focus);
     if (!key.field && leads) {  // else he may be elsewhere by now
+        leave_for(focus);
         now.field = takes_keys(focus) ? focus : nullptr;
         now.until = later(now.until, what.time + typing_pause());
         now.stand_in = nullptr;
@@ -417,9 +424,14 @@ void note_key(const waiting_input& key) {
 
 std::uint32_t go_to(HWND window, std::uint32_t time) {
     const HWND focus = mine().focus;
+    const top_part* const top = top_part_of(window);
+    const bool must_wait = top && is_barred(window);  // his keys, too, unless he has seen what bars it
+    const HWND field = must_wait                                       ? top->last_focus
+                       : window_around(window) == window_around(focus) ? focus
+                                                                       : nullptr;
     place now = latest_place();
-    now.field = takes_keys(focus) && window_around(window) == window_around(focus) ? focus : nullptr;
-    now.until = time + typing_pause();
+    now.field = takes_keys(field) ? field : nullptr;
+    now.until = must_wait && !is_late(time) ? time : time + typing_pause();
     now.is_writing = false;
     now.key = 0;
     now.left = now.stand_in = nullptr;
@@ -519,28 +531,17 @@ void return_typed() {
     return_kept([focus](const auto& each) { return is_in_field(each->field, focus); });
 }
 
-// Where he was before he went to that window. Another one that has opened since, or another page that his
-// program has shown, he doesn't know yet.
-static HWND place_before(HWND window) {
-    const top_part *const left = top_part_of(window), *const top = top_part_of(mine().active);
-    const HWND before = left ? left->came_from : nullptr, focus = mine().focus;
-    if (is_mine(before) && can_have_focus(before) && top_of(before) != top_of(focus)) return before;
-    return top && is_turned_away(top->displaced) ? top->displaced : focus;
-}
-
-static void type_on_in(HWND field) {
+void come_back(HWND top) {
     place now = latest_place();
+    const top_part* const left = top == mine().active ? nullptr : top_part_of(top);
+    const top_part* const here = left ? left : top_part_of(mine().active);
+    HWND field = left ? left->last_focus : mine().focus;
+    // Another page that his program has shown he doesn't know yet.
+    if (here && is_turned_away(here->displaced)) field = here->displaced;
     if (now.field || !takes_keys(field)) return;
     now.field = field;
     now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
-}
-
-void come_back(HWND from) { type_on_in(place_before(from)); }
-
-void come_back_behind_menu(HWND top) {
-    const top_part* const its_top = top_part_of(top);
-    type_on_in(!its_top || top == mine().active ? place_before(nullptr) : its_top->last_focus);
 }
 
 void return_from(HWND ending) {
@@ -647,8 +648,7 @@ void follow_focus(HWND before) {
     if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
         if (is_by_hand && takes_keys(focus) && !is_question) {
-            top_part* const top = top_part_of(top_of(focus));
-            if (top && now.field && top_of(now.field) != top_of(focus)) top->came_from = now.field;
+            leave_for(focus);
             now.field = focus;
             now.until = GetTickCount() + typing_pause();
             note(now);

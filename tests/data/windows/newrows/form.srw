@@ -46,6 +46,12 @@ public subroutine add ()
             list.DeleteRow(0)
             list.Update()
             lead(list, list.InsertRow(0))
+        when "instead, begun"
+            list.DeleteRow(0)
+            list.Update()
+            row = list.InsertRow(0)
+            list.SetItem(row, "price", 5)
+            lead(list, row)
     end case
 end subroutine
 
