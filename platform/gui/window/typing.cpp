@@ -156,13 +156,19 @@ bool is_for_his_page(const place& now, const input& what) {
            is_turned_away(now.field);
 }
 
+// By Alt or Ctrl he means a menu. A question is copied by Ctrl+C.
+bool is_command_in(HWND window, const input& what) {
+    const bool is_command = what.modifiers & (MK_CONTROL | modifier_alt);
+    return is_command && (!is_letter(what.key) || what.key == u'C' || menu_bar_of(top_of(window)));
+}
+
 // A question that opens by itself knows nothing to do with most letters, and a window that only tells
 // something with no key by which he writes. Those are for his field, also when he has paused.
 bool is_no_answer(const place& now, const input& what) {
     const HWND focus = mine().focus, around = window_around(focus);
     const bool is_for_window = what.key == VK_ESCAPE || (what.key >= VK_F1 && what.key <= VK_F24);
     const bool has_use = focus == around ? is_for_window || is_modifier(what.key) : !is_letter(what.key);
-    if (!is_plain_key(what) || has_use) return false;
+    if (what.kind != input_kind::key_down || has_use || is_command_in(around, what)) return false;
     if (!now.field || !typing_pause() || !focus || takes_letters(focus) || around == window_around(now.field))
         return false;
     for (HWND each = GetWindow(around, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
