@@ -272,6 +272,29 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }
 
+// A question that he answers there doesn't lead him back to the page that he has left.
+TEST(TypingAhead, StaysOnThePageThatHeHasTurnedTo) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const std::string_view turns : {"{click second}", "{Alt+S}"}) {
+            at.begin();
+            at.press("{click page}ab");
+            user.wait();
+            at.press(turns);
+            user.wait();
+            user.then([&] { at.answer(); });
+            at.happens(u"asks");
+            at.press("{click page}cd");
+            user.wait();
+            EXPECT_NE(at.stored().find(u"|ab|cd|"), std::u16string::npos) << turns;
+        }
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
 // Which a timer's window has kept him from seeing.
 TEST(TypingAhead, GoesOnWhereHeWasBeforeHeOpenedAWindow) {
     tests::user user;
