@@ -169,7 +169,10 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
         for (auto count = 3 + random() % 6; count; --count)
             typed.push_back(steps[random() % std::size(steps)]);
         typed.push_back("{click name}");
-        user.then([&] { at->begin(); });
+        user.then([&, turn] {
+            at->happens(turn % 3 ? u"writes" : u"reads");
+            at->begin();
+        });
         for (const std::string_view each : typed) user.then([&at, each] { at->press(each); });
         user.then([&] {
             undisturbed = at->stored();
@@ -263,6 +266,29 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
         at.happens(u"asks");
         press("x");
         EXPECT_EQ(tests::text_of(at.at(name)), u"x");
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// A question that he answers there doesn't lead him back to the page that he has left.
+TEST(TypingAhead, StaysOnThePageThatHeHasTurnedTo) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const std::string_view turns : {"{click second}", "{Alt+S}"}) {
+            at.begin();
+            at.press("{click page}ab");
+            user.wait();
+            at.press(turns);
+            user.wait();
+            user.then([&] { at.answer(); });
+            at.happens(u"asks");
+            at.press("{click page}cd");
+            user.wait();
+            EXPECT_NE(at.stored().find(u"|ab|cd|"), std::u16string::npos) << turns;
+        }
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });

@@ -435,6 +435,38 @@ TEST(TypingInFields, LeavesAMenuOpenThatHeHasOpened) {
     screen.pause = 0;
 }
 
+// Which he hasn't seen.
+TEST(TypingInFields, ReachesItsMenuBehindWhatHasNone) {
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;
+        for (const char* const keys : {"Alt+O K", "Ctrl+K"})
+            for (const bool is_asked : {false, true}) {
+                at.empty(fields[0]);
+                user.type(u"12");
+                const auto go_on = [&] {
+                    for (const char* const each : {keys, is_asked ? "Enter" : ""}) {
+                        win::set_tick_count(GetTickCount() + 2 * screen.pause);
+                        user.press(each);
+                    }
+                };
+                if (is_asked) user.then(go_on);
+                at.happens(is_asked ? u"question" : u"saving");
+                if (!is_asked) go_on();
+                user.type(u"3");
+                EXPECT_NE(at.events().find(u"kept "), std::u16string::npos) << keys << is_asked;
+                EXPECT_EQ(tests::text_of(at.at(line)), u"123") << keys << is_asked;
+                if (!is_asked) at.happens(u"saved");
+            }
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
 TEST(TypingInFields, LeavesAQuestionOpenWhenWhatLayBeforeItsWindowGoes) {
     tests::user user;
     user.then([&] {

@@ -36,6 +36,7 @@ struct place {
     std::uint32_t act = 0;                 // and that of what he has done by it (win/cause.h)
     std::uint32_t thread = 0;              // that has taken it
     WPARAM key = 0;                        // the latest one; 0 for a press
+    HWND read = nullptr;                   // his field, if he could only read it when he came there
     HWND left = nullptr;                   // where he was before it was disabled, as far as he knows
     HWND entered = nullptr;   // he has gone to that window, and none of its controls has had the focus
     HWND stand_in = nullptr;  // has the focus for a field that is disabled, and nobody's keys yet
@@ -78,7 +79,16 @@ bool is_field_within(HWND around, HWND focus) {
 // He works in a check box as in a text, but not in a window that has nothing to work in.
 bool takes_keys(HWND focus) {
     const auto* const text = control_of<written_text>(focus);
-    return focus && focus != window_around(focus) && (!text || text->can_write());
+    return focus && focus != window_around(focus) &&
+           (!text || text->can_write() || latest_place().read == focus);
+}
+
+// By hand. Where he can only read from the beginning he copies, and goes on by Tab; what is locked later has
+// him wait.
+void arrive(place& now, HWND focus) {
+    const auto* const text = control_of<written_text>(focus);
+    now.field = focus == window_around(focus) ? nullptr : focus;
+    if (text) now.read = text->can_write() ? nullptr : focus;  // he may have left it to answer a question
 }
 
 bool is_button(HWND control) {
@@ -148,13 +158,19 @@ bool is_for_his_page(const place& now, const input& what) {
            is_turned_away(now.field);
 }
 
+// By Alt or Ctrl he means a menu. A question is copied by Ctrl+C.
+bool is_command_in(HWND window, const input& what) {
+    const bool is_command = what.modifiers & (MK_CONTROL | modifier_alt);
+    return is_command && (!is_letter(what.key) || what.key == u'C' || menu_bar_of(top_of(window)));
+}
+
 // A question that opens by itself knows nothing to do with most letters, and a window that only tells
 // something with no key by which he writes. Those are for his field, also when he has paused.
 bool is_no_answer(const place& now, const input& what) {
     const HWND focus = mine().focus, around = window_around(focus);
     const bool is_for_window = what.key == VK_ESCAPE || (what.key >= VK_F1 && what.key <= VK_F24);
     const bool has_use = focus == around ? is_for_window || is_modifier(what.key) : !is_letter(what.key);
-    if (!is_plain_key(what) || has_use) return false;
+    if (what.kind != input_kind::key_down || has_use || is_command_in(around, what)) return false;
     if (!now.field || !typing_pause() || !focus || takes_letters(focus) || around == window_around(now.field))
         return false;
     for (HWND each = GetWindow(around, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
@@ -411,7 +427,7 @@ void note_key(const waiting_input& key) {
     const bool leads = !is_modifier(what.key) || is_in_field(now.field, focus);
     if (!key.field && leads) {  // else he may be elsewhere by now
         leave_for(focus);
-        now.field = takes_keys(focus) ? focus : nullptr;
+        arrive(now, focus);
         now.until = later(now.until, what.time + typing_pause());
         now.stand_in = now.entered = nullptr;
         work_on(focus);
@@ -535,8 +551,9 @@ void come_back(HWND top) {
     HWND field = left ? left->last_focus : mine().focus;
     // Another page that his program has shown he doesn't know yet.
     if (here && is_turned_away(here->displaced)) field = here->displaced;
-    if (now.field || !takes_keys(field)) return;
-    now.field = field;
+    if (now.field) return;
+    arrive(now, field);
+    if (!now.field) return;
     now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
 }
@@ -648,13 +665,11 @@ void follow_focus(HWND before) {
         now.is_writing && now.field && !takes_letters(focus) && around != window_around(now.field);
     if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
-        if (is_by_hand && takes_keys(focus) && !is_question) {
+        if (is_by_hand && !is_passed_on && !is_question) {
             leave_for(focus);
-            now.field = focus;
+            arrive(now, focus);
             now.until = GetTickCount() + typing_pause();
             note(now);
-        } else if (is_by_hand && !is_passed_on && !is_question) {
-            stop_typing();
         } else if (is_in_field(now.field, before)) {
             lead_away();
         }
