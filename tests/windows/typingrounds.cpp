@@ -202,9 +202,13 @@ class clerk {
         // A second click would only set the caret.
         std::erase_if(all, [&](const cell& each) {
             const bool is_here = before == next && each.record == record_ && each.of == column_;
-            return is_here || each.of == code || each.record.empty() || !each.place.width();
+            const bool is_tick = each.of == ready && hides_rows_;  // for a row that has gone with the click
+            return is_here || is_tick || each.of == code || each.record.empty() || !each.place.width();
         });
-        if (all.empty()) return record_.clear(), false;
+        if (all.empty()) {
+            if (is_list(column_)) record_.clear();  // the next Enter would lead on
+            return false;
+        }
         gridlet_ = next;
         const cell& chosen = all[below(all.size())];
         note(u"\n  click " + number(GetDlgCtrlID(gridlet_) - list) + u" " + chosen.record + u"." +
@@ -251,9 +255,8 @@ class clerk {
             int rows, columns;
         };
         constexpr int all = 99;
-        constexpr key keys[] = {{"Up", -1, 0},        {"Down", 1, 0},      {"Left", 0, -1},
-                                {"Right", 0, 1},      {"End", 0, all},     {"Ctrl+Home", -all, 0},
-                                {"Ctrl+End", all, 0}, {"PageUp", -all, 0}, {"PageDown", all, 0}};
+        constexpr key keys[] = {{"Up", -1, 0},   {"Down", 1, 0},         {"Left", 0, -1},     {"Right", 0, 1},
+                                {"End", 0, all}, {"Ctrl+Home", -all, 0}, {"Ctrl+End", all, 0}};
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
         std::vector<cell> rows = cells_in(gridlet_);
         std::erase_if(rows, [this](const cell& each) { return each.of != column_; });
@@ -269,11 +272,7 @@ class clerk {
         note(win::from_utf8(pressed.name));
         user_.press(pressed.name);
         is_editing_ = false;
-        if (pressed.name[0] == 'P') {  // he looks how far a page is
-            let_pass(2000);
-            record_ = current_record();
-        }
-        return !record_.empty();
+        return true;
     }
 
     void add_row() {
@@ -295,7 +294,10 @@ class clerk {
     // By the command of a menu, and maybe the one below as well.
     void remove_rows() {
         close_list();
-        if (record_.empty()) record_ = current_record();
+        if (record_.empty()) {
+            let_pass(2000);
+            record_ = current_record();
+        }
         while (!record_.empty()) {
             note(u"\n  remove " + record_);
             let_pass(150);
