@@ -342,9 +342,12 @@ void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     if (!kept) return;
     const bool had_focus = IsChild(tab.window, GetFocus());
     show_page(tab, chosen(tab.window));
-    if (had_focus && win::is_by_hand()) gui::stop_typing();
-    // It only stands in for the place that somebody worked at, who goes on there when his page comes back.
-    if (had_focus && page && !IsChild(page->window, GetFocus())) SetFocus(first_in(*page));
+    const bool is_by_hand = win::is_by_hand();
+    if (had_focus && is_by_hand) gui::stop_typing();
+    if (!had_focus || !page || IsChild(page->window, GetFocus())) return;
+    if (is_by_hand) return (void)gui::choose_focus(first_in(*page));
+    // It only stands in for the place that somebody works at, who goes on there when his page comes back.
+    SetFocus(first_in(*page));
 }
 
 std::int32_t ctlmethods::tab_at_cursor(FN_CTLDATA& tab) {

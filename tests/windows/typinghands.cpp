@@ -148,16 +148,11 @@ bool opens(std::string_view step) {
 bool writes(std::string_view step) { return step.front() != '{' || step == "{Tab}"; }
 bool has(std::string_view steps, std::string_view step) { return steps.find(step) != steps.npos; }
 
-// What a timer does while he presses all that at once. A window of his own that he closes leads him to
-// the one that a timer has opened, and a click on a label only changes the page. Who opens a window looks at
-// it before he goes on.
-std::u16string_view drawn(std::mt19937& random, std::string_view pressed, std::string_view all) {
+// What a timer does while he presses all that at once. A click on a label only changes the page.
+std::u16string_view drawn(std::mt19937& random, std::string_view pressed) {
     constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads", u"asks"};
     const std::u16string_view what = happenings[random() % std::size(happenings)];
-    const bool is_unclear = what == u"opens"   ? has(all, "{F7}")
-                            : what == u"asks"  ? has(pressed, "{F3}") || has(pressed, "{F7}")
-                            : what == u"leads" ? has(pressed, "first") || has(pressed, "second")
-                                               : false;
+    const bool is_unclear = what == u"leads" && (has(pressed, "first") || has(pressed, "second"));
     return is_unclear ? u"work" : what;
 }
 
@@ -171,15 +166,14 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
     user.then([&] { at.emplace(user); });
     for (int turn = 0; turn < 300; ++turn) {
         std::vector<std::string_view> typed;
-        std::string all;
         for (auto count = 3 + random() % 6; count; --count)
             typed.push_back(steps[random() % std::size(steps)]);
         typed.push_back("{click name}");
-        user.then([&] { at->begin(); });
-        for (const std::string_view each : typed) {
-            all += each;
-            user.then([&at, each] { at->press(each); });
-        }
+        user.then([&, turn] {
+            at->happens(turn % 3 ? u"writes" : u"reads");
+            at->begin();
+        });
+        for (const std::string_view each : typed) user.then([&at, each] { at->press(each); });
         user.then([&] {
             undisturbed = at->stored();
             at->begin();
@@ -189,7 +183,7 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
             std::string together(typed[i]);
             const auto can_follow = [&] { return !opens(typed[i]) || !typed[i + 1].starts_with("{click"); };
             while (i + 1 < typed.size() && random() % 3 && can_follow()) together += typed[++i];
-            const std::u16string_view what = drawn(random, together, all);
+            const std::u16string_view what = drawn(random, together);
             user.then([&at, together, what] {
                 at->press(together);
                 if (!what.empty()) at->happens(what);
@@ -272,6 +266,29 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
         at.happens(u"asks");
         press("x");
         EXPECT_EQ(tests::text_of(at.at(name)), u"x");
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// A question that he answers there doesn't lead him back to the page that he has left.
+TEST(TypingAhead, StaysOnThePageThatHeHasTurnedTo) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const std::string_view turns : {"{click second}", "{Alt+S}"}) {
+            at.begin();
+            at.press("{click page}ab");
+            user.wait();
+            at.press(turns);
+            user.wait();
+            user.then([&] { at.answer(); });
+            at.happens(u"asks");
+            at.press("{click page}cd");
+            user.wait();
+            EXPECT_NE(at.stored().find(u"|ab|cd|"), std::u16string::npos) << turns;
+        }
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });

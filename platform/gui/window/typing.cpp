@@ -36,7 +36,9 @@ struct place {
     std::uint32_t act = 0;                 // and that of what he has done by it (win/cause.h)
     std::uint32_t thread = 0;              // that has taken it
     WPARAM key = 0;                        // the latest one; 0 for a press
+    HWND read = nullptr;                   // his field, if he could only read it when he came there
     HWND left = nullptr;                   // where he was before it was disabled, as far as he knows
+    HWND entered = nullptr;   // he has gone to that window, and none of its controls has had the focus
     HWND stand_in = nullptr;  // has the focus for a field that is disabled, and nobody's keys yet
 };
 std::mutex lock;
@@ -77,7 +79,16 @@ bool is_field_within(HWND around, HWND focus) {
 // He works in a check box as in a text, but not in a window that has nothing to work in.
 bool takes_keys(HWND focus) {
     const auto* const text = control_of<written_text>(focus);
-    return focus && focus != window_around(focus) && (!text || text->can_write());
+    return focus && focus != window_around(focus) &&
+           (!text || text->can_write() || latest_place().read == focus);
+}
+
+// By hand. Where he can only read from the beginning he copies, and goes on by Tab; what is locked later has
+// him wait.
+void arrive(place& now, HWND focus) {
+    const auto* const text = control_of<written_text>(focus);
+    now.field = focus == window_around(focus) ? nullptr : focus;
+    if (text) now.read = text->can_write() ? nullptr : focus;  // he may have left it to answer a question
 }
 
 bool is_button(HWND control) {
@@ -414,9 +425,9 @@ void note_key(const waiting_input& key) {
     const bool leads = !is_modifier(what.key) || is_in_field(now.field, focus);
     if (!key.field && leads) {  // else he may be elsewhere by now
         leave_for(focus);
-        now.field = takes_keys(focus) ? focus : nullptr;
+        arrive(now, focus);
         now.until = later(now.until, what.time + typing_pause());
-        now.stand_in = nullptr;
+        now.stand_in = now.entered = nullptr;
         work_on(focus);
     }
     note(now);
@@ -434,7 +445,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     now.until = must_wait && !is_late(time) ? time : time + typing_pause();
     now.is_writing = false;
     now.key = 0;
-    now.left = now.stand_in = nullptr;
+    now.left = now.stand_in = now.entered = nullptr;
     now.window = top_of(window);
     now.act = win::count_act(time);
     note(now);
@@ -538,8 +549,9 @@ void come_back(HWND top) {
     HWND field = left ? left->last_focus : mine().focus;
     // Another page that his program has shown he doesn't know yet.
     if (here && is_turned_away(here->displaced)) field = here->displaced;
-    if (now.field || !takes_keys(field)) return;
-    now.field = field;
+    if (now.field) return;
+    arrive(now, field);
+    if (!now.field) return;
     now.until = later(now.until, GetTickCount() + typing_pause());
     note(now);
 }
@@ -636,24 +648,26 @@ void follow_window() {
 
 void follow_focus(HWND before) {
     const HWND focus = mine().focus;
-    const bool is_by_hand = win::is_by_hand();
+    const HWND around = window_around(focus);
     place now = latest_place();
-    if (focus && std::exchange(now.left, nullptr)) note(now);
+    const bool is_passed_on = !focus || focus == around;
+    // Its control may get it when something else has opened meanwhile.
+    const bool is_by_hand = win::is_by_hand() || (!is_passed_on && now.entered == around);
+    if (focus && is_by_hand) now.entered = is_passed_on ? focus : nullptr;
+    if (focus) now.left = nullptr;
+    note(now);
     if (!is_by_hand && is_in_field(now.field, before) && !is_in_field(now.field, focus))
         leave_unanswered(before, focus);
-    const bool is_passed_on = !focus || focus == window_around(focus);
     // A question that comes with his letter is not answered by the next one.
-    const bool is_question = now.is_writing && now.field && !takes_letters(focus) &&
-                             window_around(focus) != window_around(now.field);
+    const bool is_question =
+        now.is_writing && now.field && !takes_letters(focus) && around != window_around(now.field);
     if (is_by_hand && !is_passed_on && !is_question) go_on_in(focus);
     if (!is_in_field(now.field, focus) || (is_by_hand && is_field_within(now.field, focus))) {
-        if (is_by_hand && takes_keys(focus) && !is_question) {
+        if (is_by_hand && !is_passed_on && !is_question) {
             leave_for(focus);
-            now.field = focus;
+            arrive(now, focus);
             now.until = GetTickCount() + typing_pause();
             note(now);
-        } else if (is_by_hand && !is_passed_on && !is_question) {
-            stop_typing();
         } else if (is_in_field(now.field, before)) {
             lead_away();
         }

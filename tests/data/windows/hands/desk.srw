@@ -73,6 +73,8 @@ event change
         when "leads"
             other.SetFocus()
             parent.work(5)
+        when "reads", "writes"
+            town.displayonly = (text = "reads")
         when "turns"
             book.SelectTab(3 - book.SelectedTab)
         when "begin"
