@@ -53,8 +53,11 @@ class object final : public contents {
     bool await(std::uint32_t record, std::int32_t column);
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
     void bring_back(std::uint32_t record);
-    // After each script. What is out of sight waits for his next key.
-    void script_has_ended() { asked_ = {}, led_by_command_ = 0; }
+    // After each script, but not within one that is told of a row. What is out of sight waits for his next
+    // key.
+    void script_has_ended() {
+        if (!telling_row_) asked_ = {}, led_by_command_ = 0;
+    }
     void bring_back_shown(bool is_at_work);
     void bring_back_meant();               // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one

@@ -138,7 +138,7 @@ class clerk {
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
-        if (!leads(what) && (is_within || !is_list(column_)) && chance(2)) {
+        if (!leads(what) && chance(2)) {
             what.insert(0, below(2) ? u"ask " : u"open ");
             answer_later();
         }
@@ -202,7 +202,7 @@ class clerk {
             const bool is_here = before == next && each.record == record_ && each.of == column_;
             return is_here || each.of == code || each.record.empty() || !each.place.width();
         });
-        if (all.empty()) return false;
+        if (all.empty()) return record_.clear(), false;
         gridlet_ = next;
         const cell& chosen = all[below(all.size())];
         note(u"\n  click " + number(GetDlgCtrlID(gridlet_) - list) + u" " + chosen.record + u"." +
@@ -211,6 +211,7 @@ class clerk {
         if (chosen.of == ready) tick(chosen.record);
         record_ = chosen.record;
         column_ = chosen.of;
+        is_editing_ = column_ != ready;
         user_.click({draw::point{chosen.place.left + 5, chosen.place.top + 5}});
         return true;
     }
@@ -221,10 +222,12 @@ class clerk {
 
     // By a key, without a look at what it brings.
     bool go_on() {
+        if (!is_list(column_) && GetDlgCtrlID(gridlet_) != card && chance(3)) return step();
         if (column_ < owner && chance(5)) {
             note(u"Tab");
             column_ = static_cast<column>(column_ + 1);
             user_.press("Tab");
+            is_editing_ = false;
             return true;
         }
         if (is_list(column_) && moves_rows_) return false;  // by the first Enter, which takes the choice
@@ -236,6 +239,34 @@ class clerk {
         if (now + 1 != all.end()) record_ = now[1].record;
         note(u"Enter");
         user_.press(is_list(column_) ? "Enter Enter" : "Enter");  // the first one closes it
+        is_editing_ = false;
+        return true;
+    }
+
+    bool step() {
+        struct key {
+            const char* name;
+            int rows, columns;
+        };
+        constexpr int all = 99;
+        constexpr key keys[] = {{"Up", -1, 0},        {"Down", 1, 0},      {"Left", 0, -1},
+                                {"Right", 0, 1},      {"End", 0, all},     {"Ctrl+Home", -all, 0},
+                                {"Ctrl+End", all, 0}, {"PageUp", -all, 0}, {"PageDown", all, 0}};
+        const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
+        std::vector<cell> rows = cells_in(gridlet_);
+        std::erase_if(rows, [this](const cell& each) { return each.of != column_; });
+        const auto now = std::ranges::find(rows, record_, &cell::record);
+        if (now == rows.end()) return false;
+        const auto row =
+            std::clamp<std::ptrdiff_t>(now - rows.begin() + pressed.rows, 0, std::ssize(rows) - 1);
+        const std::u16string next = rows[static_cast<std::size_t>(row)].record;
+        const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
+        if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
+        record_ = next;
+        column_ = its_column;
+        note(win::from_utf8(pressed.name));
+        user_.press(pressed.name);
+        is_editing_ = false;
         return true;
     }
 
@@ -250,6 +281,7 @@ class clerk {
         type(its_code);
         user_.press("Tab");
         column_ = name;
+        is_editing_ = false;
         record_ = its_code;
         stored_[record_] = {u"", u"", u"", u"", u"", u"", u"", u""};
     }
@@ -300,8 +332,32 @@ class clerk {
                 break;
             default: return;
         }
-        stored_[record_][column_] = item;
+        std::u16string& stored = stored_[record_][column_];
+        if (!is_list(column_) && chance(1)) return empty(stored);
+        const std::u16string before = std::exchange(stored, item);
+        is_editing_ = true;
         type(typed);
+        if (!is_list(column_) && chance(1)) give_up(before);
+    }
+    void empty(std::u16string& stored) {
+        constexpr const char* keys[] = {"Delete", "Backspace", "Ctrl+X"};
+        const char* const key = keys[below(std::size(keys))];
+        note(win::from_utf8(key));
+        user_.press(key);
+        is_editing_ |= key == std::string_view("Backspace");
+        if (chance(2)) something_happens(is_editing_);
+        if (chance(2)) {
+            note(u"Ctrl+Z");
+            user_.press("Ctrl+Z");
+        } else {
+            stored.clear();
+        }
+    }
+    void give_up(const std::u16string& before) {
+        note(u"Escape");
+        user_.press("Escape");
+        stored_[record_][column_] = before;
+        is_editing_ = false;
     }
     void type(std::u16string_view text) {
         rest_ = text;
@@ -341,6 +397,7 @@ class clerk {
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
     column column_ = code;
+    bool is_editing_ = false;   // its text, in which some keys lead
     std::u16string_view rest_;  // that he is about to type
 };
 

@@ -7,6 +7,7 @@
 #include <string_view>
 
 #include "shr/text.h"
+#include "win/sync.h"
 #include "win/types.h"
 
 namespace gui {
@@ -20,10 +21,6 @@ inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
 
 // When the letter in hand was pressed: it may have waited.
 std::uint32_t time_of_letter();
-
-inline std::uint32_t later(std::uint32_t one, std::uint32_t other) {
-    return static_cast<std::int32_t>(one - other) < 0 ? other : one;
-}
 
 // The first row after this one, around the end, whose text begins so; -1 when there is none. From -1 on it
 // begins with the first.
@@ -45,7 +42,8 @@ struct letter_search {
     HWND field = nullptr;
     std::u16string letters;
     std::u16string before;   // a pause, after which he mostly begins anew
-    std::uint32_t last = 0;  // when the latest was pressed, or he came back to the field
+    std::uint32_t last = 0;  // when the latest was pressed
+    std::uint32_t here = 0;  // when it arrived, or he came back to the field
 };
 
 // That of the calling thread, begun anew where none goes on in this field.
@@ -74,7 +72,8 @@ template <class Text>
 std::int64_t row_of_letter(HWND field, char16_t letter, std::size_t count, std::int64_t current,
                            Text text_of) {
     letter_search& search = search_in(field);
-    search.last = later(search.last, time_of_letter());
+    search.last = time_of_letter();
+    search.here = GetTickCount();
     if (search.letters.empty() && search.before.empty() && letter == u' ') return -1;
     if (letter == u'\b')
         search.letters.pop_back();

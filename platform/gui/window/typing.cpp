@@ -126,6 +126,8 @@ std::uint32_t typing_pause() {
     return shown_on ? shown_on->typing_pause() : 0;
 }
 
+std::uint32_t later(std::uint32_t one, std::uint32_t other) { return is_before(one, other) ? other : one; }
+
 bool is_letter(WPARAM key) {
     return (key >= u'0' && key <= u'Z') || (key >= 0x60 && key < VK_F1) || key >= 0xBA || key == VK_BACK;
 }
