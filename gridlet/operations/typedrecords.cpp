@@ -85,7 +85,9 @@ std::uint32_t object::his_record() const {
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.typed_row();
-        if (!id && (view.is_in_use() || asked_.record)) id = awaited_record() ? awaited_record() : current_;
+        if (id || !(view.is_in_use() || asked_.record)) return;
+        id = awaited_record();
+        if (!id && !view.has_lost_row()) id = current_;
     });
     return id;
 }

@@ -396,9 +396,8 @@ void view_control::return_to_row(bool goes_on) {
 }
 
 std::u16string view_control::notice() {
-    return lost_row_ && !has_commanded_
-               ? u"The row that you were typing in has gone. Choose another one to go on."
-               : of_->edited().refusal();
+    return has_lost_row() ? u"The row that you were typing in has gone. Choose another one to go on."
+                          : of_->edited().refusal();
 }
 
 // A new row that nobody has worked on may take what follows.
@@ -475,7 +474,10 @@ void view_control::place_editor() {
     const auto item = item_of(edited_column_);
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
     const bool is_hidden = !item && of_->find_column({edited_column_}) && !gui::has_gone_on(window());
-    if ((!item && !is_hidden) || (!row && !of_->is_taken_away(edited_row_))) return end_edit();
+    if ((!item && !is_hidden) || (!row && !of_->is_taken_away(edited_row_))) {
+        (void)edits_current_item();  // what he types on is for no other row
+        return end_edit();
+    }
     draw::rectangle place = item ? place_of_item(row, *item) : draw::rectangle{};
     const draw::rectangle room = rows_area();
     constexpr int least_in_letter = 160;  // where the field is only as wide as its text

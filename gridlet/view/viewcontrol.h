@@ -50,6 +50,7 @@ class view_control : public gui::control,
     bool is_in_use() const;           // somebody is here, and types here next
     bool is_at_work() const;          // and has just pressed a key
     bool has_been_used() const { return pressed_at_; }
+    bool has_lost_row() const { return lost_row_ && !has_commanded_; }  // and is in no other one yet
     bool has_commanded() const;
     void note_choice();                     // of a row, by a key, a click or a command that leads there
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now

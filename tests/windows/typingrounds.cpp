@@ -424,3 +424,64 @@ TEST(TypingRounds, StoreWhatWasTypedInEachRecord) {
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
+
+// As when a colleague has deleted it. He writes on without a pause, before the window has shown it or later.
+TEST(TypingRounds, ChangeNoOtherRowWhenHisIsDiscarded) {
+    constexpr const char16_t* happenings[] = {u"",
+                                              u"list sort name",
+                                              u"list filter price < 60",
+                                              u"list filter id > 3",
+                                              u"card filter id > 3",
+                                              u"moves",
+                                              u"refresh and return",
+                                              u"discards",
+                                              u"disables"};
+    constexpr int letters = 20;
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        gui::memory_screen& screen = *gui::memory_screen::get();
+        const auto let_pass = [](std::uint32_t time) { win::set_tick_count(GetTickCount() + time); };
+        const auto happens = [&](const std::u16string& what) {
+            SetWindowTextW(GetDlgItem(window, order), what.c_str());
+            SetWindowTextW(GetDlgItem(window, order), u"");
+        };
+        const auto begin = [&](int gridlet) {
+            screen.pause = 0;
+            SetFocus(GetDlgItem(window, order));
+            happens(u"begin");
+            for (int i = 0; i < 30; ++i) happens(u"insert b" + win::from_utf8(std::to_string(i)));
+            happens(u"refresh");
+            user.wait();
+            let_pass(5000);
+            screen.pause = 500;
+            SetFocus(GetDlgItem(window, gridlet));
+            user.press("Ctrl+Home Home Right Right");
+        };
+        const auto store = [&](int gridlet, const char16_t* then, int moment, bool is_shown) {
+            begin(gridlet);
+            user.type(u"tea");
+            happens(gridlet == list ? u"discards" : u"card discards");
+            if (is_shown) user.wait();
+            for (int i = 0; i < letters; ++i) {
+                if (i == moment) happens(then);
+                user.type(u"x");
+                let_pass(150);
+            }
+            SetFocus(GetDlgItem(window, order));
+            happens(u"tell");
+            return tests::text_of(GetDlgItem(window, log_text));
+        };
+        for (const int gridlet : {list, card})
+            for (const char16_t* const then : happenings)
+                for (const int moment : {0, 3, 15})
+                    for (const bool is_shown : {false, true}) {
+                        const std::u16string stored = store(gridlet, then, moment, is_shown);
+                        EXPECT_EQ(stored.find(u'x'), stored.npos)
+                            << gridlet << " [" << win::to_utf8(then) << "] " << moment << " " << is_shown;
+                    }
+        screen.pause = 0;
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}

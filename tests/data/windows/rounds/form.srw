@@ -91,6 +91,14 @@ public function string remove (string code)
     return "done"
 end function
 
+// A colleague has deleted the row of that list in which somebody works.
+public subroutine discard (gridlet by)
+    long row = by.GetRow()
+    list.SetFilter("")
+    list.Filter()
+    by.RowsDiscard(row, row, mainrows)
+end subroutine
+
 public subroutine arrange (gridlet by, string what)
     if Left(what, 4) = "sort" then
         by.SetSort(Mid(what, 6))
@@ -197,6 +205,10 @@ event change
         when "adds a row and goes there"
             habit = ""
             list.ScrollToRow(list.InsertRow(0))
+        when "discards"
+            discard(list)
+        when "card discards"
+            discard(card)
         when "moves"
             list.RowsMove(1, 2, mainrows, list, 99, mainrows)
         when "disables"
