@@ -345,7 +345,7 @@ void ctlmethods::page_chosen(FN_CTLDATA& tab) {
     const bool is_by_hand = win::is_by_hand();
     if (had_focus && is_by_hand) gui::stop_typing();
     if (!had_focus || !page || IsChild(page->window, GetFocus())) return;
-    if (is_by_hand) return (void)gui::choose_focus(first_in(*page));
+    if (is_by_hand) return (void)gui::choose_focus(first_in(*page));  // if he can go there
     // It only stands in for the place that somebody works at, who goes on there when his page comes back.
     SetFocus(first_in(*page));
 }

@@ -480,6 +480,18 @@ TEST(TypingInFields, LeavesAQuestionOpenWhenWhatLayBeforeItsWindowGoes) {
         });
         at.happens(u"question");
         EXPECT_EQ(at.events(), u"question:1 ");
+        at.happens(u"begin");
+        user.then([&] {
+            const HWND response = user.find(u"Asking");
+            user.then([&] {
+                SendMessageW(response, WM_CLOSE, 0, 0);
+                EXPECT_TRUE(user.sees(u"Delete all?"));
+                user.press("Enter");
+            });
+            at.happens(u"question");
+            EXPECT_EQ(at.events(), u"question:1 ");
+        });
+        at.happens(u"asking");
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
