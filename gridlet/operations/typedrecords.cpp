@@ -5,6 +5,7 @@
 #include <numeric>
 
 #include "gridlet/view/viewcontrol.h"
+#include "gui/controls/typeahead.h"
 #include "object.h"
 #include "win/cause.h"
 #include "win/sync.h"
@@ -70,11 +71,12 @@ void object::bring_back_meant() {
 
 // A new row that a timer has hidden waits until he goes to another one.
 std::uint32_t object::awaited_record() const {
-    constexpr std::uint32_t time_to_see = 1500;
+    constexpr std::int32_t time_to_see = 1500;
     const rows::row row = rows().find(taken_away_.record);
     const bool is_begun = row != rows::none && rows().status_of(row) >= status::new_;
     const bool waits = is_begun && !taken_away_.is_known;
-    const bool is_seen = taken_away_.seen_at && GetTickCount() - taken_away_.seen_at >= time_to_see;
+    const auto since = static_cast<std::int32_t>(gui::time_of_letter() - taken_away_.seen_at);
+    const bool is_seen = taken_away_.seen_at && since >= time_to_see;
     return is_seen && !waits ? 0 : taken_away_.record;
 }
 

@@ -299,6 +299,7 @@ void view_control::note_choice() {
 }
 
 bool view_control::await(std::int32_t id, std::int32_t column) {
+    note_choice();
     end_edit();
     if (is_lost()) return false;
     lost_row_ = !of_->await(static_cast<std::uint32_t>(id), column) && !is_new(of_->current_row());
@@ -388,10 +389,10 @@ void view_control::return_to_row(bool goes_on) {
     if (awaited && !held->has_led_himself_away()) has_commanded_ = false;
     held->bring_back(editor_ ? edited_row_ : goes_on ? awaited : new_row_);
     if (is_lost() || editor_) return;
-    if (goes_on)
-        lost_row_ |= awaited && has_lost(awaited) && can_type();
-    else
+    if (!goes_on)
         held->bring_back_shown(pressed_at_);
+    else if (awaited)
+        lost_row_ = has_lost(awaited) && can_type();
 }
 
 std::u16string view_control::notice() {

@@ -22,6 +22,12 @@ bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
     return control ? key == 'V' : shift && key == VK_INSERT;
 }
 
+// What he does to the item, or on his way to another one, is none.
+bool is_command(std::uintptr_t key, bool control) {
+    constexpr std::uintptr_t keys[] = {VK_CONTROL, VK_HOME, VK_END, 'C', 'V', 'X', 'Z'};
+    return control ? !std::ranges::count(keys, key) : key >= VK_F1;
+}
+
 bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
 
 }  // namespace
@@ -216,7 +222,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     return_to_row(true);
     if (is_lost()) return 1;
-    note_key(control || key >= VK_F1);
+    note_key(is_command(key, control));
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
         is_lost())

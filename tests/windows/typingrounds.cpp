@@ -78,10 +78,11 @@ class clerk {
         happens(u"begin");
         let_pass(5000);
         gui::memory_screen::get()->pause = 500;
-        constexpr const char16_t* doings[] = {u"yields", u"sorts", u"inserts", u"looks", u""};
+        constexpr const char16_t* doings[] = {u"yields", u"sorts", u"filters", u"inserts", u"looks", u""};
         const std::u16string habit =
             u"habit " + std::u16string(below(2) ? u"item " : u"row ") + doings[below(std::size(doings))];
         moves_rows_ = habit.ends_with(u"s") && !habit.ends_with(u"yields");
+        hides_rows_ = habit.ends_with(u"filters");
         happens(habit);
         steps_ = habit;
         gridlet_ = nullptr;
@@ -138,7 +139,8 @@ class clerk {
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
-        if (!leads(what) && chance(2)) {
+        // Behind an answer he sees that his row is hidden, unless he has begun to type.
+        if (!leads(what) && (is_within || !hides_rows_) && chance(2)) {
             what.insert(0, below(2) ? u"ask " : u"open ");
             answer_later();
         }
@@ -200,9 +202,13 @@ class clerk {
         // A second click would only set the caret.
         std::erase_if(all, [&](const cell& each) {
             const bool is_here = before == next && each.record == record_ && each.of == column_;
-            return is_here || each.of == code || each.record.empty() || !each.place.width();
+            const bool is_tick = each.of == ready && hides_rows_;  // for a row that has gone with the click
+            return is_here || is_tick || each.of == code || each.record.empty() || !each.place.width();
         });
-        if (all.empty()) return record_.clear(), false;
+        if (all.empty()) {
+            if (is_list(column_)) record_.clear();  // the next Enter would lead on
+            return false;
+        }
         gridlet_ = next;
         const cell& chosen = all[below(all.size())];
         note(u"\n  click " + number(GetDlgCtrlID(gridlet_) - list) + u" " + chosen.record + u"." +
@@ -249,9 +255,8 @@ class clerk {
             int rows, columns;
         };
         constexpr int all = 99;
-        constexpr key keys[] = {{"Up", -1, 0},        {"Down", 1, 0},      {"Left", 0, -1},
-                                {"Right", 0, 1},      {"End", 0, all},     {"Ctrl+Home", -all, 0},
-                                {"Ctrl+End", all, 0}, {"PageUp", -all, 0}, {"PageDown", all, 0}};
+        constexpr key keys[] = {{"Up", -1, 0},   {"Down", 1, 0},         {"Left", 0, -1},     {"Right", 0, 1},
+                                {"End", 0, all}, {"Ctrl+Home", -all, 0}, {"Ctrl+End", all, 0}};
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
         std::vector<cell> rows = cells_in(gridlet_);
         std::erase_if(rows, [this](const cell& each) { return each.of != column_; });
@@ -289,7 +294,10 @@ class clerk {
     // By the command of a menu, and maybe the one below as well.
     void remove_rows() {
         close_list();
-        if (record_.empty()) record_ = current_record();
+        if (record_.empty()) {
+            let_pass(2000);
+            record_ = current_record();
+        }
         while (!record_.empty()) {
             note(u"\n  remove " + record_);
             let_pass(150);
@@ -393,6 +401,7 @@ class clerk {
     std::u16string steps_;
     std::map<std::u16string, record> stored_;
     bool moves_rows_ = false;  // a script, when he has done with an item
+    bool hides_rows_ = false;  // the same
     int last_ = 0;
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
