@@ -289,6 +289,16 @@ TEST(TypingAhead, StaysOnThePageThatHeHasTurnedTo) {
             user.wait();
             EXPECT_NE(at.stored().find(u"|ab|cd|"), std::u16string::npos) << turns;
         }
+        // Nor does what he has typed before he turned it.
+        at.begin();
+        at.press("{Alt+S}");
+        user.wait();
+        at.turn_page();
+        at.press("ab{click first}cd");
+        user.then([&] { at.answer(); });
+        at.happens(u"asks");
+        user.wait();
+        EXPECT_NE(at.stored().find(u"|cd|ab|"), std::u16string::npos);
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });

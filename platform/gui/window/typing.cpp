@@ -213,9 +213,14 @@ bool must_wait(const input& what) {
     return is_asking(focus) || is_on_its_way(focus) || has_begun_work() || is_on_asking(what);
 }
 
+// Letters that have waited behind a question for the same window come before it.
 bool is_in_other_window(const input& press) {
-    const HWND his = latest_place().window;
-    return top_of(press.window) != (IsWindow(his) ? his : mine().active);
+    const HWND his = latest_place().window, pressed = top_of(press.window);
+    const auto is_for_it = [pressed](const auto& each) {
+        return each->field && top_of(each->field) == pressed;
+    };
+    return pressed != (IsWindow(his) ? his : mine().active) &&
+           std::ranges::none_of(mine().unanswered, is_for_it);
 }
 
 // With nothing typed before it, it waits no longer than the script has run that it may be meant to end.
