@@ -435,6 +435,61 @@ TEST(TypingInFields, LeavesAMenuOpenThatHeHasOpened) {
     screen.pause = 0;
 }
 
+TEST(TypingInFields, FindsHisMenuOpenBehindAQuestion) {
+    struct way {
+        const char16_t* question;
+        bool has_seen_it;
+        const char *before, *in_question, *after;  // he has answered
+    };
+    constexpr way ways[] = {
+        {u"asked", true, "", "", "K"},   {u"asked", true, "Down Down", "", "Enter"},
+        {u"asked", false, "", "K", ""},  {u"asked", true, "", "K", ""},
+        {u"asking", true, "", "", "K"},  {u"asking", true, "Down Down", "", "Enter"},
+        {u"asking", false, "", "K", ""},
+    };
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;
+        const auto pause = [&] { win::set_tick_count(GetTickCount() + 2 * screen.pause); };
+        for (const way& each : ways) {
+            at.empty(fields[0]);
+            user.type(u"12");
+            user.press("Alt+O");
+            user.press(each.before);
+            user.then([&] {
+                if (each.has_seen_it) pause();
+                user.press(each.in_question);
+                pause();
+                user.press("Enter");
+            });
+            at.happens(each.question);
+            user.press(each.after);
+            user.type(u"3");
+            EXPECT_EQ(at.events(), u"kept ") << &each - ways;
+            EXPECT_EQ(tests::text_of(at.at(line)), u"123") << &each - ways;
+        }
+        // It has gone meanwhile, and with it what was meant for it.
+        at.empty(fields[0]);
+        user.type(u"12");
+        user.press("Alt+O");
+        user.then([&] {
+            user.press("K");
+            at.happens(u"other menu");
+            pause();
+            user.press("Enter");
+        });
+        at.happens(u"asked");
+        user.type(u"3");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"123");
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
 // Which he hasn't seen.
 TEST(TypingInFields, ReachesItsMenuBehindWhatHasNone) {
     tests::user user;

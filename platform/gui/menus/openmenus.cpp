@@ -30,6 +30,12 @@ std::u16string name_in(const menu& around, const std::shared_ptr<menu>& opened) 
     return name;
 }
 
+// Presses beside this program's windows must close it, too.
+void grab_pointer(HWND menu_window, bool grab) {
+    const top_part* const top = top_part_of(menu_window);
+    if (top && top->shown) top->shown->grab_pointer(grab);
+}
+
 }  // namespace
 
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
@@ -123,9 +129,8 @@ bool open_menus::open(const std::shared_ptr<menu>& shown, int position, const me
     if (!made) return false;
     levels_.push_back(window);
     made->show(shown, anchor);
-    // Presses beside this program's windows must close it, too.
     const top_part* const top = top_part_of(window);
-    if (top && top->shown && !before) top->shown->grab_pointer(true);
+    if (!before) grab_pointer(window, true);
     return !over_ && top && top->shown;
 }
 
@@ -151,13 +156,37 @@ void open_menus::close() {
     look_under_pointer_again();
 }
 
-// A program may open a window beside it, or disable its own one for a moment only. In another program nobody
-// goes on here.
+// A program may open a window beside it, or disable its own one for a moment only. Behind a question it comes
+// back. In another program nobody goes on here.
 void open_menus::leave() {
     if (win::is_by_hand() || !IsWindow(owner_)) return close();
-    post_call(owner_, [open = shared_from_this()] {
-        if (!mine().active || !can_have_focus(open->owner_)) open->close();
+    const auto open = shared_from_this();
+    post_call(owner_, [open] {
+        if (!mine().active || !can_have_focus(open->owner_)) open->step_aside();
     });
+    call_after_script(owner_, [open] { open->bring_back(); });
+}
+
+void open_menus::step_aside() {
+    if (over_ || is_aside_) return;
+    if (!mine().active || !bar_ || levels_.empty() || below_ || mine().taker.get() != this) return close();
+    is_aside_ = true;
+    mine().taker.reset();
+    stop_timer();
+    grab_pointer(levels_.front(), false);
+    for (const HWND each : levels_) ShowWindow(each, SW_HIDE);
+    type_on_in_menu(window());
+}
+
+void open_menus::bring_back() {
+    if (over_ || !std::exchange(is_aside_, false)) return;
+    const bool can_go_on = mine().active == top_of(owner_) && can_have_focus(owner_) && !mine().taker &&
+                           menu_bar_object(owner_) == bar_ && std::ranges::all_of(levels_, IsWindow);
+    if (!can_go_on) return close();
+    mine().taker = shared_from_this();
+    for (const HWND each : levels_) ShowWindow(each, SW_SHOWNOACTIVATE);
+    grab_pointer(levels_.front(), true);
+    return_to_menu(window());
 }
 
 void open_menus::take_item(const menu& in, int item) {

@@ -46,6 +46,8 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     int deepest() const { return static_cast<int>(levels_.size()) - 1; }
     bool open(const std::shared_ptr<menu>& shown, int position, const menu_anchor& anchor);
     void close_beyond(int last);
+    void step_aside();  // until a question is answered that nobody has asked for
+    void bring_back();
     bool tell(std::uint32_t message, WPARAM first, LPARAM second);
     void tell_chosen(const menu& in, int item, bool by_pointer);
     void choose(int number, int item, bool by_pointer);  // marks it
@@ -73,7 +75,7 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     std::vector<HWND> levels_;
     opened_pointer pointer_;
     std::uintptr_t timer_ = 0;
-    bool over_ = false;
+    bool over_ = false, is_aside_ = false;
 };
 
 }  // namespace gui

@@ -649,6 +649,21 @@ void follow_menu() {
     go_on_in(nullptr);
 }
 
+void type_on_in_menu(HWND menu) {
+    place now = latest_place();
+    now.field = menu;
+    now.until = later(now.until, GetTickCount() + typing_pause());
+    note(now);
+}
+
+void return_to_menu(HWND menu) {
+    stop_typing();
+    const auto is_for_it = [menu](const auto& each) { return each->field == menu; };
+    return_kept(is_for_it);
+    for (const auto& each : mine().unanswered)
+        if (is_for_it(each)) each->field = nullptr;
+}
+
 void follow_window() {
     if (has_chosen()) stop_typing();
 }
@@ -691,9 +706,10 @@ void end_field(HWND window) {
         if (lies_in(window, each->field)) each->field = is_editor ? around : nullptr;
     place now = latest_place();
     if (!lies_in(window, now.field)) return;
+    const bool is_menu = now.field == top_of(now.field);
     if (is_editor)
         now.field = around;
-    else if (win::is_by_hand() || is_button(now.field))
+    else if (win::is_by_hand() || is_button(now.field) || is_menu)
         now.field = nullptr;
     note(now);
 }
