@@ -25,7 +25,7 @@ bool is_to_paste(std::uintptr_t key, bool control, bool shift) {
 // What he does to the item, or on his way to another one, is none.
 bool is_command(std::uintptr_t key, bool control) {
     constexpr std::uintptr_t keys[] = {VK_CONTROL, VK_HOME, VK_END, 'C', 'V', 'X', 'Z'};
-    return control ? !std::ranges::count(keys, key) : key >= VK_F1;
+    return control ? !std::ranges::count(keys, key) : key >= VK_F1 && key <= VK_F24;
 }
 
 bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
