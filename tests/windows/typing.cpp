@@ -6,6 +6,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/user.h"
 #include "run.h"
+#include "win/cause.h"
 #include "win/sync.h"
 #include "win/utf8.h"
 #include "windows/shortcuts.h"
@@ -91,7 +92,9 @@ class typist {
         if (!what.empty()) happens(what);
         user_.type(typed.substr(first));
     }
+    // By a command, which takes a new row away, too.
     void begin(const column& into, control_id gridlet = rows) {
+        const win::brought_about command(win::count_act());
         happens(u"begin");
         SetFocus(at(gridlet));
         user_.press("Home");
