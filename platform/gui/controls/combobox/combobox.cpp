@@ -231,7 +231,7 @@ void combo_control::show_chosen() {
 
 int combo_control::typed_row() { return edit_ && rows() ? row_of(edit_text()) : none; }
 
-// What is typed is no row any more; an open list completes it, and in a closed one an arrow leads to that row.
+// What is typed is no row any more. An open list completes it, and in a closed one an arrow leads there.
 void combo_control::text_typed() {
     before_ = none;
     found_ = open_ ? typed_row() : none;
