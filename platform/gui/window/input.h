@@ -83,9 +83,9 @@ void come_back(HWND top);                    // to that window: another one, or 
 bool return_before(const input& press);      // keys that have waited for a field in that window
 void follow_focus(HWND before);              // it was there
 void follow_menu();                          // it opens, and takes the keys without the focus
+void follow_window();                        // the same, with no control that has the focus
 void type_on_in_menu(HWND menu);             // which he has opened, and a question hides it
 void return_to_menu(HWND menu);              // it is seen again, and gets what he has typed for it
-void follow_window();                        // the same, with no control that has the focus
 void end_field(HWND window);                 // it is being destroyed
 void follow_left_texts();                    // the focus is elsewhere now
 void end_left_texts(HWND closing);           // nobody comes back to those in there
