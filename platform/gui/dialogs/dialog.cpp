@@ -22,16 +22,6 @@ bool can_take_keys(HWND control) {
     return style_of(control).style & WS_TABSTOP && IsWindowVisible(control) && IsWindowEnabled(control);
 }
 
-bool is_button(HWND control) {
-    char16_t kind[16];
-    GetClassNameW(control, kind, static_cast<int>(std::size(kind)));
-    return std::u16string_view(kind) == u"button";
-}
-
-bool is_push_button(HWND control) {
-    return is_button(control) && (style_of(control).style & 0xF) <= BS_DEFPUSHBUTTON;
-}
-
 // In the middle of the owner, else of the first monitor, and always on the one where that is.
 draw::point corner_over(HWND owner, draw::size outer) {
     draw::rectangle room = room_on_screen({});
@@ -293,7 +283,7 @@ bool dialog::steer(HWND from, std::uintptr_t key) {
         case VK_TAB: move_focus(from, GetKeyState(VK_SHIFT) < 0); return true;
         case VK_ESCAPE: told(IDCANCEL, 0); return true;
         case VK_RETURN: {
-            const HWND pressed = from && is_push_button(from) ? from : default_;
+            const HWND pressed = from && button::is_push_button(from) ? from : default_;
             if (pressed && IsWindowEnabled(pressed)) told(GetDlgCtrlID(pressed), 0);
             return true;
         }
@@ -320,7 +310,7 @@ bool dialog::press_letter(char16_t letter) {
     if (letter <= u' ') return false;
     for (std::size_t at = 0; at < parts_.size(); ++at) {
         const HWND each = parts_[at].window;
-        if (!is_button(each) || !IsWindowVisible(each) || !IsWindowEnabled(each)) continue;
+        if (!button::is_button(each) || !IsWindowVisible(each) || !IsWindowEnabled(each)) continue;
         if (marked_letter(text_of(each)) != letter) continue;
         if (!(style_of(each).style & WS_TABSTOP)) {
             move_focus(each, false);

@@ -4,6 +4,7 @@
 // presses later he presses in vain.
 #include <algorithm>
 
+#include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -12,13 +13,11 @@ namespace gui {
 
 namespace {
 
-bool is_a(std::u16string_view wanted, HWND window) {
+bool is_ground(HWND window) {
     char16_t kind[16]{};
     GetClassNameW(window, kind, static_cast<int>(std::size(kind)));
-    return kind == wanted;
+    return window == top_of(window) || std::u16string_view(kind) == u"static";
 }
-
-bool is_ground(HWND window) { return window == top_of(window) || is_a(u"static", window); }
 
 // That or the one below it, if what has opened has no use for the press.
 HWND barred_at(const input& press) {
@@ -47,7 +46,7 @@ bool keep_click_on_button(const input& release) {
     auto& late = mine().late;
     const click begun = mine().last_click;
     const HWND top = top_of(begun.window);
-    if (!is_late(release.time) || !is_a(u"button", begun.window) || begun.button != release.button ||
+    if (!is_late(release.time) || !button::is_button(begun.window) || begun.button != release.button ||
         !is_barred(top))
         return false;
     for (const input_kind kind : {input_kind::button_down, input_kind::button_up}) {

@@ -11,7 +11,7 @@
 #include <mutex>
 
 #include "gui/control.h"
-#include "gui/controls/button/buttonview.h"
+#include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
 #include "gui/controls/dropped.h"
 #include "gui/controls/labeledit.h"
@@ -91,18 +91,8 @@ void arrive(place& now, HWND focus) {
     if (text) now.read = text->can_write() ? nullptr : focus;  // he may have left it to answer a question
 }
 
-bool is_button(HWND control) {
-    char16_t kind[16]{};
-    GetClassNameW(control, kind, static_cast<int>(std::size(kind)));
-    return std::u16string_view(kind) == u"button";
-}
-
 // A button knows nothing to do with what somebody goes on typing.
-bool takes_letters(HWND focus) { return takes_keys(focus) && !is_button(focus); }
-
-bool is_pressed_by_space(HWND focus) {
-    return is_button(focus) && button::is_push_button(button::kind_of(style_of(focus).style));
-}
+bool takes_letters(HWND focus) { return takes_keys(focus) && !button::is_button(focus); }
 
 // An open menu takes all keys, and so does what is being dragged.
 bool is_taken(const input& what) {
@@ -417,7 +407,7 @@ void note_key(const waiting_input& key) {
     // In a Gridlet it leads to the next row, where he types on.
     const bool goes_down = what.key == VK_RETURN && control_of<typed_field>(GetParent(focus));
     // The next key answers what these open, also when that takes a while.
-    const bool acts = (alt && !control) || (what.key == VK_SPACE && is_pressed_by_space(focus)) ||
+    const bool acts = (alt && !control) || (what.key == VK_SPACE && button::is_push_button(focus)) ||
                       (what.key == VK_RETURN && !breaks_line && !goes_down) || what.key == VK_ESCAPE ||
                       what.key == VK_APPS || (what.key >= VK_F1 && what.key <= VK_F24);
     now.act = win::count_act(what.time);
@@ -709,7 +699,7 @@ void end_field(HWND window) {
     const bool is_menu = now.field == top_of(now.field);
     if (is_editor)
         now.field = around;
-    else if (win::is_by_hand() || is_button(now.field) || is_menu)
+    else if (win::is_by_hand() || button::is_button(now.field) || is_menu)
         now.field = nullptr;
     note(now);
 }

@@ -336,6 +336,16 @@ draw::size natural_size(HWND window) {
     return {picture->area().width + around, picture->area().height + around};
 }
 
+bool is_button(HWND window) {
+    char16_t name[16]{};
+    GetClassNameW(window, name, static_cast<int>(std::size(name)));
+    return std::u16string_view(name) == u"button";
+}
+
+bool is_push_button(HWND window) {
+    return is_button(window) && is_push_button(kind_of(style_of(window).style));
+}
+
 void set_edge(HWND window, edge which) {
     if (auto* const own = control_of<button_control>(window)) own->set_edge(which);
 }

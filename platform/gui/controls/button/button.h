@@ -26,6 +26,10 @@ namespace gui::button {
 inline constexpr std::uint32_t BS_LEFT = 0x0100, BS_RIGHT = 0x0200, BS_CENTER = 0x0300, BS_MULTILINE = 0x2000;
 inline constexpr std::uint32_t BST_CHECKED = 1, BST_INDETERMINATE = 2, BST_PUSHED = 4, BST_FOCUS = 8;
 
+// Whether that is one of them, and one to be pressed.
+bool is_button(HWND window);
+bool is_push_button(HWND window);
+
 // A push button without a face, until the pointer is over it.
 void draw_flat(HWND window);
 
