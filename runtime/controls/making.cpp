@@ -120,11 +120,9 @@ bool controls::create_all(FN_CTLDATA& holder) {
 
 void controls::end_control(FN_CTLDATA* record) {
     const kept_control kept(record), holder(record->holder);
-    const HWND focus = GetFocus();
-    const bool has_focus =
-        !record->as_window && focus && (focus == record->window || IsChild(record->window, focus));
+    const HWND left = record->as_window ? nullptr : focus_in(record->window);
     if (record->window) DestroyWindow(record->window);
-    if (const HWND next = has_focus ? GetFocus() : nullptr) gui::lead_on(focus, next);
+    if (const HWND next = left ? GetFocus() : nullptr) gui::lead_on(left, next);
     if (kept) app::end_record(record);
     if (holder) holder->family.pages().has_lost_page(*holder);
 }

@@ -32,20 +32,15 @@ void change_tab_order(const kept_control& control, HWND left) {
     if (HWND next = controls::next_in_tab_order(*app::record_of(left), false)) gui::lead_on(handle, next);
 }
 
-HWND focus_in(HWND window) {
-    const HWND focus = GetFocus();
-    return focus == window || IsChild(window, focus) ? focus : nullptr;
-}
-
 void show(const kept_control& control, bool visible) {
-    const HWND window = control->window, left = visible ? nullptr : focus_in(window);
+    const HWND window = control->window, left = visible ? nullptr : controls::focus_in(window);
     // The family of windows shows one as it was opened.
     if (!visible || !control->as_window) ShowWindow(window, visible ? SW_SHOW : SW_HIDE);
     change_tab_order(control, left);
 }
 
 void enable(const kept_control& control, bool enabled) {
-    const HWND window = control->window, left = enabled ? nullptr : focus_in(window);
+    const HWND window = control->window, left = enabled ? nullptr : controls::focus_in(window);
     EnableWindow(window, enabled);
     change_tab_order(control, left);
 }
@@ -181,6 +176,11 @@ const struct : object_backing {
 } shown_objects;
 
 }  // namespace
+
+HWND controls::focus_in(HWND window) {
+    const HWND focus = GetFocus();
+    return focus == window || IsChild(window, focus) ? focus : nullptr;
+}
 
 void controls::object_ends(COB_THIS* session, OB_OBJECT* object) {
     if (!windows_of(session) || !windows_of(session)->controls.size()) return;

@@ -541,12 +541,12 @@ void return_typed() {
 
 void come_back(HWND top) {
     place now = latest_place();
+    if (now.field) return;
     const top_part* const left = top == mine().active ? nullptr : top_part_of(top);
     const top_part* const here = left ? left : top_part_of(mine().active);
     HWND field = left ? left->last_focus : mine().focus;
     // Another page that his program has shown he doesn't know yet.
     if (here && is_turned_away(here->displaced)) field = here->displaced;
-    if (now.field) return;
     arrive(now, field);
     if (!now.field) return;
     now.until = later(now.until, GetTickCount() + typing_pause());
