@@ -354,7 +354,8 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         if (waiting->what.kind == looks_again) look_where_it_is(waiting->what);
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
-        if (keep_typed(waiting, filter.until != win::never) || return_before(what) || leave_by_press(what))
+        if (wait_for_work(waiting, filter.until != win::never) || lead_to_field(waiting) ||
+            return_before(what) || leave_by_press(what))
             return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
