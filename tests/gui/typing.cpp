@@ -105,12 +105,15 @@ TEST_F(TypingInWindows, StaysWithHisFieldWhereAQuestionHasNoUseForIt) {
     user.press("Backspace");
     user.type(u"n");
     wait(10 * rhythm);
-    user.type(u"y");
+    user.type(u" W");
+    wait(10 * rhythm);
+    user.type(u"y");  // goes into the question
+    user.type(u" ");
     EXPECT_EQ(tests::text_of(name), u"Ani");
     EnableWindow(one, true);
     DestroyWindow(question);
     user.wait();
-    EXPECT_EQ(tests::text_of(name), u"Ann");
+    EXPECT_EQ(tests::text_of(name), u"Ann W");
 }
 
 namespace {

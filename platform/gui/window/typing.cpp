@@ -40,6 +40,8 @@ bool has_keys(HWND field, const input& what) {
     return is_in_field(field, focus) && takes_keys(focus) && !is_in_menu(field, what);
 }
 
+bool is_text(HWND field) { return control_of<written_text>(field) || control_of<typed_field>(field); }
+
 bool is_letter(WPARAM key) {
     return (key >= u'0' && key <= u'Z') || (key >= 0x60 && key < VK_F1) || key >= 0xBA || key == VK_BACK;
 }
@@ -47,42 +49,33 @@ bool is_letter(WPARAM key) {
 // Behind a page that his program shows, while his own one can come back. Nobody has gone to that.
 bool is_turned_away(HWND field) {
     const page_turner* const turner = turner_of_pages;
-    const HWND top = top_of(field);
-    return turner && typing_pause() && is_mine(field) && IsWindowVisible(top) && !is_barred(top) &&
-           turner->can_turn_back(field);
+    return turner && is_mine(field) && !is_barred(top_of(field)) && turner->can_turn_back(field);
 }
 
 bool can_come_back(HWND field) { return can_have_focus(field) || is_turned_away(field); }
 
-// What he writes brings his page back, however long he has paused. By other keys he works on the one that he
-// sees.
-bool is_for_his_page(const input& what) {
-    const bool is_written = is_letter(what.key) || what.key == VK_SPACE || what.key == VK_TAB;
-    return what.kind == input_kind::key_down && !(what.modifiers & (MK_CONTROL | modifier_alt)) &&
-           is_written && window_around(mine().focus) == window_around(his.field) && is_turned_away(his.field);
-}
-
-// By Alt or Ctrl he means a menu. A question is copied by Ctrl+C.
-bool is_command_in(HWND window, const input& what) {
-    const bool is_command = what.modifiers & (MK_CONTROL | modifier_alt);
-    return is_command && (!is_letter(what.key) || what.key == u'C' || menu_bar_of(top_of(window)));
-}
-
-// A question that opens by itself knows nothing to do with most letters, and a window that only tells
-// something with no key by which he writes. Those are for his field, also when he has paused.
-bool is_no_answer(const input& what) {
-    const HWND focus = mine().focus, around = window_around(focus);
-    const bool is_for_window = what.key == VK_ESCAPE || (what.key >= VK_F1 && what.key <= VK_F24);
-    const bool has_use = focus == around ? is_for_window || is_modifier(what.key) : !is_letter(what.key);
-    if (what.kind != input_kind::key_down || has_use || is_command_in(around, what)) return false;
-    if (!his.field || !typing_pause() || !focus || takes_letters(focus) || around == window_around(his.field))
-        return false;
-    for (HWND each = GetWindow(around, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
+bool is_marked_in(HWND window, WPARAM key) {
+    for (HWND each = GetWindow(window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT)) {
         const char16_t its_letter = marked_letter(kept_text(each));
-        if (its_letter && shr_fold_case(its_letter) == shr_fold_case(static_cast<char16_t>(what.key)))
-            return false;
+        if (its_letter && shr_fold_case(its_letter) == shr_fold_case(static_cast<char16_t>(key))) return true;
     }
-    return true;
+    return false;
+}
+
+// What he writes is for his text, however long he has paused, until another key or a press has led him to
+// what his program shows: another page, or a window that can't take it. A question knows its marked letters
+// and Ctrl+C, and one that only tells something Escape and the function keys.
+bool is_written_there(const input& what) {
+    const HWND focus = mine().focus, around = window_around(focus), field = his.field;
+    const bool is_command = what.modifiers & (MK_CONTROL | modifier_alt), is_blank = what.key == VK_SPACE;
+    if (what.kind != input_kind::key_down || !field || !focus || !typing_pause()) return false;
+    if (around == window_around(field))
+        return !is_command && (is_letter(what.key) || is_blank || what.key == VK_TAB) &&
+               is_turned_away(field);
+    if (takes_letters(focus) || is_marked_in(around, what.key)) return false;
+    if (is_command) return is_letter(what.key) && what.key != u'C' && !menu_bar_of(top_of(around));
+    if (focus != around) return is_letter(what.key) || (is_blank && is_text(field));
+    return what.key != VK_ESCAPE && !is_modifier(what.key) && (what.key < VK_F1 || what.key > VK_F24);
 }
 
 // He types on from then.
@@ -95,15 +88,12 @@ void goes_on(std::uint32_t from) {
 // him wait.
 void arrive(HWND focus, std::uint32_t time) {
     const auto* const text = control_of<written_text>(focus);
+    // When that window closes, he goes on where he is now.
+    const HWND before = his.field, top = top_of(focus);
+    if (top_part* const to = top_part_of(top); to && before && top_of(before) != top) to->came_from = before;
     his.field = focus == window_around(focus) ? nullptr : focus;
     if (text) his.read = text->can_write() ? nullptr : focus;  // he may have left it to answer a question
     goes_on(time);
-}
-
-// When that window closes, he goes on where he is now.
-void leave_for(HWND focus) {
-    const HWND field = his.field, top = top_of(focus);
-    if (top_part* const to = top_part_of(top); to && field && top_of(field) != top) to->came_from = field;
 }
 
 // Who writes in a page that his program has turned sees it again. His next keys wait for that, though its
@@ -194,8 +184,7 @@ bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
     if (!is_typed(what) || (what.key == VK_ESCAPE && is_taken(what))) return false;
     const bool has_waited = IsWindow(key->field), is_release = what.kind == input_kind::key_up;
     const HWND field = has_waited ? key->field : his.field.load();
-    if (has_keys(field, what) ||
-        !(has_waited || belongs_there(what.time) || is_no_answer(what) || is_for_his_page(what)))
+    if (has_keys(field, what) || !(has_waited || belongs_there(what.time) || is_written_there(what)))
         return false;
     win::message_queue& queue = win::this_thread().queue;
     if (IsWindow(field) && !is_mine(field)) {
@@ -246,14 +235,12 @@ void note_key(const waiting_input& key) {
     his.act = win::count_act(what.time);
     his.window = mine().active;
     his.is_writing = !acts && !breaks_line && (alt || !control);
-    his.thread = win::this_thread_id();
     if (what.kind == input_kind::key_down) {
         his.key = what.key;
         if (what.key != VK_TAB || !is_before(what.time, his.until + longest_letter())) his.left = nullptr;
     }
     // Shift alone leads nowhere: the letter does. Who has waited may be elsewhere by now.
     if (key.field || (is_modifier(what.key) && !is_in_field(his.field, focus))) return;
-    leave_for(focus);
     arrive(focus, what.time);
     his.stand_in = his.entered = nullptr;
     work_on(focus);
@@ -323,12 +310,6 @@ void return_to_field(HWND top) {
     if (can_have_focus(field)) SetFocus(field);
 }
 
-bool return_before(const input& press) {
-    const std::size_t count = mine().kept.size();
-    if (press.kind == input_kind::button_down) return_to_field(press.window);
-    return mine().kept.size() != count;
-}
-
 HWND window_of_work() {
     const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);
     for (HWND each : {mine().focus, his.field.load()})
@@ -336,11 +317,8 @@ HWND window_of_work() {
     return is_mine(owner) && !is_barred(owner) ? owner : active;
 }
 
-std::uint32_t typed_to() { return his.thread; }
-
 void expect_letters(HWND field, std::uint32_t pressed) {
-    const bool is_text = control_of<written_text>(field) || control_of<typed_field>(field);
-    if (!his.field && is_text && takes_letters(field)) his.field = field;
+    if (!his.field) his.field = field;
     goes_on(pressed);
 }
 
@@ -388,7 +366,6 @@ void follow_focus(HWND before) {
     if (!is_by_hand && was_there && !is_there) leave_unanswered(before, focus);
     if (leads) go_on_in(focus);
     if (leads && (!is_there || is_field_within(his.field, focus))) {
-        leave_for(focus);
         arrive(focus, GetTickCount());
     } else if (was_there && !is_there) {
         goes_on(GetTickCount());
