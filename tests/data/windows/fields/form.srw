@@ -15,6 +15,7 @@ event keydown
     if key = keyf8 then told.text += "F8 "
     if key = keyf3 then ask()
     if key = keyf11 then lend()
+    if key = keyf12 then popup()
     if key = keyf9 then
         ask()
         lines.SetFocus()
@@ -100,6 +101,11 @@ public subroutine choose ()
     all.item[1] = ann
     all.item[2] = delete
     all.PopMenu(100, 100)
+end subroutine
+
+public subroutine popup ()
+    m_fields menus = menuobject
+    menus.orders.PopMenu(100, 100)
 end subroutine
 
 // Gives the focus away, and back.
@@ -223,6 +229,10 @@ end event
 type told from statictext within form
     x = 1100, y = 40, width = 2000, height = 90
 end type
+
+event rbuttondown
+    popup()
+end event
 
 type line from singlelineedit within form
     x = 40, y = 200, width = 1200, height = 90
