@@ -355,6 +355,70 @@ TEST(TypingInFields, GoesOnWhereHeHasLeftWhatAScriptSelects) {
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
+// What a timer assigns to a text that he has left keeps his caret as if he were there, however he comes back.
+TEST(TypingInFields, GoesOnInATextThatAScriptHasAssignedMeanwhile) {
+    enum class way { stays, other_control, other_window, other_program, question, count };
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;
+        const auto pause = [&] { win::set_tick_count(GetTickCount() + 2 * screen.pause); };
+        for (const control_id each : {line, lines, town, price, code, letter, place, control_id(count)})
+            for (const char16_t* const what : {u"another row", u"emptied and filled", u"assigned"})
+                for (const char* const key : {"", "Left", "Home"}) {
+                    std::u16string undisturbed;
+                    for (int how = 0; how < static_cast<int>(way::count); ++how) {
+                        const field& into = *std::ranges::find(fields, each, &field::id);
+                        at.empty(into);
+                        user.type(std::u16string_view(into.typed).substr(0, 3));
+                        user.press(key);
+                        const HWND focus = GetFocus();
+                        switch (static_cast<way>(how)) {
+                            case way::other_control:
+                                user.click(at.at(order));
+                                at.happens(what);
+                                at.go_to(focus);
+                                break;
+                            case way::other_window:
+                                at.happens(u"beside");
+                                user.click(u"Noting");
+                                at.happens(what);
+                                screen.focus(at.window());
+                                user.wait();
+                                break;
+                            case way::other_program:
+                                screen.focus(nullptr);
+                                user.wait();
+                                at.happens(what);
+                                screen.focus(at.window());
+                                user.wait();
+                                break;
+                            case way::question:
+                                user.then([&] {
+                                    at.happens(what);
+                                    pause();
+                                    user.press("Enter");
+                                });
+                                at.happens(u"asked");
+                                break;
+                            default: at.happens(what);
+                        }
+                        user.type(u"2");
+                        const std::u16string stored = tests::text_of(at.at(each));
+                        if (!how) undisturbed = stored;
+                        EXPECT_EQ(stored, undisturbed)
+                            << each << " " << win::to_utf8(what) << " " << key << " " << how;
+                        if (static_cast<way>(how) == way::other_window) at.happens(u"beside closes");
+                    }
+                }
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
 // It has no control at all, so it has no use for his keys, however late he sees it.
 TEST(TypingInFields, GoesOnBehindAWindowThatOnlyTells) {
     tests::user user;

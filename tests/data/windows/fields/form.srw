@@ -49,6 +49,19 @@ public subroutine assign ()
     bar.offer(true, true)
 end subroutine
 
+// As with another row of a table.
+public subroutine fill (string text, string number)
+    line.text = text
+    lines.text = text
+    town.text = text
+    price.text = number
+    code.text = Left(text, 2) + number
+    began.text = "08:30"
+    letter.SelectTextAll()
+    letter.ReplaceText(text)
+    bar.fill(text, number)
+end subroutine
+
 public subroutine copy ()
     line.SelectText(1, 100)
     line.Copy()
@@ -134,6 +147,11 @@ event change
     case this.text
         when "assigned"
             parent.assign()
+        when "another row"
+            parent.fill("Bertram", "345")
+        when "emptied and filled"
+            parent.fill("", "")
+            parent.fill("Bertram", "345")
         when "disabled"
             parent.enable(false)
             parent.assign()
@@ -382,6 +400,18 @@ public subroutine offer (boolean enabled, boolean visible)
     number.enabled = enabled
     number.visible = visible
     setspin(number)
+end subroutine
+
+public subroutine fill (string text, string number)
+    ribboncomboboxitem place
+    ribbonspinitem count
+    getcombobox(placehandle, place)
+    place.text = text
+    setcombobox(place)
+    count = create ribbonspinitem
+    getspin(counthandle, count)
+    count.text = number
+    setspin(count)
 end subroutine
 
 type save from commandbutton within form
