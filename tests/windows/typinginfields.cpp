@@ -204,6 +204,23 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     screen.pause = 0;
 }
 
+// Without Alt such a letter leads somewhere only where nobody can write.
+TEST(TypingInFields, TakesTheLettersThatAButtonHas) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields) {
+            const std::u16string undisturbed = at.store(each, 0, u"");
+            for (const char16_t letter : std::u16string_view(each.typed)) {
+                at.happens(std::u16string(u"marks ") + letter);
+                EXPECT_EQ(at.store(each, 0, u""), undisturbed) << win::to_utf8({&letter, 1});
+            }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
 TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
     tests::user user;
     user.then([&] {

@@ -144,6 +144,7 @@ type order from singlelineedit within form
 end type
 
 event change
+    if Left(this.text, 6) = "marks " then save.text = "&" + Mid(this.text, 7)
     case this.text
         when "assigned"
             parent.assign()
