@@ -22,11 +22,6 @@ namespace gui {
 
 namespace {
 
-// A page has fields of its own, while the editor of a Gridlet is the Gridlet's.
-bool is_field_within(HWND around, HWND focus) {
-    return around != focus && lies_in(around, focus) && !control_of<typed_field>(around);
-}
-
 // A button knows nothing to do with what somebody goes on typing.
 bool takes_letters(HWND focus) { return takes_keys(focus) && !button::is_button(focus); }
 
@@ -242,7 +237,7 @@ void note_key(const waiting_input& key) {
     // Shift alone leads nowhere: the letter does. Who has waited may be elsewhere by now.
     if (key.field || (is_modifier(what.key) && !is_in_field(his.field, focus))) return;
     arrive(focus, what.time);
-    his.stand_in = his.entered = nullptr;
+    his.stand_in = nullptr;
     work_on(focus);
 }
 
@@ -262,7 +257,6 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     his.until = must_wait && !is_late(time) ? time : time + typing_pause();
     his.is_writing = false;
     his.key = 0;
-    his.left = his.stand_in = his.entered = nullptr;
     his.window = top_of(window);
     his.act = win::count_act(time);
     mine().led = {};
@@ -317,17 +311,6 @@ HWND window_of_work() {
     return is_mine(owner) && !is_barred(owner) ? owner : active;
 }
 
-void expect_letters(HWND field, std::uint32_t pressed) {
-    if (!his.field) his.field = field;
-    goes_on(pressed);
-}
-
-std::optional<std::uint32_t> seen_from() {
-    const bool is_menu_open = mine().taker != nullptr;  // which closes, so its items are gone
-    if (!typing_pause() || has_chosen() || is_menu_open) return {};
-    return GetTickCount() + typing_pause();
-}
-
 void stop_typing() { his.field = nullptr; }
 
 void follow_menu() {
@@ -337,9 +320,9 @@ void follow_menu() {
     go_on_in(nullptr);
 }
 
-void type_on_in_menu(HWND menu) {
-    his.field = menu;
-    goes_on(GetTickCount());
+void type_on_in(HWND field, std::uint32_t from) {
+    his.field = field;
+    goes_on(from);
 }
 
 void return_to_menu(HWND menu) {
@@ -364,8 +347,8 @@ void follow_focus(HWND before) {
     const bool leads = is_by_hand && !is_passed_on && !is_question;
     const bool was_there = is_in_field(his.field, before), is_there = is_in_field(his.field, focus);
     if (!is_by_hand && was_there && !is_there) leave_unanswered(before, focus);
-    if (leads) go_on_in(focus);
-    if (leads && (!is_there || is_field_within(his.field, focus))) {
+    if (leads) {
+        go_on_in(focus);
         arrive(focus, GetTickCount());
     } else if (was_there && !is_there) {
         goes_on(GetTickCount());

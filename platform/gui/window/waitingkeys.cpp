@@ -49,22 +49,12 @@ bool is_in_other_window(const input& press) {
            std::ranges::none_of(mine().unanswered, is_for_it);
 }
 
-// With nothing typed before it, it waits no longer than the script has run that it may be meant to end.
-std::uint32_t waits_since(const input& what) {
-    const auto is_letter = [](const auto& each) {
-        return each->what.kind != input_kind::key_up && !is_press(each->what) && each->what.key != VK_ESCAPE;
-    };
-    const auto work = win::work_by_hand();
-    const bool may_end_it = work && std::ranges::none_of(mine().unanswered, is_letter) && !is_on_asking(what);
-    return may_end_it && is_before(work->since, what.time) ? work->since : what.time;
-}
-
 // By a press he goes elsewhere, when all that he has typed is there. Escape gives up what he has typed last.
 // But both may be what ends a script, and they are how he leaves what has opened.
 bool is_urgent(const input& what) {
     if (!is_press(what) && what.key != VK_ESCAPE) return false;
     return is_taken(what) || (is_press(what) && is_in_other_window(what)) ||
-           (typing_pause() && is_before(waits_since(what) + longest_letter(), GetTickCount()));
+           (typing_pause() && is_before(what.time + longest_letter(), GetTickCount()));
 }
 
 // In the order in which they were pressed, whatever has returned meanwhile.
