@@ -75,8 +75,7 @@ bool is_written_there(const input& what) {
 
 // He types on from then.
 void goes_on(std::uint32_t from) {
-    const std::uint32_t until = from + typing_pause();
-    if (is_before(his.until, until)) his.until = until;
+    if (is_before(his.since, from)) his.since = from;
 }
 
 // By hand. Where he can only read from the beginning he copies, and goes on by Tab; what is locked later has
@@ -165,7 +164,7 @@ std::uint32_t longest_letter() {
 bool has_chosen() { return win::is_by_hand() && !his.is_writing; }
 
 static bool belongs_there(std::uint32_t pressed) {
-    return his.field && typing_pause() && is_before(pressed, his.until);
+    return his.field && typing_pause() && is_before(pressed, his.since + typing_pause());
 }
 
 bool is_led_away() {
@@ -232,7 +231,7 @@ void note_key(const waiting_input& key) {
     his.is_writing = !acts && !breaks_line && (alt || !control);
     if (what.kind == input_kind::key_down) {
         his.key = what.key;
-        if (what.key != VK_TAB || !is_before(what.time, his.until + longest_letter())) his.left = nullptr;
+        if (what.key != VK_TAB || !is_before(what.time, his.since + longest_letter())) his.left = nullptr;
     }
     // Shift alone leads nowhere: the letter does. Who has waited may be elsewhere by now.
     if (key.field || (is_modifier(what.key) && !is_in_field(his.field, focus))) return;
@@ -254,7 +253,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
                        : window_around(window) == window_around(focus) ? focus
                                                                        : nullptr;
     his.field = takes_keys(field) ? field : nullptr;
-    his.until = must_wait && !is_late(time) ? time : time + typing_pause();
+    his.since = must_wait && !is_late(time) ? time - typing_pause() : time;
     his.is_writing = false;
     his.key = 0;
     his.window = top_of(window);
@@ -344,13 +343,11 @@ void follow_focus(HWND before) {
     // A question that comes with his letter is not answered by the next one.
     const bool is_question =
         his.is_writing && his.field && !takes_letters(focus) && around != window_around(his.field);
-    const bool leads = is_by_hand && !is_passed_on && !is_question;
-    const bool was_there = is_in_field(his.field, before), is_there = is_in_field(his.field, focus);
-    if (!is_by_hand && was_there && !is_there) leave_unanswered(before, focus);
-    if (leads) {
+    if (is_by_hand && !is_passed_on && !is_question) {
         go_on_in(focus);
         arrive(focus, GetTickCount());
-    } else if (was_there && !is_there) {
+    } else if (is_in_field(his.field, before) && !is_in_field(his.field, focus)) {
+        if (!is_by_hand) leave_unanswered(before, focus);
         goes_on(GetTickCount());
     }
     if (is_by_hand) end_left_labels();
@@ -365,10 +362,9 @@ void end_field(HWND window) {
         if (lies_in(window, each->field)) each->field = is_editor ? around : nullptr;
     const HWND field = his.field;
     if (!lies_in(window, field)) return;
-    const bool is_menu = field == top_of(field);
     if (is_editor)
         his.field = around;
-    else if (win::is_by_hand() || button::is_button(field) || is_menu)
+    else if (win::is_by_hand() || !is_text(field))
         his.field = nullptr;
 }
 
