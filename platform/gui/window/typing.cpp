@@ -228,6 +228,7 @@ void note_key(const waiting_input& key) {
                       what.key == VK_APPS || (what.key >= VK_F1 && what.key <= VK_F24);
     his.act = win::count_act(what.time);
     his.window = mine().active;
+    his.thread = win::this_thread_id();
     his.is_writing = !acts && !breaks_line && (alt || !control);
     if (what.kind == input_kind::key_down) {
         his.key = what.key;
@@ -303,6 +304,12 @@ void return_to_field(HWND top) {
     if (can_have_focus(field)) SetFocus(field);
 }
 
+bool return_before(const input& press) {
+    const std::size_t count = mine().kept.size();
+    if (press.kind == input_kind::button_down) return_to_field(press.window);
+    return mine().kept.size() != count;
+}
+
 HWND window_of_work() {
     const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);
     for (HWND each : {mine().focus, his.field.load()})
@@ -362,9 +369,10 @@ void end_field(HWND window) {
         if (lies_in(window, each->field)) each->field = is_editor ? around : nullptr;
     const HWND field = his.field;
     if (!lies_in(window, field)) return;
+    const bool is_menu = field == top_of(field);
     if (is_editor)
         his.field = around;
-    else if (win::is_by_hand() || !is_text(field))
+    else if (win::is_by_hand() || button::is_button(field) || is_menu)
         his.field = nullptr;
 }
 
