@@ -76,7 +76,10 @@ TEST(Edits, LeaveTheCaretAmongItsLettersWhenAProgramWrites) {
     EXPECT_EQ(text_of(edit), u"asked for!");
     SetFocus(other);
     SetWindowTextW(edit, u"anew");
-    EXPECT_EQ(edit::selected(edit).end, 0u) << "nobody is there";
+    EXPECT_EQ(edit::selected(edit).end, 4u) << "he may come back";
+    const HWND untouched = form.add(u"edit", one_line, u"", {10, 70, 200, 92});
+    SetWindowTextW(untouched, u"anew");
+    EXPECT_EQ(edit::selected(untouched).end, 0u) << "nobody has been there";
 }
 
 TEST(Edits, KeysInWrappedLines) {

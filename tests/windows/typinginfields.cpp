@@ -204,6 +204,23 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     screen.pause = 0;
 }
 
+// Without Alt such a letter leads somewhere only where nobody can write.
+TEST(TypingInFields, TakesTheLettersThatAButtonHas) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields) {
+            const std::u16string undisturbed = at.store(each, 0, u"");
+            for (const char16_t letter : std::u16string_view(each.typed)) {
+                at.happens(std::u16string(u"marks ") + letter);
+                EXPECT_EQ(at.store(each, 0, u""), undisturbed) << win::to_utf8({&letter, 1});
+            }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
 TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
     tests::user user;
     user.then([&] {
@@ -355,6 +372,70 @@ TEST(TypingInFields, GoesOnWhereHeHasLeftWhatAScriptSelects) {
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
+// What a timer assigns to a text that he has left keeps his caret as if he were there, however he comes back.
+TEST(TypingInFields, GoesOnInATextThatAScriptHasAssignedMeanwhile) {
+    enum class way { stays, other_control, other_window, other_program, question, count };
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        typist at(user);
+        screen.pause = 60'000;
+        const auto pause = [&] { win::set_tick_count(GetTickCount() + 2 * screen.pause); };
+        for (const control_id each : {line, lines, town, price, code, letter, place, control_id(count)})
+            for (const char16_t* const what : {u"another row", u"emptied and filled", u"assigned"})
+                for (const char* const key : {"", "Left", "Home"}) {
+                    std::u16string undisturbed;
+                    for (int how = 0; how < static_cast<int>(way::count); ++how) {
+                        const field& into = *std::ranges::find(fields, each, &field::id);
+                        at.empty(into);
+                        user.type(std::u16string_view(into.typed).substr(0, 3));
+                        user.press(key);
+                        const HWND focus = GetFocus();
+                        switch (static_cast<way>(how)) {
+                            case way::other_control:
+                                user.click(at.at(order));
+                                at.happens(what);
+                                at.go_to(focus);
+                                break;
+                            case way::other_window:
+                                at.happens(u"beside");
+                                user.click(u"Noting");
+                                at.happens(what);
+                                screen.focus(at.window());
+                                user.wait();
+                                break;
+                            case way::other_program:
+                                screen.focus(nullptr);
+                                user.wait();
+                                at.happens(what);
+                                screen.focus(at.window());
+                                user.wait();
+                                break;
+                            case way::question:
+                                user.then([&] {
+                                    at.happens(what);
+                                    pause();
+                                    user.press("Enter");
+                                });
+                                at.happens(u"asked");
+                                break;
+                            default: at.happens(what);
+                        }
+                        user.type(u"2");
+                        const std::u16string stored = tests::text_of(at.at(each));
+                        if (!how) undisturbed = stored;
+                        EXPECT_EQ(stored, undisturbed)
+                            << each << " " << win::to_utf8(what) << " " << key << " " << how;
+                        if (static_cast<way>(how) == way::other_window) at.happens(u"beside closes");
+                    }
+                }
+        screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    screen.pause = 0;
+}
+
 // It has no control at all, so it has no use for his keys, however late he sees it.
 TEST(TypingInFields, GoesOnBehindAWindowThatOnlyTells) {
     tests::user user;
@@ -435,17 +516,28 @@ TEST(TypingInFields, LeavesAMenuOpenThatHeHasOpened) {
     screen.pause = 0;
 }
 
-TEST(TypingInFields, FindsHisMenuOpenBehindAQuestion) {
+TEST(TypingInFields, FindsHisMenuOpenBehindWhatOpens) {
+    struct menu {
+        const char* opens;  // empty: the right button
+        const char* chooses;
+        const char16_t *told, *typed;
+        bool is_in_bar = false;
+    };
+    constexpr menu menus[] = {{"Alt+O", "K", u"kept ", u"123", true},
+                              {"F12", "K", u"kept ", u"123"},
+                              {"", "K", u"kept ", u"123"},
+                              {"Shift+F10", "A", u"", u"3"}};
     struct way {
-        const char16_t* question;
+        const char16_t* opens;
         bool has_seen_it;
         const char *before, *in_question, *after;  // he has answered
     };
     constexpr way ways[] = {
-        {u"asked", true, "", "", "K"},   {u"asked", true, "Down Down", "", "Enter"},
-        {u"asked", false, "", "K", ""},  {u"asked", true, "", "K", ""},
-        {u"asking", true, "", "", "K"},  {u"asking", true, "Down Down", "", "Enter"},
-        {u"asking", false, "", "K", ""},
+        {u"asked", true, "", "", "letter"},   {u"asked", true, "Up", "", "Enter"},
+        {u"asked", false, "", "letter", ""},  {u"asked", true, "", "letter", ""},
+        {u"asking", true, "", "", "letter"},  {u"asking", true, "Up", "", "Enter"},
+        {u"asking", false, "", "letter", ""}, {u"menu", true, "", "", "letter"},
+        {u"menu", true, "Up", "", "Enter"},
     };
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
@@ -453,23 +545,33 @@ TEST(TypingInFields, FindsHisMenuOpenBehindAQuestion) {
         typist at(user);
         screen.pause = 60'000;
         const auto pause = [&] { win::set_tick_count(GetTickCount() + 2 * screen.pause); };
-        for (const way& each : ways) {
-            at.empty(fields[0]);
-            user.type(u"12");
-            user.press("Alt+O");
-            user.press(each.before);
-            user.then([&] {
-                if (each.has_seen_it) pause();
-                user.press(each.in_question);
-                pause();
-                user.press("Enter");
-            });
-            at.happens(each.question);
-            user.press(each.after);
-            user.type(u"3");
-            EXPECT_EQ(at.events(), u"kept ") << &each - ways;
-            EXPECT_EQ(tests::text_of(at.at(line)), u"123") << &each - ways;
-        }
+        for (const menu& his : menus)
+            for (const way& each : ways) {
+                const auto press = [&](const char* key) {
+                    user.press(key == std::string_view("letter") ? his.chooses : key);
+                };
+                at.empty(fields[0]);
+                user.type(u"12");
+                const auto work_in_menu = [&] {
+                    if (!*his.opens) user.let_go(2);
+                    user.press(each.before);
+                    user.then([&] {
+                        if (each.has_seen_it) pause();
+                        press(each.in_question);
+                        pause();
+                        user.press(each.opens == std::u16string_view(u"menu") ? "Escape" : "Enter");
+                    });
+                    at.happens(each.opens);
+                    press(each.after);
+                };
+                // The others wait for him in a loop of their own.
+                if (!his.is_in_bar) user.then(work_in_menu);
+                *his.opens ? user.press(his.opens) : user.hold(at.at(told), 2);
+                if (his.is_in_bar) work_in_menu();
+                user.type(u"3");
+                EXPECT_EQ(at.events(), his.told) << his.opens << " " << &each - ways;
+                EXPECT_EQ(tests::text_of(at.at(line)), his.typed) << his.opens << " " << &each - ways;
+            }
         // It has gone meanwhile, and with it what was meant for it.
         at.empty(fields[0]);
         user.type(u"12");

@@ -59,7 +59,8 @@ const draw::font& open_menu::font() const {
     return shown_->look().font ? *shown_->look().font : *theme::usual_font();
 }
 
-void open_menu::show(std::shared_ptr<menu> shown, const menu_anchor& anchor) {
+void open_menu::show(std::shared_ptr<menu> shown, const menu_anchor& anchor, std::weak_ptr<open_menus> all) {
+    all_ = std::move(all);
     shown_ = std::move(shown);
     mirrored_ = anchor.mirrored;
     menu_windows::add(*shown_, window());
@@ -323,9 +324,10 @@ void open_menu::paint_row(draw::painter& on, const row& which, const draw::recta
 
 std::intptr_t open_menu::handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) {
     if (number == WM_ERASEBKGND) return 1;
-    if (number == WM_DESTROY) open_menus::lost(window());
-    if (number == BM_CLICK && first && shown_ && first <= rows_.size()) {
-        open_menus::press(window(), rows_[first - 1].item);
+    const auto all = number == WM_DESTROY || number == BM_CLICK ? all_.lock() : nullptr;
+    if (all && number == WM_DESTROY) all->lost(window());
+    if (all && number == BM_CLICK && first && first <= rows_.size()) {
+        all->press(window(), rows_[first - 1].item);
         return 0;
     }
     if (number == WM_GETOBJECT && first && shown_) {

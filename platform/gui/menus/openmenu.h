@@ -9,6 +9,8 @@
 
 namespace gui {
 
+class open_menus;
+
 // Where a menu opens: below its name in a bar, beside its item, or at a point.
 struct menu_anchor {
     enum class kind : unsigned char { below, beside, at } how;
@@ -23,7 +25,7 @@ class open_menu final : public control {
     ~open_menu() override;
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
 
-    void show(std::shared_ptr<menu> shown, const menu_anchor& anchor);
+    void show(std::shared_ptr<menu> shown, const menu_anchor& anchor, std::weak_ptr<open_menus> all);
     const std::shared_ptr<menu>& shown() const { return shown_; }
     bool mirrored() const { return mirrored_; }
     void menu_changed();
@@ -56,6 +58,7 @@ class open_menu final : public control {
     draw::rectangle rows_area() const;  // between heading, frame and arrows
     const draw::font& font() const;
 
+    std::weak_ptr<open_menus> all_;  // with those beside it
     std::shared_ptr<menu> shown_;
     std::vector<row> rows_;
     int width_ = 0, right_width_ = 0, heading_ = 0, length_ = 0;

@@ -39,6 +39,8 @@ void grab_pointer(HWND menu_window, bool grab) {
 }  // namespace
 
 std::shared_ptr<open_menus> open_menus::start(HWND owner) {
+    if (const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker); open && !win::is_by_hand())
+        open->make_way();
     while (mine().taker && !mine().taker->stays_below_menus()) mine().taker->close();
     if (!is_mine(owner)) return nullptr;
     // An open list comes back behind a menu that a program opens.
@@ -76,20 +78,17 @@ std::shared_ptr<open_menus> open_menus::begin(HWND owner, const std::shared_ptr<
 }
 
 void open_menus::lost(HWND menu_window) {
-    const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker);
-    if (open && std::ranges::count(open->levels_, menu_window)) open->close();
+    if (std::ranges::count(levels_, menu_window)) close();
 }
 
 void open_menus::press(HWND menu_window, int item) {
-    const auto open = std::dynamic_pointer_cast<open_menus>(mine().taker);
-    if (!open) return;
-    const auto found = std::ranges::find(open->levels_, menu_window);
-    if (found == open->levels_.end()) return;
-    const int number = static_cast<int>(found - open->levels_.begin());
-    const auto shown = open->level(number)->shown();
-    open->choose(number, item, false);
-    if (!open->over_) open->open_from(number, item, true);
-    if (!open->over_) open->take_item(*shown, item);
+    const auto found = std::ranges::find(levels_, menu_window);
+    if (found == levels_.end() || is_aside_) return;
+    const int number = static_cast<int>(found - levels_.begin());
+    const auto shown = level(number)->shown();
+    choose(number, item, false);
+    if (!over_) open_from(number, item, true);
+    if (!over_) take_item(*shown, item);
 }
 
 open_menu* open_menus::level(int number) const {
@@ -128,7 +127,7 @@ bool open_menus::open(const std::shared_ptr<menu>& shown, int position, const me
     auto* const made = control_of<open_menu>(window);
     if (!made) return false;
     levels_.push_back(window);
-    made->show(shown, anchor);
+    made->show(shown, anchor, weak_from_this());
     const top_part* const top = top_part_of(window);
     if (!before) grab_pointer(window, true);
     return !over_ && top && top->shown;
@@ -156,8 +155,8 @@ void open_menus::close() {
     look_under_pointer_again();
 }
 
-// A program may open a window beside it, or disable its own one for a moment only. Behind a question it comes
-// back. In another program nobody goes on here.
+// A program may open a window beside it, or disable its own one for a moment only. Behind a question or
+// another menu it comes back. In another program nobody goes on here.
 void open_menus::leave() {
     if (win::is_by_hand() || !IsWindow(owner_)) return close();
     const auto open = shared_from_this();
@@ -167,11 +166,17 @@ void open_menus::leave() {
     call_after_script(owner_, [open] { open->bring_back(); });
 }
 
+void open_menus::make_way() {
+    step_aside();
+    call_after_script(owner_, [open = shared_from_this()] { open->bring_back(); });
+}
+
 void open_menus::step_aside() {
     if (over_ || is_aside_) return;
-    if (!mine().active || !bar_ || levels_.empty() || below_ || mine().taker.get() != this) return close();
+    if (!mine().active || levels_.empty() || mine().taker.get() != this) return close();
     is_aside_ = true;
     mine().taker.reset();
+    if (const auto below = std::exchange(below_, nullptr)) below->leave();
     stop_timer();
     grab_pointer(levels_.front(), false);
     for (const HWND each : levels_) ShowWindow(each, SW_HIDE);
@@ -181,7 +186,7 @@ void open_menus::step_aside() {
 void open_menus::bring_back() {
     if (over_ || !std::exchange(is_aside_, false)) return;
     const bool can_go_on = mine().active == top_of(owner_) && can_have_focus(owner_) && !mine().taker &&
-                           menu_bar_object(owner_) == bar_ && std::ranges::all_of(levels_, IsWindow);
+                           (!bar_ || menu_bar_object(owner_) == bar_);
     if (!can_go_on) return close();
     mine().taker = shared_from_this();
     for (const HWND each : levels_) ShowWindow(each, SW_SHOWNOACTIVATE);
@@ -451,8 +456,12 @@ bool pop_up(const std::shared_ptr<menu>& shown, HWND owner, draw::point on_scree
                              has_mirrored_menus(owner)};
     const auto open = open_menus::begin(owner, shown, anchor);
     if (!open) return false;
-    const auto is_over = [](void* menus) { return static_cast<open_menus*>(menus)->over(); };
-    if (!run_messages_until(is_over, open.get())) open->close();
+    const auto is_over = [](void* menus) {
+        const auto& its = *static_cast<open_menus*>(menus);
+        return its.over() || !IsWindow(its.owner());
+    };
+    run_messages_until(is_over, open.get());
+    open->close();
     return true;
 }
 

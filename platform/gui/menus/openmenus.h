@@ -20,8 +20,8 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     static void begin_in_bar(HWND owner, const std::shared_ptr<menu_bar>& bar, int item, by how);
     static std::shared_ptr<open_menus> begin(HWND owner, const std::shared_ptr<menu>& shown,
                                              const menu_anchor& anchor, bool by_key = false);
-    static void press(HWND menu_window, int item);  // as a click on an item of an open menu
-    static void lost(HWND menu_window);             // somebody has destroyed it
+    void press(HWND menu_window, int item);  // as a click on an item of an open menu
+    void lost(HWND menu_window);             // somebody has destroyed it
 
     HWND owner() const override { return owner_; }
     std::shared_ptr<input_taker> below() const override { return below_; }
@@ -46,7 +46,8 @@ class open_menus final : public input_taker, public std::enable_shared_from_this
     int deepest() const { return static_cast<int>(levels_.size()) - 1; }
     bool open(const std::shared_ptr<menu>& shown, int position, const menu_anchor& anchor);
     void close_beyond(int last);
-    void step_aside();  // until a question is answered that nobody has asked for
+    void make_way();  // for a menu that a program opens
+    void step_aside();
     void bring_back();
     bool tell(std::uint32_t message, WPARAM first, LPARAM second);
     void tell_chosen(const menu& in, int item, bool by_pointer);

@@ -179,6 +179,7 @@ const struct : control_family {
         }
     }
 
+    bool takes_text(const FN_CTLDATA&) const override { return true; }
     std::uint16_t tells(FN_CTLDATA& picker, std::int32_t code, std::uint16_t event,
                         LPARAM lparam) const override {
         if (code == DTN_DATETIMECHANGE)

@@ -4,6 +4,7 @@
 #include "gui/controls/common.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/typing.h"
+#include "gui/window/input.h"
 #include "gui/window/parts.h"
 #include "shr/textview.h"
 #include "win/cause.h"
@@ -36,6 +37,7 @@ void edit_control::put(std::size_t from, std::size_t to, std::u16string_view tex
     const std::size_t lines = lines_.count(), first = lines_.at(from);
     text_.replace(from, to - from, text);
     if (left_) left_->follow(text_);
+    emptied_.reset();
     told_.reset();
     update_shown();
     lines_.replaced(shown(), from, to - from, text.size());
@@ -53,16 +55,20 @@ void edit_control::set_case(std::u16string& text) const {
     if (is(ES_LOWERCASE)) shr::make_lower(text);
 }
 
-// For whoever types in it the caret stays among the same letters, and what he has typed is still told. What
-// comes into an empty line before he has done anything there is to be written anew, as after the Tab key.
+// Where somebody has been the caret stays among the same letters, and what he types is still told. What comes
+// into an empty line before he has done anything there is to be written anew, as after the Tab key.
 void edit_control::set_text(std::u16string text) {
     if (text == text_) {
         modified_ = is_in_use_ && modified_;
         return;
     }
     const bool is_new = text_.empty() && !modified_ && !several_lines() && came_by_ == win::latest_act();
-    anchor_ = is_in_use_ && !is_new ? place_for_writing(text_, text, anchor_) : 0;
-    caret_ = is_in_use_ ? place_for_writing(text_, text, caret_) : 0;
+    const auto emptied = std::exchange(emptied_, std::nullopt);
+    if (text.empty()) emptied_ = {text_, anchor_, caret_};
+    const std::u16string& old = emptied ? emptied->text : text_;
+    const marked_text his = emptied ? marked_text{emptied->anchor, emptied->caret} : marked();
+    anchor_ = came_by_ && !is_new ? place_for_writing(old, text, his.anchor) : 0;
+    caret_ = came_by_ ? place_for_writing(old, text, his.caret) : 0;
     modified_ = is_in_use_ && modified_ && !text.empty();
     const std::u16string before = std::exchange(text_, std::move(text));
     if (left_) left_->follow(text_);
@@ -263,6 +269,7 @@ void edit_control::select(std::size_t anchor, std::size_t caret, bool show) {
     const std::size_t old_begin = begin(), old_end = end();
     const bool was_empty = anchor_ == caret_;
     left_.reset();
+    emptied_.reset();
     anchor_ = std::min(anchor, text_.size());
     caret_ = std::min(caret, text_.size());
     history_.pause();
@@ -391,6 +398,8 @@ void edit_control::take_focus(bool is_here) {
         if (!is_in_use_) came_by_ = win::latest_act();
         if (!is_in_use_ && is_by_hand) history_.pause();
         is_in_use_ = true;
+        // The pointer is meant for the letters that he sees.
+        if (!has_selection() && !is_pressed()) show_caret();
         update_caret();
         tell_parent(EN_SETFOCUS);
         if (!gone()) is_away_ = false;

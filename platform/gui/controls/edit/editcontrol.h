@@ -136,12 +136,13 @@ class edit_control : public text_control<std::size_t> {
     edit_history history_{4'000'000};
     std::size_t anchor_ = 0, caret_ = 0;
     std::optional<written_place> left_;
+    std::optional<written_place> emptied_;  // by a script, which may put in again what stood there
     std::size_t limit_ = no_limit;
     std::optional<edit::replacement> told_;  // while the parent hears of it
     bool modified_ = false, went_back_ = false;
     bool is_in_use_ = false;  // somebody types here, or comes back to it
     bool is_telling_ = false;
-    std::uint32_t came_by_ = 0;  // the act that has led somebody here
+    std::uint32_t came_by_ = 0;  // the act that has led somebody here; 0: nobody has been here
 
     std::size_t first_line_ = 0;
     int across_ = 0;  // pixels that are scrolled out at the left

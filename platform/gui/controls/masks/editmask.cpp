@@ -218,8 +218,9 @@ void masked_edit::take_typed() {
     const std::u16string made = mask_->finished(own_text(), this_year());
     if (made == own_text()) return;
     const bool goes_on = is_in_a_row();
-    change(made, made.size(), text_step::follows);
-    if (!gone() && goes_on) in_a_row_.made = {made, made.size()};
+    const std::size_t caret = goes_on ? made.size() : place_in_new_text(own_text(), made, begin());
+    change(made, caret, text_step::follows);
+    if (!gone() && goes_on) in_a_row_.made = {made, caret};
 }
 
 // Who comes back at once goes on, too, as when a script has led him away.
@@ -327,7 +328,12 @@ std::optional<std::intptr_t> masked_edit::answer_text(std::uint32_t number, std:
         if (is_in_a_row() && is_the_same) return 1;
         in_a_row_ = {};
         cut_ = {};
-        return edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
+        const std::intptr_t result =
+            edit_control::handle(number, first, reinterpret_cast<std::intptr_t>(shown.c_str()));
+        // Nothing could be typed at its end.
+        if (!gone() && has_gone_on(window()) && mask_->is_full(own_text(), begin()))
+            edit_control::handle(EM_SETSEL, 0, 0);
+        return result;
     }
     if (number != WM_GETTEXT && number != WM_GETTEXTLENGTH) return std::nullopt;
     const std::u16string seen = mask_->seen(own_text());

@@ -15,6 +15,7 @@ event keydown
     if key = keyf8 then told.text += "F8 "
     if key = keyf3 then ask()
     if key = keyf11 then lend()
+    if key = keyf12 then popup()
     if key = keyf9 then
         ask()
         lines.SetFocus()
@@ -46,6 +47,19 @@ public subroutine assign ()
     due.value = due.value
     began.text = began.text
     bar.offer(true, true)
+end subroutine
+
+// As with another row of a table.
+public subroutine fill (string text, string number)
+    line.text = text
+    lines.text = text
+    town.text = text
+    price.text = number
+    code.text = Left(text, 2) + number
+    began.text = "08:30"
+    letter.SelectTextAll()
+    letter.ReplaceText(text)
+    bar.fill(text, number)
 end subroutine
 
 public subroutine copy ()
@@ -102,6 +116,11 @@ public subroutine choose ()
     all.PopMenu(100, 100)
 end subroutine
 
+public subroutine popup ()
+    m_fields menus = menuobject
+    menus.orders.PopMenu(100, 100)
+end subroutine
+
 // Gives the focus away, and back.
 public subroutine lend ()
     graphicobject focus = GetFocus()
@@ -125,9 +144,15 @@ type order from singlelineedit within form
 end type
 
 event change
+    if Left(this.text, 6) = "marks " then save.text = "&" + Mid(this.text, 7)
     case this.text
         when "assigned"
             parent.assign()
+        when "another row"
+            parent.fill("Bertram", "345")
+        when "emptied and filled"
+            parent.fill("", "")
+            parent.fill("Bertram", "345")
         when "disabled"
             parent.enable(false)
             parent.assign()
@@ -223,6 +248,10 @@ end event
 type told from statictext within form
     x = 1100, y = 40, width = 2000, height = 90
 end type
+
+event rbuttondown
+    popup()
+end event
 
 type line from singlelineedit within form
     x = 40, y = 200, width = 1200, height = 90
@@ -372,6 +401,18 @@ public subroutine offer (boolean enabled, boolean visible)
     number.enabled = enabled
     number.visible = visible
     setspin(number)
+end subroutine
+
+public subroutine fill (string text, string number)
+    ribboncomboboxitem place
+    ribbonspinitem count
+    getcombobox(placehandle, place)
+    place.text = text
+    setcombobox(place)
+    count = create ribbonspinitem
+    getspin(counthandle, count)
+    count.text = number
+    setspin(count)
 end subroutine
 
 type save from commandbutton within form
