@@ -891,6 +891,36 @@ TEST(TypingInFields, GivesTheThirdEnterToAQuestion) {
     pause = 0;
 }
 
+// One that follows at once he hasn't seen yet.
+TEST(TypingInFields, AnswersTheNextQuestionHalfASecondLater) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    const auto enter = [&](std::uint32_t later) {
+        win::set_tick_count(GetTickCount() + later);
+        user.press("Enter");
+    };
+    user.then([&] {
+        typist at(user);
+        pause = 500;
+        at.empty({line, u""});
+        user.type(u"One");
+        user.then([&] { enter(1000); });
+        at.happens(u"question");
+        EXPECT_TRUE(at.events().ends_with(u"question:1 "));
+        user.then([&] {
+            enter(20);
+            EXPECT_TRUE(user.sees(u"Delete all?"));
+            enter(500);
+        });
+        at.happens(u"question");
+        EXPECT_TRUE(at.events().ends_with(u"question:1 line=One question:1 "));
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
+}
+
 TEST(TypingInFields, WaitsWhileAQuestionWithAFieldOrAMenuIsOpen) {
     tests::user user;
     std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
