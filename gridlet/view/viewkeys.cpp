@@ -167,18 +167,28 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     return true;
 }
 
-// Through the items that can be changed or opened, in the order of their property `tab`, and from row to row.
+namespace {
+
+std::pair<std::int32_t, std::int32_t> place_for_tab(const element_place& item) {
+    const std::int32_t tab = number_of(*item.of, property::tab, 0);
+    return {tab ? tab : item.column, item.column};
+}
+
+}  // namespace
+
+std::vector<element_place> view_control::tab_stops() {
+    std::vector<element_place> found = stops();
+    std::ranges::sort(found, {}, place_for_tab);
+    return found;
+}
+
+// From item to item, and from row to row.
 bool view_control::leave_by_tab(bool backwards) {
-    const auto order = [](const element_place& each) {
-        const std::int32_t tab = number_of(*each.of, property::tab, 0);
-        return std::pair(tab ? tab : each.column, each.column);
-    };
-    std::vector<element_place> stops = this->stops();
-    std::ranges::sort(stops, {}, order);
+    const std::vector<element_place> stops = tab_stops();
     const auto now = item_of(of_->get_column());
-    const auto place = now ? order(*now) : std::pair(0, 0);
-    const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, order)
-                                : std::ranges::upper_bound(stops, place, {}, order);
+    const auto place = now ? place_for_tab(*now) : std::pair(0, 0);
+    const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, place_for_tab)
+                                : std::ranges::upper_bound(stops, place, {}, place_for_tab);
     const bool is_here = next != (backwards ? stops.begin() : stops.end());
     const std::uint32_t here = current_record(), its_row = is_here ? here : record_by(backwards ? up : down);
     if (!stops.empty() && here && (is_here || its_row != here)) {
