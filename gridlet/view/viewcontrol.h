@@ -161,7 +161,7 @@ class view_control : public gui::control,
     // viewkeys.cpp
     void note_ways();
     std::uint32_t record_by(way taken);
-    bool leads_on(way taken) { return record_by(taken) != current_record(); }
+    std::uint32_t record_by_arrow(way taken);
     void note_key(bool is_command);
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
@@ -241,6 +241,7 @@ class view_control : public gui::control,
     std::uint32_t new_row_ = 0;     // the id of the current one, while it is new and empty
     bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
+    bool has_paused_ = false;       // before his latest key
     std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 
     std::pair<std::uint32_t, std::int32_t> entered_;  // where Enter was pressed

@@ -90,12 +90,17 @@ std::uint32_t view_control::record_by(way taken) {
     return ways_.to[taken];
 }
 
+// Whoever has paused moves by arrows through the rows that he sees.
+std::uint32_t view_control::record_by_arrow(way taken) {
+    if (has_paused_) forget_ways();
+    return record_by(taken);
+}
+
 void view_control::move_line(int by) {
-    const way taken = by > 0 ? down : up;
     if (const std::int32_t column = next_column(by, false))
         go_to(of_->current_row(), column);
-    else if (leads_on(taken))
-        go_to_record(record_by(taken), 0);
+    else if (const std::uint32_t next = record_by_arrow(by > 0 ? down : up); next != current_record())
+        go_to_record(next, 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
 }
@@ -230,6 +235,7 @@ void view_control::type_letter(char16_t letter) {
 void view_control::note_key(bool is_command) {
     constexpr std::uint32_t pause = 500;
     const std::uint32_t now = GetTickCount(), since = now - std::exchange(pressed_at_, now);
+    has_paused_ = since >= gui::longest_letter();
     if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
     has_commanded_ |= is_command;
 }
@@ -246,9 +252,6 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     return_to_row(true);
     if (is_lost()) return 1;
-    // Whoever has paused moves by arrows through the rows that he sees.
-    if (key >= VK_PRIOR && key <= VK_DOWN && GetTickCount() - pressed_at_ >= gui::longest_letter())
-        forget_ways();
     note_key(is_command(key, control));
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
@@ -287,7 +290,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: return go_to_record(record_by(key == VK_NEXT ? page_down : page_up), 0), 1;
+        case VK_NEXT: return go_to_record(record_by_arrow(key == VK_NEXT ? page_down : page_up), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }
