@@ -596,7 +596,9 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (const auto before = reinterpret_cast<HWND>(first);
                 !is_lost() && win::is_by_hand() && before && gui::has_gone_on(before)) {
                 pressed_at_ = GetTickCount();
-                if (GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0) begin_by_tab();
+                // A script of a key that was pressed here only gives the focus back.
+                const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
+                if (is_tab && win::cause() != pressed_by_) begin_by_tab();
             }
             choose_item();
             if (gone()) return 0;

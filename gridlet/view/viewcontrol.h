@@ -243,6 +243,7 @@ class view_control : public gui::control,
     bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
     bool has_paused_ = false;       // before his latest key
+    std::uint32_t pressed_by_ = 0;  // the act of his latest key here (win/cause.h)
     std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 
     std::pair<std::uint32_t, std::int32_t> entered_;  // where Enter was pressed

@@ -2,6 +2,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "viewcontrol.h"
+#include "win/cause.h"
 #include "win/sync.h"
 
 namespace gridlet {
@@ -250,6 +251,7 @@ bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
+    pressed_by_ = win::cause();
     return_to_row(true);
     if (is_lost()) return 1;
     note_key(is_command(key, control));
