@@ -2,6 +2,7 @@
 
 #include "gui/controls/labeledit.h"
 #include "gui/keys.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -41,7 +42,27 @@ void label_control::edited_goes() {
     leave_item(window(), mark_of(edited_), [this] { edit(edited_); });
 }
 
+void label_control::chosen_goes(int item, std::u16string_view label) {
+    if (is_worked_in(window())) lost_.push_back({std::u16string(label), mark_of(item)});
+}
+
+// As soon as all have come, and have their other texts.
+void label_control::return_lost() {
+    returns_lost_ = false;
+    if (!is_worked_in(window())) return;
+    for (const auto& [label, mark] : std::exchange(lost_, {})) {
+        const std::vector<int> same = items_with(label);
+        const auto found = std::ranges::find(same, mark, [this](int item) { return mark_of(item); });
+        if (found != same.end() || same.size() == 1)
+            choose_again(found != same.end() ? *found : same.front());
+        if (gone()) return;
+        if (same.empty()) lost_.push_back({label, mark});
+    }
+}
+
 void label_control::item_comes(int item, std::u16string_view label) {
+    if (!lost_.empty() && !std::exchange(returns_lost_, true))
+        post_call(window(), [this] { keep_control(window(), [this] { return_lost(); }); });
     if (awaits_item(window()) && is_awaited(window(), label, mark_of(item))) edited_ = item;
 }
 

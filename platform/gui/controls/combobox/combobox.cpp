@@ -179,6 +179,7 @@ void combo_control::close(bool take) {
 void combo_control::end_list(bool take, std::uint16_t told) {
     if (!std::exchange(open_, false)) return;
     lost_mark_.reset();
+    lost_choice_.reset();
     if (GetCapture() == list_) ReleaseCapture();
     ShowWindow(list_, SW_HIDE);
     if (gone() || !rows()) return;
@@ -234,6 +235,7 @@ int combo_control::typed_row() { return edit_ && rows() ? row_of(edit_text()) : 
 // What is typed is no row any more. An open list completes it, and in a closed one an arrow leads there.
 void combo_control::text_typed() {
     before_ = none;
+    lost_choice_.reset();
     found_ = open_ ? typed_row() : none;
     lost_mark_.reset();
     if (rows()) rows()->look_at(found_);

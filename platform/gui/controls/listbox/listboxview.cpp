@@ -114,6 +114,7 @@ void list_box_control::show_row(int row) {
 // Chooses as the user wants it, and tells when something has changed.
 void list_box_control::choose(int row, bool extend, bool keep) {
     if (!has_row(row)) return;
+    lost_.clear();
     const auto place = static_cast<std::size_t>(row);
     bool told = false;
     const auto set = [&](std::size_t at, bool chosen) {
@@ -211,6 +212,7 @@ int list_box_control::found_by(char16_t letter) {
 }
 
 void list_box_control::move_caret(int row) {
+    lost_.clear();
     invalidate_row(std::exchange(caret_, row));
     invalidate_row(row);
     show_row(row);

@@ -70,6 +70,18 @@ std::u16string list_view_control::mark_of(int item) const {
     return texts.substr(std::min(texts.find(u'\0'), texts.size()));
 }
 
+std::vector<int> list_view_control::items_with(std::u16string_view label) const {
+    std::vector<int> found;
+    for (std::size_t each = 0; each < rows_.size(); ++each)
+        if (column_text(rows_[each].texts, 0) == label) found.push_back(static_cast<int>(each));
+    return found;
+}
+
+void list_view_control::note_lost(int at) {
+    if (has_row(at) && rows_.is_chosen(static_cast<std::size_t>(at)))
+        chosen_goes(at, column_text(this->at(at).texts, 0));
+}
+
 int list_view_control::insert(const LVITEMW& wish) {
     if (held_ || wish.iSubItem || wish.iItem < 0) return -1;
     const int place = std::min(wish.iItem, static_cast<int>(rows_.size()));
@@ -114,6 +126,7 @@ bool list_view_control::remove(std::int64_t at) {
         tell(LVN_DELETEITEM, static_cast<int>(at));
         if (gone()) return true;
     }
+    note_lost(static_cast<int>(at));
     moved_rows_ -= this->at(at).moved;
     rows_.take(static_cast<std::size_t>(at));
     for (int* const each : {&focus_, &anchor_, &hot_})
@@ -135,6 +148,9 @@ bool list_view_control::remove_all() {
     edited_goes();
     if (!gone()) forget_rows();
     if (gone()) return true;
+    for (std::size_t at = rows_.next_chosen(); at != row_list::none; at = rows_.next_chosen(at + 1))
+        if (static_cast<int>(at) != focus_) note_lost(static_cast<int>(at));
+    note_lost(focus_);  // the last one that is chosen again has the focus
     rows_.clear();
     moved_rows_ = across_ = down_ = 0;
     focus_ = anchor_ = hot_ = none;
@@ -214,6 +230,7 @@ bool list_view_control::set_state(int at, std::uint32_t state, std::uint32_t mas
         return true;
     }
     if (!has_row(at)) return true;
+    if (mask & (LVIS_FOCUSED | LVIS_SELECTED)) forget_lost();
     const std::uint32_t old = state_of(at), now = (old & ~mask) | (state & mask);
     if (old == now) return true;
     const followed own(*this, at);

@@ -139,6 +139,11 @@ class list_view_control final : public label_control {
     void show_row(int at);
     std::u16string mark_of(int item) const override;  // its other columns
     draw::rectangle edited_label() override;
+    std::vector<int> items_with(std::u16string_view label) const override;
+    void choose_again(int item) override {
+        set_state(item, LVIS_FOCUSED | LVIS_SELECTED, LVIS_FOCUSED | LVIS_SELECTED);
+    }
+    void note_lost(int at);
     void show_edited_label();
     void update_bars();
     void invalidate_row(std::int64_t at);
