@@ -51,10 +51,13 @@ class chooser {
         }
         let_pass(5000);
         user_.click(at(order));
-        happens(u"tell");
         pause = 0;
+        return chosen_in(in);
+    }
+    std::u16string chosen_in(control_id which) {
+        happens(u"tell");
         std::u16string all = tests::text_of(at(told));
-        for (int before = fixed; before < in; ++before) all.erase(0, all.find(u'|') + 1);
+        for (int before = fixed; before < which; ++before) all.erase(0, all.find(u'|') + 1);
         return all.substr(0, all.find(u'|'));
     }
 
@@ -75,6 +78,31 @@ constexpr happening happenings[] = {{u"filled anew"},
                                     {u"hidden"}};
 
 }  // namespace
+
+TEST(Choosing, IsTheRowThatHeSees) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        at.happens(u"many");
+        for (const control_id each : {rows, table}) {
+            std::u16string undisturbed;
+            for (const bool is_disturbed : {false, true}) {
+                at.happens(u"filled anew");
+                user.press("Home");
+                user.wheel(at.at(each), -7);
+                if (is_disturbed) at.happens(u"filled anew");
+                user.click({at.at(each), {30, 40}});
+                const std::u16string chosen = at.chosen_in(each);
+                EXPECT_EQ(chosen, is_disturbed ? undisturbed : chosen) << each;
+                undisturbed = chosen;
+                user.press("Home");
+            }
+            EXPECT_GT(undisturbed.size(), std::size("Town 3") - 1) << each;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+}
 
 TEST(Choosing, GoesOnWhateverATimerDoesWithTheList) {
     constexpr std::string_view list[] = {"P R A", "Down Down", "End Down", "R Down", "T Up Up", "P Down"},

@@ -1,5 +1,8 @@
 #include "gui/controls/labelcontrol.h"
 
+#include <algorithm>
+#include <unordered_map>
+
 #include "gui/controls/labeledit.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
@@ -50,13 +53,15 @@ void label_control::chosen_goes(int item, std::u16string_view label) {
 void label_control::return_lost() {
     returns_lost_ = false;
     if (!is_worked_in(window())) return;
-    for (const auto& [label, mark] : std::exchange(lost_, {})) {
-        const std::vector<int> same = items_with(label);
-        const auto found = std::ranges::find(same, mark, [this](int item) { return mark_of(item); });
-        if (found != same.end() || same.size() == 1)
-            choose_again(found != same.end() ? *found : same.front());
-        if (gone()) return;
-        if (same.empty()) lost_.push_back({label, mark});
+    std::unordered_multimap<std::u16string, int> all;
+    for_each_label([&all](int item, std::u16string_view label) { all.emplace(label, item); });
+    for (const auto& lost : std::exchange(lost_, {})) {
+        const auto [first, last] = all.equal_range(lost.label);
+        const auto found =
+            std::find_if(first, last, [&](auto& each) { return mark_of(each.second) == lost.mark; });
+        const int item = found != last ? found->second : std::distance(first, last) == 1 ? first->second : -1;
+        if (first == last) lost_.push_back(lost);
+        if (item >= 0 && (!choose_again(item) || gone())) return;
     }
 }
 

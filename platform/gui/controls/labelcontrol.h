@@ -2,6 +2,7 @@
 #pragma once
 
 #include <array>
+#include <functional>
 #include <string>
 #include <vector>
 
@@ -51,8 +52,8 @@ class label_control : public control {
     void chosen_goes(int item, std::u16string_view label);
     void item_comes(int item, std::u16string_view label);
     void forget_lost() { lost_.clear(); }  // something else is chosen
-    virtual std::vector<int> items_with(std::u16string_view label) const = 0;
-    virtual void choose_again(int item) = 0;
+    virtual void for_each_label(const std::function<void(int, std::u16string_view)>&) const = 0;
+    virtual bool choose_again(int item) = 0;  // true when he may have chosen others, too
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`

@@ -3,6 +3,7 @@
 #include "gui/controls/listbox/listboxcontrol.h"
 #include "gui/controls/scrolling.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -36,7 +37,6 @@ void list_box_control::rows_changed(std::size_t from, bool moves) {
 
 void list_box_control::note_lost(std::size_t first, std::size_t end) {
     if (!is_worked_in(field())) return;
-    if (lost_top_ == none) lost_top_ = top_;
     // The caret goes on to a neighbour, which may be the next that goes.
     const bool knows_caret = std::ranges::any_of(lost_, &lost_row::has_caret);
     const std::size_t caret = knows_caret || caret_ == none ? rows_.none : static_cast<std::size_t>(caret_);
@@ -87,6 +87,7 @@ std::intptr_t list_box_control::remove(std::intptr_t place) {
 
 void list_box_control::clear() {
     note_lost(0, rows_.size());
+    if (!win::is_by_hand()) lost_top_ = top_;
     rows_.clear();
     sorted_ = true;
     top_ = across_ = 0;

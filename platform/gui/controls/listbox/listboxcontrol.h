@@ -107,7 +107,7 @@ class list_box_control : public control {
         bool is_chosen, has_caret;
     };
     std::deque<lost_row> lost_;
-    int lost_top_ = none;  // where he had scrolled
+    int lost_top_ = none;  // while a program fills it anew
     int top_ = 0, across_ = 0;
     int caret_ = none, anchor_ = none;  // what the keys work on, and where a span began
     int extent_ = 0;                    // told by the program

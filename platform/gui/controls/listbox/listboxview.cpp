@@ -88,6 +88,7 @@ void list_box_control::changed() {
 }
 
 void list_box_control::scroll_to(std::int64_t top, std::int64_t across) {
+    lost_top_ = none;
     const auto last = static_cast<std::int64_t>(rows_.size()) - rows_in_view();
     top = std::clamp<std::int64_t>(top, 0, std::max<std::int64_t>(0, last));
     const part* const own = part_of(window());
@@ -103,6 +104,7 @@ void list_box_control::scroll_to(std::int64_t top, std::int64_t across) {
 }
 
 void list_box_control::show_row(int row) {
+    lost_top_ = none;
     if (!has_row(row)) return;
     const int view = rows_in_view();
     if (row < top_)

@@ -4,6 +4,7 @@
 #include "gui/controls/labeledit.h"
 #include "gui/controls/listview/listviewcontrol.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -70,11 +71,9 @@ std::u16string list_view_control::mark_of(int item) const {
     return texts.substr(std::min(texts.find(u'\0'), texts.size()));
 }
 
-std::vector<int> list_view_control::items_with(std::u16string_view label) const {
-    std::vector<int> found;
+void list_view_control::for_each_label(const std::function<void(int, std::u16string_view)>& call) const {
     for (std::size_t each = 0; each < rows_.size(); ++each)
-        if (column_text(rows_[each].texts, 0) == label) found.push_back(static_cast<int>(each));
-    return found;
+        call(static_cast<int>(each), column_text(rows_[each].texts, 0));
 }
 
 void list_view_control::note_lost(int at) {
@@ -151,6 +150,7 @@ bool list_view_control::remove_all() {
     for (std::size_t at = rows_.next_chosen(); at != row_list::none; at = rows_.next_chosen(at + 1))
         if (static_cast<int>(at) != focus_) note_lost(static_cast<int>(at));
     note_lost(focus_);  // the last one that is chosen again has the focus
+    if (!win::is_by_hand()) lost_place_ = {across_, down_};
     rows_.clear();
     moved_rows_ = across_ = down_ = 0;
     focus_ = anchor_ = hot_ = none;
@@ -398,6 +398,7 @@ std::intptr_t list_view_control::handle(std::uint32_t number, std::uintptr_t fir
     if (number == WM_DESTROY) forget_rows();
     if (number == WM_TIMER && first == bars_timer) {
         updates_ = false;
+        if (const auto place = lost_place_; place && !rows_.empty()) scroll_to(place->x, place->y);
         update_bars();
         return 0;
     }

@@ -63,11 +63,9 @@ std::u16string tree_view_control::mark_of(int item) const {
     return all;
 }
 
-std::vector<int> tree_view_control::items_with(std::u16string_view label) const {
-    std::vector<int> found;
+void tree_view_control::for_each_label(const std::function<void(int, std::u16string_view)>& call) const {
     for (int each = items_.next_in_walk(0, 0); each; each = items_.next_in_walk(each, 0))
-        if (items_[each].label == label) found.push_back(each);
-    return found;
+        call(each, items_[each].label);
 }
 
 int tree_view_control::insert(const tree_view::insertion& wish) {

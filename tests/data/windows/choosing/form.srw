@@ -6,6 +6,7 @@ global type form from window
 end type
 
 event open
+    table.AddColumn("Town", left, 600)
     begin()
 end event
 
@@ -138,6 +139,12 @@ event change
             parent.begin()
         when "tell"
             parent.tell()
+        when "many"
+            integer i
+            for i = 1 to 80
+                towns[i] = "Town " + String(i)
+            end for
+            parent.fill()
         when "filled anew"
             parent.fill()
         when "one more"
@@ -183,7 +190,7 @@ type marks from listbox within form
 end type
 
 type table from listview within form
-    x = 40, y = 1000, width = 700, height = 500, view = listviewlist
+    x = 40, y = 1000, width = 700, height = 500, view = listviewreport
 end type
 
 type tree from treeview within form
