@@ -1,4 +1,9 @@
 // What people choose in a list stays their choice, whatever a timer does with that list meanwhile.
+#include <cstdlib>
+#include <functional>
+#include <random>
+#include <span>
+
 #include "gui/user.h"
 #include "run.h"
 #include "win/cause.h"
@@ -8,7 +13,29 @@
 
 namespace {
 
-enum control_id { order = 1000, told, fixed, open_to_all, rows, marks, table, tree, due, day, price, month };
+enum control_id {
+    order = 1000,
+    told,
+    fixed,
+    open_to_all,
+    rows,
+    marks,
+    table,
+    tree,
+    due,
+    day,
+    price,
+    month,
+    pictured,
+    level,
+    days,
+    paid,
+    by_mail,
+    by_hand,
+    place,
+    kind,
+    number
+};
 
 class chooser {
   public:
@@ -17,16 +44,27 @@ class chooser {
     }
 
     HWND window() const { return window_; }
-    HWND at(int id) const { return GetDlgItem(window_, id); }
+    HWND at(int id) const {
+        if (id < place) return GetDlgItem(window_, id);
+        HWND field = GetWindow(GetWindow(GetDlgItem(window_, place), GW_CHILD), GW_CHILD);  // in the bar
+        for (int each = place; each < id; ++each) field = GetWindow(field, GW_HWNDNEXT);
+        return field;
+    }
     void happens(std::u16string_view what) {
+        const std::u16string_view question = u"asked", menu = u"menu";
+        if (what == question || what == menu)
+            user_.then([this, is_menu = what == menu] {
+                win::set_tick_count(GetTickCount() + 5000);
+                user_.press(is_menu ? "Escape" : "Enter");
+            });
         SetWindowTextW(at(order), std::u16string(what).c_str());
         SetWindowTextW(at(order), u"");
         user_.wait();
     }
-    // Comes by Tab and presses these keys; before that one something happens, and before the next one its
-    // end. What has been chosen then.
-    std::u16string choose(control_id in, std::string_view keys, std::size_t moment = SIZE_MAX,
-                          const char16_t* begins = u"", const char16_t* ends = u"") {
+    // Comes by Tab and presses these keys. What has been chosen then.
+    std::u16string choose(
+        control_id in, std::string_view keys,
+        const std::function<void(bool has_done)>& between = [](bool) {}) {
         std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
         const auto let_pass = [](std::uint32_t time) { win::set_tick_count(GetTickCount() + time); };
         pause = 0;
@@ -37,17 +75,15 @@ class chooser {
         pause = 500;
         {
             const win::brought_about click(win::count_act());
-            SetFocus(at(in == fixed ? order : in - 1));
+            SetFocus(at(in == fixed ? order : in < place ? in - 1 : in));
         }
-        user_.press("Tab");
-        for (std::size_t step = 0; !keys.empty(); ++step) {
-            if (step == moment) happens(begins);
-            if (step == moment + 1) happens(ends);
+        user_.press(in < place ? "Tab" : in > place ? "Ctrl+A" : "");
+        while (!keys.empty()) {
             const std::size_t end = std::min(keys.find(' '), keys.size());
             user_.press(keys.substr(0, end));
             keys.remove_prefix(std::min(end + 1, keys.size()));
-            if (keys.empty() && step == moment) happens(ends);
             let_pass(100);
+            between(keys.empty());
         }
         let_pass(5000);
         user_.click(at(order));
@@ -66,16 +102,24 @@ class chooser {
     const HWND window_;
 };
 
-struct happening {
-    const char16_t *begins, *ends = u"";
-};
-constexpr happening happenings[] = {{u"filled anew"},
-                                    {u"one more", u"one less"},
-                                    {u"one comes and goes"},
-                                    {u"assigned"},
-                                    {u"disabled"},
-                                    {u"off", u"on"},
-                                    {u"hidden"}};
+constexpr std::string_view list[] = {"P R A", "Down Down", "End Down", "R Down", "T Up Up", "P Down"},
+                           open_list[] = {"Alt+Down P R A Enter", "F4 Down Down Enter", "Alt+Down End Up Tab",
+                                          "F4 Down Escape Down", "F4 Down Down Escape"},
+                           boxes[] = {"Space Down Space", "Down Down Space Up Space", "End Space"},
+                           dates[] = {"1 2", "Right 7 Right 2 5", "Up Up Right Up",
+                                      "Alt+Down PageDown Right Enter"},
+                           spin[] = {"Up Up Up", "1 2 Up", "1 2 Down 3"},
+                           slider[] = {"Right Right Right", "PageDown Left", "End Left"},
+                           month_days[] = {"Right Down", "PageDown Left Down"},
+                           marks_of_one[] = {"Space Space Space"}, choices[] = {"Down Up", "Down Space"},
+                           date_mask[] = {"1 2 0 4 2 0 2 6", "F4 PageDown Right Enter"};
+const std::pair<control_id, std::span<const std::string_view>> works[] = {
+    {fixed, list},        {fixed, open_list},    {open_to_all, list}, {open_to_all, open_list},
+    {rows, list},         {table, list},         {tree, list},        {marks, boxes},
+    {due, dates},         {day, dates},          {price, spin},       {month, date_mask},
+    {pictured, list},     {pictured, open_list}, {level, slider},     {days, month_days},
+    {paid, marks_of_one}, {by_mail, choices},    {place, list},       {place, open_list},
+    {kind, list},         {kind, open_list},     {number, spin}};
 
 }  // namespace
 
@@ -104,31 +148,34 @@ TEST(Choosing, IsTheRowThatHeSees) {
     EXPECT_EQ(tests::run("windows/choosing"), 0);
 }
 
-TEST(Choosing, GoesOnWhateverATimerDoesWithTheList) {
-    constexpr std::string_view list[] = {"P R A", "Down Down", "End Down", "R Down", "T Up Up", "P Down"},
-                               open[] = {"Alt+Down P R A Enter", "F4 Down Down Enter", "Alt+Down End Up Tab",
-                                         "F4 Down Escape Down", "F4 Down Down Escape"},
-                               boxes[] = {"Space Down Space", "Down Down Space Up Space", "End Space"},
-                               dates[] = {"1 2", "Right 7 Right 2 5", "Up Up Right Up",
-                                          "Alt+Down PageDown Right Enter"},
-                               spin[] = {"Up Up Up", "1 2 Up", "1 2 Down 3"},
-                               mask[] = {"1 2 0 4 2 0 2 6", "F4 PageDown Right Enter"};
-    const std::pair<control_id, std::span<const std::string_view>> works[] = {
-        {fixed, list}, {fixed, open}, {open_to_all, list}, {open_to_all, open},
-        {rows, list},  {table, list}, {tree, list},        {marks, boxes},
-        {due, dates},  {day, dates},  {price, spin},       {month, mask}};
+// OV_SEED=7 draws something else.
+TEST(Choosing, GoesOnWhateverTimersDo) {
     tests::user user;
     user.then([&] {
         chooser at(user);
-        for (const auto& [in, ways] : works)
-            for (const std::string_view keys : ways) {
-                const std::u16string undisturbed = at.choose(in, keys);
-                const auto steps = static_cast<std::size_t>(std::ranges::count(keys, ' ')) + 1;
-                for (const auto& [begins, ends] : happenings)
-                    for (std::size_t moment = 1; moment < steps; ++moment)
-                        EXPECT_EQ(at.choose(in, keys, moment, begins, ends), undisturbed)
-                            << in << " " << keys << " [" << win::to_utf8(begins) << "] before " << moment;
-            }
+        const char* const seed = std::getenv("OV_SEED");
+        std::mt19937 random(seed ? static_cast<std::uint32_t>(std::atoi(seed)) : 1);
+        constexpr const char16_t* all[] = {
+            u"filled anew", u"one comes and goes", u"assigned", u"disabled", u"hidden", u"asked", u"menu",
+            u"off"};
+        for (int turn = 0; turn < 500; ++turn) {
+            const auto& [in, ways] = works[random() % std::size(works)];
+            const std::string_view keys = ways[random() % ways.size()];
+            const std::u16string undisturbed = at.choose(in, keys);
+            std::string steps;
+            bool is_off = false;
+            const auto between = [&](bool has_done) {
+                steps += " -";
+                if (std::exchange(is_off, false)) at.happens(u"on");
+                for (auto count = has_done ? 0 : random() % 3; count && !is_off; --count) {
+                    const std::u16string_view what = all[random() % std::size(all)];
+                    steps += " [" + win::to_utf8(what) + "]";
+                    at.happens(what);
+                    is_off = what == std::u16string_view(u"off");
+                }
+            };
+            EXPECT_EQ(at.choose(in, keys, between), undisturbed) << in << " " << keys << steps;
+        }
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/choosing"), 0);

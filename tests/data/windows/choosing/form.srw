@@ -12,7 +12,10 @@ end event
 
 public subroutine fill ()
     integer i
+    bar.fillbox(placehandle)
+    bar.fillbox(kindhandle)
     fixed.Reset()
+    pictured.Reset()
     free.Reset()
     rows.Reset()
     marks.Reset()
@@ -20,6 +23,7 @@ public subroutine fill ()
     tree.DeleteItem(0)
     for i = 1 to UpperBound(towns)
         fixed.AddItem(towns[i])
+        pictured.AddItem(towns[i])
         free.AddItem(towns[i])
         rows.AddItem(towns[i])
         marks.AddItem(towns[i])
@@ -31,6 +35,7 @@ end subroutine
 // At the top, and away again.
 public subroutine add (string town)
     fixed.InsertItem(town, 1)
+    pictured.InsertItem(town, 1)
     free.InsertItem(town, 1)
     rows.InsertItem(town, 1)
     marks.InsertItem(town, 1)
@@ -40,6 +45,7 @@ end subroutine
 
 public subroutine remove ()
     fixed.DeleteItem(1)
+    pictured.DeleteItem(1)
     free.DeleteItem(1)
     rows.DeleteItem(1)
     marks.DeleteItem(1)
@@ -50,6 +56,14 @@ end subroutine
 // What is chosen there is chosen again.
 public subroutine assign ()
     fixed.text = fixed.text
+    pictured.text = pictured.text
+    level.position = level.position
+    date chosen
+    days.GetSelectedDate(chosen)
+    days.SetSelectedDate(chosen)
+    paid.checked = paid.checked
+    bymail.checked = bymail.checked
+    bar.offer(true, true)
     free.text = free.text
     rows.SelectItem(rows.SelectedIndex())
     if table.SelectedIndex() > 0 then table.SetItem(table.SelectedIndex(), chosenitem())
@@ -67,6 +81,12 @@ end function
 
 public subroutine enable (boolean enabled)
     fixed.enabled = enabled
+    pictured.enabled = enabled
+    days.enabled = enabled
+    paid.enabled = enabled
+    bymail.enabled = enabled
+    byhand.enabled = enabled
+    bar.offer(enabled, true)
     free.enabled = enabled
     rows.enabled = enabled
     marks.enabled = enabled
@@ -80,6 +100,13 @@ end subroutine
 
 public subroutine show (boolean visible)
     fixed.visible = visible
+    pictured.visible = visible
+    level.visible = visible
+    days.visible = visible
+    paid.visible = visible
+    bymail.visible = visible
+    byhand.visible = visible
+    bar.offer(true, visible)
     free.visible = visible
     rows.visible = visible
     marks.visible = visible
@@ -94,6 +121,12 @@ end subroutine
 public subroutine begin ()
     fill()
     fixed.SelectItem(1)
+    pictured.SelectItem(1)
+    level.position = 50
+    days.SetSelectedDate(Date("2027-03-05"))
+    paid.checked = false
+    bymail.checked = true
+    bar.begin()
     free.SelectItem(1)
     rows.SelectItem(1)
     table.SetItem(1, firstitem())
@@ -126,7 +159,11 @@ public subroutine tell ()
     told.text += "|"
     if tree.GetItem(tree.FindItem(currenttreeitem, 0), branch) = 1 then told.text += String(branch.label)
     told.text += "|" + String(due.value, "yyyy-mm-dd") + "|" + String(day.value, "yyyy-mm-dd")
-    told.text += "|" + price.text + "|" + month.text + "|"
+    told.text += "|" + price.text + "|" + month.text + "|" + pictured.text + "|" + String(level.position)
+    date chosen
+    days.GetSelectedDate(chosen)
+    told.text += "|" + String(chosen, "yyyy-mm-dd") + "|" + String(paid.checked)
+    told.text += "|" + String(bymail.checked) + "|" + String(byhand.checked) + "|" + bar.chosen() + "|"
 end subroutine
 
 type order from singlelineedit within form
@@ -156,6 +193,13 @@ event change
             parent.remove()
         when "assigned"
             parent.assign()
+        when "asked"
+            MessageBox("Towns", "Well?")
+        when "menu"
+            menu all = create menu, line = create menu
+            line.text = "&Copy"
+            all.item[1] = line
+            all.PopMenu(100, 100)
         when "disabled"
             parent.enable(false)
             parent.enable(true)
@@ -216,3 +260,106 @@ type month from editmask within form
     mask = "dd/mm/yyyy"
     maskdatatype = maskdate
 end type
+
+type pictured from dropdownpicturelistbox within form
+    x = 1700, y = 200, width = 700, height = 600, sorted = true
+end type
+
+type level from htrackbar within form
+    x = 1700, y = 400, width = 700, height = 150
+end type
+
+type days from monthcalendar within form
+    x = 1700, y = 600, width = 1100, height = 700
+end type
+
+type paid from checkbox within form
+    x = 1700, y = 1400, width = 400, text = "Paid"
+end type
+
+type bymail from radiobutton within form
+    x = 2200, y = 1400, width = 400, text = "By mail"
+end type
+
+type byhand from radiobutton within form
+    x = 2700, y = 1400, width = 400, text = "By hand"
+end type
+
+type bar from ribbonbar within form
+    y = 2000, width = 3300
+end type
+
+event constructor
+    long panel
+    ribboncomboboxitem place
+    ribbonspinitem number
+    panel = insertpanellast(insertcategorylast("Home"), "Order")
+    place = create ribboncomboboxitem
+    place.label = "Place"
+    placehandle = insertcomboboxlast(panel, place)
+    place.allowedit = true
+    kindhandle = insertcomboboxlast(panel, place)
+    number = create ribbonspinitem
+    number.label = "Count"
+    number.allowedit = true
+    counthandle = insertspinlast(panel, number)
+end event
+
+public subroutine fillbox (long handle)
+    ribboncomboboxitem place
+    integer i
+    getcombobox(handle, place)
+    while place.TotalItems() > 0
+        place.DeleteItem(1)
+    end while
+    for i = 1 to UpperBound(towns)
+        place.AddItem(towns[i])
+    end for
+    setcombobox(place)
+end subroutine
+
+public subroutine begin ()
+    ribboncomboboxitem place
+    ribbonspinitem number
+    fillbox(placehandle)
+    fillbox(kindhandle)
+    getcombobox(placehandle, place)
+    place.SelectItem(1)
+    setcombobox(place)
+    getcombobox(kindhandle, place)
+    place.SelectItem(1)
+    setcombobox(place)
+    number = create ribbonspinitem
+    getspin(counthandle, number)
+    number.text = "5"
+    setspin(number)
+end subroutine
+
+// Its fields, as they are.
+public subroutine offer (boolean enabled, boolean visible)
+    ribboncomboboxitem place
+    ribbonspinitem number
+    getcombobox(placehandle, place)
+    place.enabled = enabled
+    place.visible = visible
+    setcombobox(place)
+    getcombobox(kindhandle, place)
+    place.enabled = enabled
+    place.visible = visible
+    setcombobox(place)
+    number = create ribbonspinitem
+    getspin(counthandle, number)
+    number.enabled = enabled
+    number.visible = visible
+    setspin(number)
+end subroutine
+
+public function string chosen ()
+    ribboncomboboxitem place, kind
+    ribbonspinitem number
+    getcombobox(placehandle, place)
+    getcombobox(kindhandle, kind)
+    number = create ribbonspinitem
+    getspin(counthandle, number)
+    return place.text + "|" + kind.text + "|" + number.text
+end function
