@@ -128,18 +128,26 @@ TEST(Choosing, IsTheRowThatHeSees) {
     user.then([&] {
         chooser at(user);
         at.happens(u"many");
-        for (const control_id each : {rows, table}) {
+        for (const control_id each : {fixed, open_to_all, rows, table, tree}) {
+            const bool opens = each < rows;
+            POINT seen{30, opens ? 80 : 40};
+            ClientToScreen(at.at(each), &seen);
+            const tests::spot there(draw::point{seen.x, seen.y});
             std::u16string undisturbed;
             for (const bool is_disturbed : {false, true}) {
-                at.happens(u"filled anew");
-                user.press("Home");
-                user.wheel(at.at(each), -7);
+                at.happens(u"begin");
+                {
+                    const win::brought_about click(win::count_act());
+                    SetFocus(at.at(each));
+                }
+                user.press(opens ? "F4" : "Home");
+                user.wheel(there, -7);
                 if (is_disturbed) at.happens(u"filled anew");
-                user.click({at.at(each), {30, 40}});
+                user.click(there);
                 const std::u16string chosen = at.chosen_in(each);
                 EXPECT_EQ(chosen, is_disturbed ? undisturbed : chosen) << each;
                 undisturbed = chosen;
-                user.press("Home");
+                user.click(at.at(order));
             }
             EXPECT_GT(undisturbed.size(), std::size("Town 3") - 1) << each;
         }

@@ -27,7 +27,7 @@ void combo_control::row_added(std::intptr_t row) {
         lost_choice_.reset();
     }
     if (!lost_mark_ || row < 0 || lost_mark_->text != rows()->text(static_cast<std::size_t>(row))) return;
-    rows()->look_at(static_cast<int>(row));
+    if (rows()->chosen() != row) rows()->look_at(static_cast<int>(row));
     if (lost_mark_->is_found) found_ = static_cast<int>(row);
     lost_mark_.reset();
 }

@@ -68,6 +68,13 @@ void tree_view_control::for_each_label(const std::function<void(int, std::u16str
         call(each, items_[each].label);
 }
 
+// People see what they have seen before.
+bool tree_view_control::choose_again(int item) {
+    const int across = across_, row = first_row_;
+    if (choose(item, by::program)) scroll_to(across, row);
+    return false;
+}
+
 int tree_view_control::insert(const tree_view::insertion& wish) {
     const int parent = std::max(0, wish.parent);
     if (held_ || !wish.what || (parent && !items_.has(parent))) return 0;
