@@ -8,6 +8,7 @@
 #include "gui/keys.h"
 #include "gui/screen.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -217,7 +218,7 @@ std::u16string combo_control::edit_text() const {
 void combo_control::set_edit_text(std::u16string_view text) {
     own_text_ = true;
     SendMessageW(edit_, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
-    if (!gone()) SendMessageW(edit_, EM_SETSEL, 0, -1);
+    if (!gone() && win::is_by_hand()) SendMessageW(edit_, EM_SETSEL, 0, -1);
     if (!gone()) SendMessageW(edit_, EM_SETMODIFY, 0, 0);
     own_text_ = false;
 }
