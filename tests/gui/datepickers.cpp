@@ -124,6 +124,10 @@ TEST(DatePickers, TakeDatesAsPeopleWriteThem) {
             user.wait();
             EXPECT_EQ(text_of(picker), expected ? expected : u"31.01.2026") << testing::PrintToString(text);
             EXPECT_EQ(ask_window(picker).text, expected ? expected : text);
+            SetFocus(picker);
+            user.press("Ctrl+C");
+            SetFocus(next);
+            EXPECT_EQ(text_on_clipboard(), expected ? expected : text) << "copied as he sees it";
             const shr_datetime limits[]{moment(1990, 1, 1), moment(2040, 1, 1)};
             ask(picker, DTM_SETRANGE, GDTR_MIN | GDTR_MAX, limits);
             EXPECT_EQ(ask_window(picker).text, expected ? expected : text) << "limits leave it";

@@ -260,14 +260,18 @@ bool picker_control::press_key(std::uintptr_t key) {
         case VK_HOME: go_to(next(-1, 1)); return true;
         case VK_END: go_to(next(static_cast<int>(fields_.size()), -1)); return true;
         case VK_BACK: erase(); return true;
+        case 'C':
         case 'V':
-            if (GetKeyState(VK_CONTROL) >= 0) return false;
-            paste();
+        case VK_INSERT: {
+            const bool control = GetKeyState(VK_CONTROL) < 0;
+            if (key == VK_INSERT ? GetKeyState(VK_SHIFT) < 0 : control && key == 'V')
+                paste();
+            else if (control)
+                copy();
+            else
+                return false;
             return true;
-        case VK_INSERT:
-            if (GetKeyState(VK_SHIFT) >= 0) return false;
-            paste();
-            return true;
+        }
         case VK_F4:
             if (!is(DTS_UPDOWN)) open();
             return true;
@@ -392,6 +396,7 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
             type(static_cast<char16_t>(first));
             return 0;
         }
+        case WM_COPY: copy(); return 0;
         case WM_PASTE: paste(); return 0;
         case WM_SETFOCUS:
             if (return_to_label(window())) return 0;

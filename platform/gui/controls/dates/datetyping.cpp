@@ -100,6 +100,8 @@ void picker_control::end_typed() {
     invalidate();
 }
 
+void picker_control::copy() const { put_text_on_clipboard(refused_.empty() ? text() : refused_); }
+
 void picker_control::paste() {
     const bool is_over_all = is_all_marked_;
     end_typed();

@@ -73,6 +73,7 @@ class picker_control final : public control,
         row_ = {};
         read_mask();  // another one may have come meanwhile
     }
+    void copy() const;
     void paste();
 
     void step(int by);
