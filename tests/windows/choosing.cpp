@@ -50,6 +50,10 @@ class chooser {
         for (int each = place; each < id; ++each) field = GetWindow(field, GW_HWNDNEXT);
         return field;
     }
+    void go_to(control_id which) const {
+        const win::brought_about click(win::count_act());
+        SetFocus(at(which));
+    }
     void happens(std::u16string_view what) {
         const std::u16string_view question = u"asked", menu = u"menu";
         if (what == question || what == menu)
@@ -73,10 +77,7 @@ class chooser {
         user_.press("Home");
         let_pass(5000);
         pause = 500;
-        {
-            const win::brought_about click(win::count_act());
-            SetFocus(at(in == fixed ? order : in < place ? in - 1 : in));
-        }
+        go_to(in == fixed ? order : in < place ? static_cast<control_id>(in - 1) : in);
         user_.press(in < place ? "Tab" : in > place ? "Ctrl+A" : "");
         while (!keys.empty()) {
             const std::size_t end = std::min(keys.find(' '), keys.size());
@@ -136,10 +137,7 @@ TEST(Choosing, IsTheRowThatHeSees) {
             std::u16string undisturbed;
             for (const bool is_disturbed : {false, true}) {
                 at.happens(u"begin");
-                {
-                    const win::brought_about click(win::count_act());
-                    SetFocus(at.at(each));
-                }
+                at.go_to(each);
                 user.press(opens ? "F4" : "Home");
                 user.wheel(there, -7);
                 if (is_disturbed) at.happens(u"filled anew");
@@ -150,6 +148,25 @@ TEST(Choosing, IsTheRowThatHeSees) {
                 user.click(at.at(order));
             }
             EXPECT_GT(undisturbed.size(), std::size("Town 3") - 1) << each;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+}
+
+TEST(Choosing, GoesOnInTheRibbonBehindAQuestion) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        for (const char16_t* const what : {u"", u"asked", u"menu", u"disabled"}) {
+            at.happens(u"begin");
+            at.go_to(fixed);
+            for (const char* const key : {"Alt", "H", "P", "Down", "Enter"}) {
+                user.press(key);
+                at.happens(what);
+            }
+            EXPECT_EQ(at.chosen_in(place), u"Paris") << win::to_utf8(what);
+            EXPECT_EQ(at.chosen_in(fixed), u"Oslo") << win::to_utf8(what);
         }
         user.close(at.window());
     });
