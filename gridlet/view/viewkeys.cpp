@@ -236,6 +236,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     return_to_row(true);
     if (is_lost()) return 1;
+    // Whoever has paused moves by arrows through the rows that he sees.
+    if (key >= VK_PRIOR && key <= VK_DOWN && GetTickCount() - pressed_at_ >= gui::longest_letter())
+        forget_ways();
     note_key(is_command(key, control));
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||

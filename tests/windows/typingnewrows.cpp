@@ -119,8 +119,11 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
         u"save",      u"load",   u"refresh", u"refresh and return", u"refresh anew", u"sort",
         u"sort card", u"filter", u"share",   u"insert last",        u"insert below", u"insert above"};
     tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
     user.then([&] {
         clerk at(user);
+        screen.pause = 500;
+        std::uint32_t pause = 150;
         const auto store = [&](bool is_card, const char* row, const step& leaves, const char16_t* between) {
             at.begin(is_card ? u"card" : u"end");
             const HWND lines = user.find(u"Lines");
@@ -131,7 +134,7 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
             user.press(keys + " " + leaves.item);
             user.type(u"1");
             if (*between) at.happens(between);
-            let_pass(150);
+            let_pass(pause);
             user.press(leaves.key);
             user.type(u"2");
             user.press("Tab");
@@ -148,8 +151,12 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
                         EXPECT_EQ(win::to_utf8(store(is_card, row, each, what)), win::to_utf8(undisturbed))
                             << is_card << " " << row << " [" << win::to_utf8(what) << "] " << each.key;
                 }
+        pause = 5000;
+        EXPECT_EQ(store(false, "Ctrl+Home", steps[4], u"sort"), u"1 1.00, 2 3.00, two 2.00, ")
+            << "he has seen another order";
         user.close(user.find(u"Lines"));
         user.close(at.clock());
     });
     EXPECT_EQ(tests::run("windows/newrows"), 0);
+    screen.pause = 0;
 }
