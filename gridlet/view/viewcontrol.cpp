@@ -493,6 +493,13 @@ void view_control::place_editor() {
     editor_.place(place, room);
 }
 
+bool view_control::has_been_led_on() {
+    return_to_row(true);
+    if (is_lost() || !editor_ || edits_current_item()) return false;
+    look_again();
+    return !is_lost() && !editor_;
+}
+
 void view_control::typed() {
     has_commanded_ = false;
     return_to_row(true);

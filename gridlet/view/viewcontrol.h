@@ -67,7 +67,8 @@ class view_control : public gui::control,
     spot spot_under_pointer();
     bool choose(const spot& where);                   // its row becomes the current one; no editor opens
     HWND editor() const { return editor_.window(); }  // null while no item is edited
-    const letter_window& letter();                    // of a Gridlet that is one
+    bool has_been_led_on();         // from the item that he was typing, by a script that has heard of his key
+    const letter_window& letter();  // of a Gridlet that is one
     std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
 
   protected:

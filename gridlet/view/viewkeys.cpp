@@ -240,10 +240,10 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (key >= VK_PRIOR && key <= VK_DOWN && GetTickCount() - pressed_at_ >= gui::longest_letter())
         forget_ways();
     note_key(is_command(key, control));
-    if (notify(event::key,
-               {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
-        is_lost())
-        return key_of_script;
+    const bool is_kept =
+        notify(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
+    if (is_kept) gui::lead_letter(editor_ ? editor_.window() : window(), nullptr);
+    if (is_kept || is_lost()) return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;

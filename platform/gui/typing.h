@@ -43,6 +43,10 @@ class key_on_its_way {
     const HWND outer_;
 };
 
+// Its script may have changed where the letter belongs before that arrives: another window gets it, or with
+// null nobody.
+void lead_letter(HWND from, HWND to);
+
 // The text in the control that has the focus. Whoever acts on what people see calls this first, such as a
 // menu. It may run scripts.
 void take_typed();
