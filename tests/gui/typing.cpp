@@ -105,12 +105,15 @@ TEST_F(TypingInWindows, StaysWithHisFieldWhereAQuestionHasNoUseForIt) {
     user.press("Backspace");
     user.type(u"n");
     wait(10 * rhythm);
-    user.type(u"y");
+    user.type(u" W");
+    wait(10 * rhythm);
+    user.type(u"y");  // goes into the question
+    user.type(u" ");
     EXPECT_EQ(tests::text_of(name), u"Ani");
     EnableWindow(one, true);
     DestroyWindow(question);
     user.wait();
-    EXPECT_EQ(tests::text_of(name), u"Ann");
+    EXPECT_EQ(tests::text_of(name), u"Ann W");
 }
 
 namespace {
@@ -278,7 +281,7 @@ class typist {
     int windows_ = 0;
     std::vector<field> fields_;
     std::vector<deed> deeds_;
-    std::mt19937 random_{1};
+    std::mt19937 random_{tests::seed()};
     std::string steps_;
     field* his_ = nullptr;
     std::uint32_t silence_ = 0;

@@ -158,7 +158,7 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     gui::memory_screen& screen = *gui::memory_screen::get();
     user.then([&] {
         typist at(user);
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         constexpr const char* others[] = {"", "", "", "F7", "Alt+X", "Ctrl+J", "Enter"};
         screen.pause = 60'000;
         for (int turn = 0; turn < 500; ++turn) {
@@ -1176,7 +1176,7 @@ TEST(TypingInFields, KeepsTheOrderOfKeysWhileScriptsYield) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         const auto take = [&](const field& into, const std::vector<stroke>& strokes,
                               std::u16string_view while_) {
             at.empty(into);

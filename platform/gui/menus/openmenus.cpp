@@ -180,7 +180,7 @@ void open_menus::step_aside() {
     stop_timer();
     grab_pointer(levels_.front(), false);
     for (const HWND each : levels_) ShowWindow(each, SW_HIDE);
-    type_on_in_menu(window());
+    type_on_in(window(), GetTickCount());
 }
 
 void open_menus::bring_back() {
