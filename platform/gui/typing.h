@@ -68,6 +68,9 @@ bool selects_for_itself(HWND text);
 // keeps him from it. If he comes back, the next loss counts.
 void when_left(HWND text, std::function<void()> then);
 
+// He has pressed that key in a control that is disabled for a moment: it counts when he can go on there.
+void press_later(HWND in, std::uint16_t key);
+
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();
 

@@ -4,6 +4,7 @@
 
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/window.h"
 #include "user.h"
 #include "win/sync.h"
 #include "win/utf8.h"
@@ -105,12 +106,36 @@ TEST_F(TypingInWindows, StaysWithHisFieldWhereAQuestionHasNoUseForIt) {
     user.press("Backspace");
     user.type(u"n");
     wait(10 * rhythm);
-    user.type(u"y");
+    user.type(u" W");
+    wait(10 * rhythm);
+    user.type(u"y");  // goes into the question
+    user.type(u" ");
     EXPECT_EQ(tests::text_of(name), u"Ani");
     EnableWindow(one, true);
     DestroyWindow(question);
     user.wait();
-    EXPECT_EQ(tests::text_of(name), u"Ann");
+    EXPECT_EQ(tests::text_of(name), u"Ann W");
+}
+
+TEST_F(TypingInWindows, AnswersAQuestionBehindANoticeWhenHeHasLooked) {
+    const HWND one = open(u"One", 0), name = add(one, u"edit", 10);
+    click(name);
+    user.type(u"An");
+    const HWND question = appear(u"button", 2), button = GetWindow(question, GW_CHILD);
+    EnableWindow(one, false);
+    gui::set_modal(question, true);
+    const HWND notice = open(u"Notice", 3);
+    SetFocus(notice);
+    user.type(u"n ");
+    EXPECT_EQ(GetFocus(), notice);
+    wait(10 * rhythm);
+    user.press("Enter");
+    EXPECT_EQ(GetFocus(), button);
+    gui::set_modal(question, false);
+    EnableWindow(one, true);
+    for (HWND each : {notice, question}) DestroyWindow(each);
+    user.wait();
+    EXPECT_EQ(tests::text_of(name), u"Ann ");
 }
 
 namespace {
@@ -278,7 +303,7 @@ class typist {
     int windows_ = 0;
     std::vector<field> fields_;
     std::vector<deed> deeds_;
-    std::mt19937 random_{1};
+    std::mt19937 random_{tests::seed()};
     std::string steps_;
     field* his_ = nullptr;
     std::uint32_t silence_ = 0;

@@ -72,33 +72,37 @@ std::uint32_t note_press(HWND on, std::uint32_t time);
 std::uint32_t go_to(HWND window, std::uint32_t time);
 std::uint32_t note_for_menu(const waiting_input& key);  // or for what else takes all of them
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
-// Presses wait while a script calls `Yield`; whoever reads the queue himself may be waiting for one.
-bool keep_typed(const std::shared_ptr<waiting_input>& key, bool is_for_script);
-bool return_answered();                      // keys that have waited for the program, when they can go on
-bool follow_lead();                          // to where his program wants him, behind these
+bool lead_to_field(const std::shared_ptr<waiting_input>& key);
+bool follow_lead();                               // to where his program wants him, behind his earlier keys
+void return_to_field(HWND top);                   // it is active again
+void return_from(HWND ending);                    // which has the focus, as a sheet that closes
+bool return_before(const input& press);           // keys that have waited for a field in that window
+void come_back(HWND top);                         // to that window: another one, or a menu there, has closed
+void follow_focus(HWND before);                   // it was there
+void follow_menu();                               // it opens, and takes the keys without the focus
+void follow_window();                             // the same, with no control that has the focus
+void type_on_in(HWND field, std::uint32_t from);  // a menu that he has opened, or a press on what is barred
+void return_to_menu(HWND menu);                   // it is seen again, and gets what he has typed for it
+void end_field(HWND window);                      // it is being destroyed
+
+// lefttexts.cpp
+void follow_left_texts();           // the focus is elsewhere now
+void end_left_texts(HWND closing);  // nobody comes back to those in there
+
+// waitingkeys.cpp
+// Keys wait until all that was begun by earlier ones has ended. So do presses while a script calls `Yield`;
+// whoever reads the queue himself may be waiting for one. False when it can go on.
+bool wait_for_work(const std::shared_ptr<waiting_input>& key, bool is_for_script);
+void wait_in_order(const std::shared_ptr<waiting_input>& what);  // among these
+bool return_answered();                                          // when they can go on
 void leave_unanswered(HWND field, HWND to);  // no key of his leads there: they stay the field's
-void return_to_field(HWND top);              // it is active again
-void return_from(HWND ending);               // which has the focus, as a sheet that closes
-void come_back(HWND top);                    // to that window: another one, or a menu there, has closed
-bool return_before(const input& press);      // keys that have waited for a field in that window
-void follow_focus(HWND before);              // it was there
-void follow_menu();                          // it opens, and takes the keys without the focus
-void follow_window();                        // the same, with no control that has the focus
-void type_on_in_menu(HWND menu);             // which he has opened, and a question hides it
-void return_to_menu(HWND menu);              // it is seen again, and gets what he has typed for it
-void end_field(HWND window);                 // it is being destroyed
-void follow_left_texts();                    // the focus is elsewhere now
-void end_left_texts(HWND closing);           // nobody comes back to those in there
-std::uint32_t typed_to();                    // the thread that has taken the latest key
-void wait_in_order(const std::shared_ptr<waiting_input>& what);  // among the keys that wait
-void expect_letters(HWND field, std::uint32_t pressed);          // that he has pressed, though it is barred
-std::optional<std::uint32_t> seen_from();  // what opens now; none when he has opened it himself
 
 // latepresses.cpp
 bool keep_late_press(const std::shared_ptr<waiting_input>& press);  // false for all other input
-void return_late_presses();                                         // a window can be used again
-bool is_late(std::uint32_t pressed);                                // he couldn't see yet what bars it
-bool has_missed(const waiting_input& press, HWND now);              // something else lies there now
+std::optional<std::uint32_t> seen_from();               // what opens now; none when he has opened it himself
+void return_late_presses();                             // a window can be used again
+bool is_late(std::uint32_t pressed);                    // he couldn't see yet what bars it
+bool has_missed(const waiting_input& press, HWND now);  // something else lies there now
 
 // displayevents.cpp
 void take_event(const waiting_input& event);

@@ -6,8 +6,7 @@
 
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
-#include "gui/window/input.h"
-#include "gui/window/parts.h"
+#include "gui/window/hand.h"
 
 namespace gui {
 
@@ -63,6 +62,12 @@ bool keep_click_on_button(const input& release) {
 
 }  // namespace
 
+std::optional<std::uint32_t> seen_from() {
+    const bool is_menu_open = mine().taker != nullptr;  // which closes, so its items are gone
+    if (!typing_pause() || has_chosen() || is_menu_open) return {};
+    return GetTickCount() + typing_pause();
+}
+
 bool is_late(std::uint32_t pressed) {
     const auto& until = mine().late.until;
     return until && is_before(pressed, *until);
@@ -90,7 +95,8 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     if (all.empty()) click_before = mine().last_click;
     // What lies there when the earlier ones count he knows.
     if (!press->field) press->field = all.empty() ? control_below(what) : what.window;
-    if (what.kind == input_kind::button_down) expect_letters(press->field, what.time);
+    if (what.kind == input_kind::button_down)
+        type_on_in(his.field ? his.field.load() : press->field, what.time);
     all.push_back(press);
     return true;
 }
