@@ -892,6 +892,35 @@ TEST(TypingInFields, GivesTheThirdEnterToAQuestion) {
     pause = 0;
 }
 
+// What he types behind it is for what it opens.
+TEST(TypingInFields, PressesAButtonThatAQuestionHasTakenFromHisHand) {
+    tests::user user;
+    std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+    user.then([&] {
+        typist at(user);
+        pause = 500;
+        at.happens(u"begin");
+        at.go_to(at.at(search));
+        user.hold_key("Space");
+        user.then([&] {
+            user.let_go_key("Space");
+            user.type(u"Ann");
+            win::set_tick_count(GetTickCount() + 1000);
+            user.then([&] {
+                const HWND asking = user.find(u"Asking");
+                EXPECT_EQ(tests::text_of(GetWindow(asking, GW_CHILD)), u"Ann");
+                user.close(asking);
+            });
+            user.press("Enter");
+        });
+        at.happens(u"question");
+        pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+    pause = 0;
+}
+
 // One that follows at once he hasn't seen yet.
 TEST(TypingInFields, AnswersTheNextQuestionHalfASecondLater) {
     tests::user user;
