@@ -126,7 +126,6 @@ std::int32_t object::set_row(std::int32_t row) {
     taken_away_ = stays;
     row_ = row;
     current_ = static_cast<std::uint32_t>(id);
-    views_look_again();
     return tell_row(answer::done);
 }
 
@@ -155,7 +154,6 @@ std::int32_t object::set_column(column_place column) {
     if (has_ended() || !find_column(column)) return answer::failed;
     taken_away_ = stays;
     column_ = column.number;
-    views_look_again();  // the script of the old item may have let them look before
     notify(event::itemfocuschanged, {number_value(row_), text_value(name)});
     return answer::done;
 }

@@ -1,6 +1,16 @@
 #include "contents.h"
 
+#include "gridlet/view/viewcontrol.h"
+
 namespace gridlet {
+
+// Whoever calls the script goes on behind it, and it may have let the views look before.
+std::int32_t contents::notify(event happened, std::initializer_list<value> arguments) const {
+    if (has_ended_) return 0;
+    const std::int32_t answer = host_.notify(number_, happened, {arguments.begin(), arguments.size()});
+    views_look_again();
+    return answer;
+}
 
 contents::contents(gridlet::number number, gridlet::host& host)
     : number_(number), host_(host), data_(std::make_shared<row_data>(gridlet::rows({}))) {

@@ -54,9 +54,7 @@ class contents : public semantic_functions {
     // That of the rows which a crosstab sums up; none where rows are shown as they were retrieved.
     virtual std::optional<graph> graph_of_summed(const element& drawn, const shr::country& seen_in) = 0;
     // What the script answers. It may have destroyed the Gridlet.
-    std::int32_t notify(event happened, std::initializer_list<value> arguments) const {
-        return has_ended_ ? 0 : host_.notify(number_, happened, {arguments.begin(), arguments.size()});
-    }
+    std::int32_t notify(event happened, std::initializer_list<value> arguments) const;
 
     const gridlet::definition& shown_definition() const { return definition_; }
     const gridlet::rows& shown_rows() const { return data_->rows; }

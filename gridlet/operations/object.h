@@ -49,7 +49,8 @@ class object final : public contents {
     // a script leads him elsewhere after that. What brings him back may run scripts.
     void begin_typing();
     void go_on_from_here() { taken_away_ = {}, asked_ = {}; }  // he has chosen the current row himself
-    // He has gone there, but a filter has hidden it. False when it has gone for good.
+    void show_again(std::uint32_t record);  // that a filter has hidden, and he is about to go to
+    // He has gone there, but a script has hidden it just then. False when it has gone for good.
     bool await(std::uint32_t record, std::int32_t column);
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
     void bring_back(std::uint32_t record);
@@ -131,6 +132,8 @@ class object final : public contents {
     // Around whatever makes all rows anew, for each Gridlet that shows them.
     void note_typed_records();
     void find_typed_records();
+    // What runs comes neither of a timer nor of a text that he is still typing.
+    static bool is_his_command();
     std::uint32_t his_record() const;  // in which somebody types, or would; 0 for none
     bool put_back(std::uint32_t record);
     bool is_typing() const;
@@ -147,7 +150,22 @@ class object final : public contents {
     bool is_among_its_own() const;
     void keep_new_rows();
     void keep_new_row();
-    bool is_typed_record(rows::row row) const;
+    // With its key, or with all that it has.
+    struct known_record {
+        struct part {
+            std::u16string name;
+            value item;
+            std::u16string text = {};
+            std::size_t column = 0;
+        };
+        std::uint32_t id = 0;
+        std::vector<part> key = {};
+    };
+    known_record know(rows::row row) const;
+    void note_ways();
+    bool is_record(const known_record& known, rows::row row) const;
+    bool can_find(known_record& known) const;
+    void find_again(const known_record& known);
     // Its rows are others now, and may bring that record again.
     void wait_for_typed_record();
     void take_saved_documents();
@@ -171,6 +189,7 @@ class object final : public contents {
     // that show them. There always is one when there are rows.
     void keep_current_row();
     void follow_current_row();
+    void follow_current_rows();
     void rows_leave(std::size_t first, std::size_t count);  // that are shown: others become the current ones
     std::vector<std::shared_ptr<object>> users() const;     // all that show these rows
     // The last step of whatever may have made another row the current one: a script is told. Gives the
@@ -227,22 +246,15 @@ class object final : public contents {
         std::int32_t column = 0;
         HWND focus = nullptr;
     } led_to_;
-    // In which somebody types, with its key, or with all that it has.
-    struct {
-        std::uint32_t id = 0;
-        struct part {
-            std::u16string name;
-            value item;
-            std::u16string text = {};
-            std::size_t column = 0;
-        };
-        std::vector<part> key = {};
+    // In which somebody types.
+    struct : known_record {
         // No table has a new row: it is kept here until the rows come again among which it stood.
         std::optional<gridlet::rows> added = {};
         std::size_t place = 0;
         std::u16string arguments = {};
         std::unordered_set<std::u16string> others = {};  // the keys of those rows
     } typed_;
+    std::vector<known_record> ways_;              // to which his keys lead from there
     std::unordered_set<std::uint32_t> selected_;  // by their ids
 };
 

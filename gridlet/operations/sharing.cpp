@@ -1,5 +1,6 @@
 // Gridlets that show the same rows. Whatever one of them does to these, each keeps its own current row, and
 // the text that somebody types in any of them belongs to the rows.
+#include "gridlet/view/viewcontrol.h"
 #include "object.h"
 
 namespace gridlet {
@@ -39,6 +40,12 @@ void object::follow_current_row() {
 }
 
 void object::keep_current_row() {
+    follow_current_rows();
+    if (!is_his_command()) return;
+    for (const auto& each : users()) each->with_view([](view_control& view) { view.forget_ways(); });
+}
+
+void object::follow_current_rows() {
     follow_current_row();
     if (data_->users.size() < 2) return;
     for (const auto& each : users()) each->follow_current_row();

@@ -12,12 +12,7 @@
 
 namespace gridlet {
 
-namespace {
-
-// What runs comes neither of a timer nor of a text that he is still typing.
-bool is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
-
-}  // namespace
+bool object::is_his_command() { return win::cause() && !win::is_ahead_of_him(); }
 
 void object::begin_typing() {
     taken_away_ = {};
@@ -30,6 +25,12 @@ bool object::await(std::uint32_t record, std::int32_t column) {
     return true;
 }
 
+void object::show_again(std::uint32_t record) {
+    if (!is_movable() || !edited_.is_kept(record)) return;
+    rows().show_again(rows().find(record));
+    follow_current_rows();
+}
+
 // From where a filter has put it, too. False when it has gone for good.
 bool object::put_back(std::uint32_t record) {
     const std::int32_t column = std::exchange(taken_away_, {}).column;
@@ -38,7 +39,7 @@ bool object::put_back(std::uint32_t record) {
     current_ = record;
     if (find_column({column})) column_ = column;
     edited_.leave_others(record, column_);
-    keep_current_row();
+    follow_current_rows();
     return true;
 }
 
@@ -181,6 +182,35 @@ std::unordered_set<std::u16string> object::retrieved_keys() const {
     return all;
 }
 
+object::known_record object::know(rows::row row) const {
+    known_record found{rows().id_of(row)};
+    const bool is_new = rows().status_of(row) >= status::new_;
+    for (const std::size_t i : key_places()) {
+        const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
+        found.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
+    }
+    return found;
+}
+
+// One that an earlier retrieval has left out may come again, too.
+void object::note_ways() {
+    const std::vector<known_record> before = std::exchange(ways_, {});
+    const auto is_in = [](const std::vector<known_record>& all, std::uint32_t id) {
+        return std::ranges::find(all, id, &known_record::id);
+    };
+    with_view([&](view_control& view) {
+        for (const std::uint32_t id : view.ways()) {
+            if (id == typed_.id || is_in(ways_, id) != ways_.end()) continue;
+            const auto known = is_in(before, id);
+            const rows::row row = rows().find(id);
+            if (row != rows::none && rows().status_of(row) < status::new_)
+                ways_.push_back(know(row));
+            else if (known != before.end())
+                ways_.push_back(*known);
+        }
+    });
+}
+
 void object::note_typed_record() {
     edited_.note_saved();
     const std::uint32_t id = his_record();
@@ -191,12 +221,9 @@ void object::note_typed_record() {
     if (id && id == typed_.id && row == rows::none) return;
     typed_ = {};
     if (row == rows::none || crosstab_) return;
-    typed_.id = id;
+    static_cast<known_record&>(typed_) = know(row);
+    note_ways();
     const bool is_new = rows().status_of(row) >= status::new_;
-    for (const std::size_t i : key_places()) {
-        const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
-        typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
-    }
     if (!is_new || rows().is_written(row) || is_his_command()) return;
     with_view([&](view_control& view) {
         if (view.has_been_used()) note_new_row(row);
@@ -232,8 +259,8 @@ void object::keep_new_row() {
     rows().take_new(added, added.at(buffer::main, 0), buffer::main, place);
 }
 
-bool object::is_typed_record(rows::row row) const {
-    return std::ranges::all_of(typed_.key, [&](const auto& each) {
+bool object::is_record(const known_record& known, rows::row row) const {
+    return std::ranges::all_of(known.key, [&](const auto& each) {
         value item = each.item;
         item.text = each.text;
         const value now = rows().get(row, each.column);
@@ -241,19 +268,27 @@ bool object::is_typed_record(rows::row row) const {
     });
 }
 
-void object::wait_for_typed_record() {
-    typed_.added.reset();  // its columns may be others
+// Rows that were there before may use its id for another one.
+bool object::can_find(known_record& known) const {
     bool has_key = true;
-    for (auto& each : typed_.key) {
+    for (auto& each : known.key) {
         const auto place = stored_place({column_number(each.name)});
         has_key = has_key && place;
         each.column = place.value_or(0);
     }
-    // Rows that were there before may use its id for another record.
-    const rows::row same = rows().find(typed_.id);
-    if (!has_key || (same != rows::none && !is_typed_record(same))) {
+    const rows::row same = rows().find(known.id);
+    return has_key && (same == rows::none || is_record(known, same));
+}
+
+void object::wait_for_typed_record() {
+    typed_.added.reset();  // its columns may be others
+    if (!can_find(typed_)) {
         with_view([](view_control& view) { view.lose_row(); });
         typed_ = {};
+    }
+    if (!typed_.id || !std::ranges::all_of(ways_, [this](known_record& each) { return can_find(each); })) {
+        with_view([](view_control& view) { view.forget_ways(); });
+        ways_.clear();
     }
     if (!typed_.id) go_on_from_here();
     if (typed_.id && is_typing())
@@ -263,19 +298,28 @@ void object::wait_for_typed_record() {
 }
 
 // It keeps its id, and so whatever goes by that.
-void object::find_typed_record() {
-    if (!typed_.id) return;
+void object::find_again(const known_record& known) {
+    const auto is_it = [&](rows::row each) {
+        const bool is_found = std::ranges::count(ways_, rows().id_of(each), &known_record::id) ||
+                              rows().id_of(each) == typed_.id;
+        return !is_found && is_record(known, each);
+    };
     for (const buffer in : {buffer::main, buffer::filtered}) {
         const std::span<const rows::row> all = rows().list(in);
         // Mostly it has not moved, or not far. Without a key others may look the same.
         const auto before = std::min(static_cast<std::size_t>(std::max(row_, 1)) - 1, all.size());
         for (const auto& part : {all.subspan(before), all.first(before)}) {
-            if (rows().find(typed_.id) != rows::none) break;
-            const auto found =
-                std::ranges::find_if(part, [this](rows::row each) { return is_typed_record(each); });
-            if (found != part.end()) rows().keep_id(*found, typed_.id);
+            if (rows().find(known.id) != rows::none) return;
+            const auto found = std::ranges::find_if(part, is_it);
+            if (found != part.end()) rows().keep_id(*found, known.id);
         }
     }
+}
+
+void object::find_typed_record() {
+    if (!typed_.id) return;
+    find_again(typed_);
+    for (const known_record& each : ways_) find_again(each);
     if (rows().find(typed_.id) != rows::none) typed_.added.reset();
     if (is_typing()) edited_.go_on(typed_.id);
 }

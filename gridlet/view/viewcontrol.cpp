@@ -265,17 +265,17 @@ bool view_control::accept() {
     return false;
 }
 
-bool view_control::go_to(std::int32_t row, std::int32_t column) {
+bool view_control::go_to_record(std::uint32_t id, std::int32_t column) {
     const bool is_within = std::exchange(steps_, true);
-    const bool is_there = step_to(row, column);
+    const bool is_there = step_to(id, column);
     steps_ = is_within;
     return is_there;
 }
 
-bool view_control::step_to(std::int32_t row, std::int32_t column) {
-    const std::int32_t id = of_->get_row_id(row, 0);
+bool view_control::step_to(std::uint32_t id, std::int32_t column) {
+    of_->show_again(id);
     if (!accept()) return false;
-    if (of_->get_row_id(row, 0) != id) row = of_->get_row_from_id(id, 0);
+    const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(id), 0);
     if (!row && id) return await(id, column);
     note_choice();
     of_->go_on_from_here();
@@ -298,11 +298,16 @@ void view_control::note_choice() {
     pressed_at_ = GetTickCount();
 }
 
-bool view_control::await(std::int32_t id, std::int32_t column) {
+std::span<const std::uint32_t> view_control::ways() const {
+    return ways_.from ? std::span(ways_.to) : std::span<const std::uint32_t>();
+}
+
+bool view_control::await(std::uint32_t id, std::int32_t column) {
     note_choice();
     end_edit();
     if (is_lost()) return false;
-    lost_row_ = !of_->await(static_cast<std::uint32_t>(id), column) && !is_new(of_->current_row());
+    lost_row_ = !of_->await(id, column) && !is_new(of_->current_row());
+    forget_ways();
     look_again();
     return false;
 }
@@ -322,6 +327,7 @@ void view_control::look_again() {
     return_to_row();
     if (!is_lost()) follow_lead();
     if (is_lost()) return;
+    if (current_record() != ways_.from && !of_->is_taken_away(ways_.from)) note_ways();
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->current_row(), column = of_->get_column();
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
@@ -396,7 +402,7 @@ void view_control::return_to_row(bool goes_on) {
 }
 
 std::u16string view_control::notice() {
-    return has_lost_row() ? u"The row that you were typing in has gone. Choose another one to go on."
+    return has_lost_row() ? u"The row that you mean has gone. Choose another one to go on."
                           : of_->edited().refusal();
 }
 
@@ -571,7 +577,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
         case WM_SETFOCUS:
             // What once led him on has nothing to do with why he comes now.
-            if (!std::exchange(is_here_, true) && !is_lost()) of_->forget_lead();
+            if (!std::exchange(is_here_, true) && !is_lost()) of_->forget_lead(), forget_ways();
             if (editor_) SetFocus(editor_.window());
             choose_item();
             if (gone()) return 0;

@@ -54,6 +54,8 @@ class view_control : public gui::control,
     bool has_commanded() const;
     void note_choice();                     // of a row, by a key, a click or a command that leads there
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
+    void forget_ways() { ways_ = {}; }      // he has arranged the rows himself
+    std::span<const std::uint32_t> ways() const;
 
     struct spot {
         band_place band = {};
@@ -79,7 +81,9 @@ class view_control : public gui::control,
     std::int32_t next_row(std::int32_t row, std::int32_t by);
     // To the row that stands there now, wherever its item's text sends it. False when somebody refuses, and
     // when the view has gone. Column 0: it stays.
-    bool go_to(std::int32_t row, std::int32_t column);
+    bool go_to(std::int32_t row, std::int32_t column) {
+        return go_to_record(static_cast<std::uint32_t>(of_->get_row_id(row, 0)), column);
+    }
     bool open_or_close(bool opens);
     bool press_part(const spot& where, draw::point place, bool twice);
     virtual bool can_edit(const element_place& item);
@@ -94,6 +98,8 @@ class view_control : public gui::control,
         draw::point from = {};
         std::int32_t width = 0;
     };
+    // To other rows.
+    enum way : std::uint8_t { up, down, page_up, page_down, way_count };
 
     // viewcontrol.cpp
     bool has_focus() const { return focused() || editor_.has_focus(); }
@@ -113,10 +119,11 @@ class view_control : public gui::control,
     std::int32_t left_of_bands();  // in the window
     // Those of a row, in reading order.
     std::vector<element_place> items();
-    std::vector<element_place> stops();                     // that can be changed or opened
-    std::pair<std::int32_t, std::int32_t> current_item() {  // the id of its row, and its column
-        return {of_->get_row_id(of_->current_row(), 0), of_->get_column()};
+    std::vector<element_place> stops();  // that can be changed or opened
+    std::uint32_t current_record() {
+        return static_cast<std::uint32_t>(of_->get_row_id(of_->current_row(), 0));
     }
+    std::pair<std::uint32_t, std::int32_t> current_item() { return {current_record(), of_->get_column()}; }
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
@@ -128,8 +135,9 @@ class view_control : public gui::control,
     bool accept();
     std::int32_t end_text();
     void follow_lead();
-    bool step_to(std::int32_t row, std::int32_t column);
-    bool await(std::int32_t id, std::int32_t column);  // of a row that a script has hidden as he went there
+    bool go_to_record(std::uint32_t id, std::int32_t column);
+    bool step_to(std::uint32_t id, std::int32_t column);
+    bool await(std::uint32_t id, std::int32_t column);  // of a row that a script has taken away
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
@@ -148,6 +156,9 @@ class view_control : public gui::control,
     void press_cell(std::int32_t part);
 
     // viewkeys.cpp
+    void note_ways();
+    std::uint32_t record_by(way taken);
+    bool leads_on(way taken) { return record_by(taken) != current_record(); }
     void note_key(bool is_command);
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
@@ -160,7 +171,6 @@ class view_control : public gui::control,
     std::int32_t next_column(int by, bool is_to_type);
     void move_line(int by);
     bool move_item(int by);
-    bool move_page(int by);
     bool move_to_end(bool last, bool of_rows);
     band_place shown_band_of(std::int32_t row);
     void type_letter(char16_t letter);
@@ -213,6 +223,11 @@ class view_control : public gui::control,
 
     letter_window letter_;
     item_editor editor_;
+    // Where each way led when he came into his row, by ids: no timer changes what his keys mean there.
+    struct {
+        std::uint32_t from = 0;
+        std::array<std::uint32_t, way_count> to = {};
+    } ways_;
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
@@ -224,7 +239,7 @@ class view_control : public gui::control,
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
     std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 
-    std::pair<std::int32_t, std::int32_t> entered_;  // where Enter was pressed
+    std::pair<std::uint32_t, std::int32_t> entered_;  // where Enter was pressed
 
     held_part held_;
     draw::point clicked_;

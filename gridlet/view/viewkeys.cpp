@@ -76,28 +76,45 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
     return best ? best->column : 0;
 }
 
+void view_control::note_ways() {
+    const std::int32_t row = of_->current_row(), page = rows_in_page();
+    ways_.from = current_record();
+    for (const auto& [taken, by] : {std::pair(up, -1), {down, 1}, {page_up, -page}, {page_down, page}})
+        ways_.to[taken] = static_cast<std::uint32_t>(of_->get_row_id(next_row(row, by), 0));
+}
+
+// Who can only look at the rows passes over one that has gone.
+std::uint32_t view_control::record_by(way taken) {
+    const bool is_passed = stops().empty() && !of_->edited().is_kept(ways_.to[taken]);
+    if (ways_.from != current_record() || is_passed) note_ways();
+    return ways_.to[taken];
+}
+
 void view_control::move_line(int by) {
-    const std::int32_t row = of_->current_row(), column = next_column(by, false);
-    const std::int32_t next = column ? row : next_row(row, by);
-    if (column || next != row)
-        go_to(next, column);
+    const way taken = by > 0 ? down : up;
+    if (const std::int32_t column = next_column(by, false))
+        go_to(of_->current_row(), column);
+    else if (leads_on(taken))
+        go_to_record(record_by(taken), 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
 }
 
-// To the row that stood below. Behind the last one a script may add another; else people go on to what they
-// can type below in that row, as in a form of a single one.
+// Behind the last row a script may add another; else people go on to what they can type below in that row, as
+// in a form of a single one.
 void view_control::leave_by_enter() {
-    const std::int32_t place = of_->current_row(), below = next_row(place, 1);
-    const std::int32_t id = of_->get_row_id(below, 0);
+    const std::uint32_t here = current_record(), below = record_by(down);
+    const std::int32_t before = of_->get_row_id(next_row(of_->current_row(), 1), 0);
     if (accept()) end_edit();
     if (is_lost() || editor_) return;
-    const std::int32_t row = of_->get_row_from_id(id, 0);
-    if (!row) return (void)await(id, 0);
-    if (below != place) return (void)go_to(row, 0);
-    if (row != place) return;
-    const std::int32_t next = next_row(place, 1), column = next == place ? next_column(1, true) : 0;
-    if (column || next != place) go_to(next, column);
+    if (below != here) return (void)go_to_record(below, 0);
+    if (!of_->get_row_from_id(static_cast<std::int32_t>(here), 0)) return (void)await(here, 0);
+    if (current_record() != here) return;
+    const std::int32_t next = next_row(of_->current_row(), 1);
+    if (of_->get_row_id(next, 0) != before && is_new(next))
+        go_to(next, 0);
+    else if (const std::int32_t column = next_column(1, true))
+        go_to(of_->current_row(), column);
 }
 
 // Unless a script of the window has led him elsewhere. Rows that are only looked at leave the key to it.
@@ -129,8 +146,6 @@ bool view_control::open_or_close(bool opens) {
     if (!is_lost()) look_again();
     return true;
 }
-
-bool view_control::move_page(int by) { return go_to(next_row(of_->current_row(), by * rows_in_page()), 0); }
 
 std::vector<element_place> view_control::stops() {
     std::vector<element_place> found = items();
@@ -164,12 +179,11 @@ bool view_control::leave_by_tab(bool backwards) {
     const auto place = now ? order(*now) : std::pair(0, 0);
     const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, order)
                                 : std::ranges::upper_bound(stops, place, {}, order);
-    const std::int32_t row = of_->current_row();
     const bool is_here = next != (backwards ? stops.begin() : stops.end());
-    const std::int32_t its_row = is_here ? row : next_row(row, backwards ? -1 : 1);
-    if (!stops.empty() && row && (is_here || its_row != row)) {
+    const std::uint32_t here = current_record(), its_row = is_here ? here : record_by(backwards ? up : down);
+    if (!stops.empty() && here && (is_here || its_row != here)) {
         const auto stop = is_here ? next - backwards : backwards ? stops.end() - 1 : stops.begin();
-        go_to(its_row, stop->column);
+        go_to_record(its_row, stop->column);
         return true;
     }
     return !accept() || notify(backwards ? event::backtabout : event::tabout, {}) != 0 || is_lost();
@@ -222,6 +236,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
     return_to_row(true);
     if (is_lost()) return 1;
+    // Whoever has paused moves by arrows through the rows that he sees.
+    if (key >= VK_PRIOR && key <= VK_DOWN && GetTickCount() - pressed_at_ >= gui::longest_letter())
+        forget_ways();
     note_key(is_command(key, control));
     if (notify(event::key,
                {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
@@ -260,7 +277,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: return move_page(key == VK_NEXT ? 1 : -1), 1;
+        case VK_NEXT: return go_to_record(record_by(key == VK_NEXT ? page_down : page_up), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }

@@ -175,7 +175,8 @@ void view_control::press(draw::point place, bool twice) {
     if (is_lost()) return;
     if (letter_) letter_.press(place);
     if (id && !of_->get_row_from_id(id, 0) && of_->edited().is_kept(static_cast<std::uint32_t>(id)))
-        return (void)await(id, seen.element ? seen.element->column : 0);  // never there yet
+        return (void)await(static_cast<std::uint32_t>(id),
+                           seen.element ? seen.element->column : 0);  // never there yet
     const spot pressed = follow(seen, id, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.

@@ -5,8 +5,10 @@
 #include "app/records/controldata.h"
 #include "controls/pageholder.h"
 #include "extension/visualextensions.h"
+#include "gui/control.h"
 #include "gui/controls/combobox/combobox.h"
 #include "gui/controls/edit/edit.h"
+#include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window.h"
@@ -120,6 +122,8 @@ bool controls::press_key(const kept_control& control, WPARAM key, LPARAM details
     if (control->family.wants_key(*control, static_cast<std::uint32_t>(key))) return false;
     const bool backwards = GetKeyState(VK_SHIFT) < 0;
     if (key == VK_TAB && GetKeyState(VK_CONTROL) < 0) {
+        const auto* const text = gui::control_of<gui::written_text>(control->window);
+        if (text && text->several_lines() && text->can_write()) return false;
         if (pages::show_next(*control, backwards)) return true;
     } else if (key == VK_TAB) {
         const HWND button = gui::take_left();

@@ -51,6 +51,28 @@ TEST(Tabs, HoldPages) {
     EXPECT_EQ(tests::run("windows/pages"), 0);
 }
 
+TEST(Tabs, LeaveCtrlTabToATextOfSeveralLines) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Cards");
+        user.click({window, {80, 12}});  // the title of the other page
+        const HWND button = user.find(u"Other"), page = GetParent(button);
+        for (const int id : {1001, 1002}) {
+            const HWND text = GetDlgItem(page, id);
+            SetFocus(text);
+            user.type(u"one");
+            user.press("Ctrl+Tab");
+            user.type(u"two");
+            EXPECT_EQ(tests::text_of(text), u"one\ttwo");
+        }
+        SetFocus(button);
+        user.press("Ctrl+Tab");
+        EXPECT_FALSE(user.sees(u"Other"));
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/cards"), 0);
+}
+
 // Each of their events ends the window, the control or the page that it belongs to.
 TEST(Tabs, AndTreesGoInTheMiddleOfTheirEvents) {
     tests::user user;

@@ -64,12 +64,12 @@ class clerk {
         return stored();
     }
 
-  private:
     std::u16string stored() {
         happens(u"tell");
         return tests::text_of(GetDlgItem(clock_, log_text));
     }
 
+  private:
     tests::user& user_;
     HWND clock_;
 };
@@ -104,4 +104,59 @@ TEST(TypingNewRows, AreHisWhateverTimersDo) {
         user.close(at.clock());
     });
     EXPECT_EQ(tests::run("windows/newrows"), 0);
+}
+
+// A step leads where it led when he came into the row, whatever timers have done since.
+TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
+    constexpr const char* rows[] = {"Ctrl+Home", "Ctrl+Home {}", "Ctrl+End", "F7"};
+    struct step {
+        const char* key;
+        const char* item;  // in which it is pressed
+    };
+    constexpr step steps[] = {{"Tab", "End"}, {"Shift+Tab", "Home"}, {"Enter", "Home"}, {"Down", "Home"},
+                              {"Up", "Home"}, {"PageDown", "Home"},  {"PageUp", "Home"}};
+    constexpr const char16_t* events[] = {
+        u"save",      u"load",   u"refresh", u"refresh and return", u"refresh anew", u"sort",
+        u"sort card", u"filter", u"share",   u"insert last",        u"insert below", u"insert above"};
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        clerk at(user);
+        screen.pause = 500;
+        std::uint32_t pause = 150;
+        const auto store = [&](bool is_card, const char* row, const step& leaves, const char16_t* between) {
+            at.begin(is_card ? u"card" : u"end");
+            const HWND lines = user.find(u"Lines");
+            SetFocus(GetDlgItem(lines, is_card ? 1001 : 1000));
+            std::string keys = row;
+            if (const std::size_t next = keys.find("{}"); next != keys.npos)
+                keys.replace(next, 2, is_card ? "PageDown" : "Down");
+            user.press(keys + " " + leaves.item);
+            user.type(u"1");
+            if (*between) at.happens(between);
+            let_pass(pause);
+            user.press(leaves.key);
+            user.type(u"2");
+            user.press("Tab");
+            std::u16string all = at.stored();
+            constexpr std::u16string_view empty = u"- -, ";
+            for (std::size_t i; (i = all.find(empty)) != all.npos;) all.erase(i, empty.size());
+            return all;
+        };
+        for (const bool is_card : {false, true})
+            for (const char* row : rows)
+                for (const step& each : steps) {
+                    const std::u16string undisturbed = store(is_card, row, each, u"");
+                    for (const char16_t* what : events)
+                        EXPECT_EQ(win::to_utf8(store(is_card, row, each, what)), win::to_utf8(undisturbed))
+                            << is_card << " " << row << " [" << win::to_utf8(what) << "] " << each.key;
+                }
+        pause = 5000;
+        EXPECT_EQ(store(false, "Ctrl+Home", steps[4], u"sort"), u"1 1.00, 2 3.00, two 2.00, ")
+            << "he has seen another order";
+        user.close(user.find(u"Lines"));
+        user.close(at.clock());
+    });
+    EXPECT_EQ(tests::run("windows/newrows"), 0);
+    screen.pause = 0;
 }

@@ -134,7 +134,8 @@ class clerk {
         if (is_within && column_ != code && !is_list(column_) && chance(1)) {
             const bool saves = chance(4);
             note(saves ? u"[F7]" : u"[F5]");
-            return user_.press(saves ? "F7" : "F5");
+            user_.press(saves ? "F7" : "F5");
+            return order_.clear();  // he looks where his keys lead then
         }
         std::u16string what = all[below(std::size(all))];
         if (chance(1)) what = u"insert t" + number(++last_);
@@ -191,6 +192,26 @@ class clerk {
         return found;
     }
 
+    // His keys lead through the rows as they stood when he came to his.
+    std::vector<std::u16string> order_now() const {
+        std::vector<std::u16string> found;
+        for (const cell& each : cells_in(gridlet_))
+            if (each.of == name) found.push_back(each.record);
+        return found;
+    }
+    void arrive(const std::u16string& at) {
+        if (std::exchange(record_, at) != at) order_ = order_now();
+    }
+    // So many rows below. Empty for one that has gone, or that wants a code first, and where scripts of his
+    // own may have moved the rows since.
+    std::u16string next_record(const std::vector<std::u16string>& order, std::ptrdiff_t by) const {
+        const auto now = std::ranges::find(order, record_);
+        if (now == order.end() || (moves_rows_ && order != order_now())) return u"";
+        const auto place = std::clamp<std::ptrdiff_t>(now - order.begin() + by, 0, std::ssize(order) - 1);
+        const std::u16string& next = order[static_cast<std::size_t>(place)];
+        return stored_.contains(next) ? next : u"";
+    }
+
     // It may cover what he clicks on next.
     void close_list() {
         if (!record_.empty() && is_list(column_)) user_.press("Enter");
@@ -215,10 +236,12 @@ class clerk {
              number(chosen.of));
         let_pass(2000);
         if (chosen.of == ready) tick(chosen.record);
-        record_ = chosen.record;
+        if (before != next) record_.clear();
         column_ = chosen.of;
         is_editing_ = column_ != ready;
-        user_.click({draw::point{chosen.place.left + 5, chosen.place.top + 5}});
+        // An editor may cover the upper edge of the next row.
+        user_.click({draw::point{chosen.place.left + 5, chosen.place.bottom - 4}});
+        arrive(chosen.record);
         return true;
     }
     void tick(const std::u16string& in) {
@@ -237,14 +260,11 @@ class clerk {
             return true;
         }
         if (is_list(column_) && moves_rows_) return false;  // by the first Enter, which takes the choice
-        std::vector<cell> all = cells_in(gridlet_);
-        std::erase_if(all, [this](const cell& each) { return each.of != column_; });
-        const auto now = std::ranges::find(all, record_, &cell::record);
-        if (now == all.end() || GetDlgCtrlID(gridlet_) == card) return false;
-        if (now + 1 != all.end() && now[1].record.empty()) return false;  // it wants a code first
-        if (now + 1 != all.end()) record_ = now[1].record;
+        const std::u16string next = next_record(order_, 1);
+        if (next.empty() || GetDlgCtrlID(gridlet_) == card) return false;
         note(u"Enter");
         user_.press(is_list(column_) ? "Enter Enter" : "Enter");  // the first one closes it
+        arrive(next);
         is_editing_ = false;
         return true;
     }
@@ -258,19 +278,14 @@ class clerk {
         constexpr key keys[] = {{"Up", -1, 0},   {"Down", 1, 0},         {"Left", 0, -1},     {"Right", 0, 1},
                                 {"End", 0, all}, {"Ctrl+Home", -all, 0}, {"Ctrl+End", all, 0}};
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
-        std::vector<cell> rows = cells_in(gridlet_);
-        std::erase_if(rows, [this](const cell& each) { return each.of != column_; });
-        const auto now = std::ranges::find(rows, record_, &cell::record);
-        if (now == rows.end()) return false;
-        const auto row =
-            std::clamp<std::ptrdiff_t>(now - rows.begin() + pressed.rows, 0, std::ssize(rows) - 1);
-        const std::u16string next = rows[static_cast<std::size_t>(row)].record;
+        const bool is_end = std::abs(pressed.rows) == all;  // that he sees
+        const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
-        record_ = next;
         column_ = its_column;
         note(win::from_utf8(pressed.name));
         user_.press(pressed.name);
+        arrive(next);
         is_editing_ = false;
         return true;
     }
@@ -281,13 +296,14 @@ class clerk {
         user_.press("F3");
         gridlet_ = at(list);
         const std::u16string its_code = u"n" + number(++last_);
-        record_ = u"?";
+        record_ = its_code;
+        order_ = order_now();
+        if (!order_.empty()) order_.back() = its_code;
         column_ = code;
         type(its_code);
         user_.press("Tab");
         column_ = name;
         is_editing_ = false;
-        record_ = its_code;
         stored_[record_] = {u"", u"", u"", u"", u"", u"", u"", u""};
     }
 
@@ -296,14 +312,14 @@ class clerk {
         close_list();
         if (record_.empty()) {
             let_pass(2000);
-            record_ = current_record();
+            arrive(current_record());
         }
         while (!record_.empty()) {
             note(u"\n  remove " + record_);
             let_pass(150);
             user_.press("F8");
             stored_.erase(record_);
-            record_ = current_record();
+            arrive(current_record());
             if (chance(2)) something_happens();
             if (chance(5)) record_.clear();
         }
@@ -353,7 +369,7 @@ class clerk {
         note(win::from_utf8(key));
         user_.press(key);
         is_editing_ |= key == std::string_view("Backspace");
-        if (chance(2)) something_happens(is_editing_);
+        if (chance(2)) something_happens(is_editing_ && !stored.empty());
         if (chance(2)) {
             note(u"Ctrl+Z");
             user_.press("Ctrl+Z");
@@ -405,6 +421,7 @@ class clerk {
     int last_ = 0;
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
+    std::vector<std::u16string> order_;
     column column_ = code;
     bool is_editing_ = false;   // its text, in which some keys lead
     std::u16string_view rest_;  // that he is about to type

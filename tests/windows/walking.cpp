@@ -4,6 +4,7 @@
 #include <map>
 #include <random>
 
+#include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/sync.h"
@@ -337,7 +338,8 @@ result take(walker& at, tests::user& user, const std::vector<move>& walk) {
             user.click({at.at(rows), each.place});
         const std::u16string here = at.is_here() ? at.tell(u"here") : u"";
         // Those of others go with the next retrieval, and a second click sets the caret.
-        const bool can_type = here.size() == 3 && here != before;
+        const bool has_gone = gui::ask_window(at.at(rows)).description.find(u"has gone") != here.npos;
+        const bool can_type = here.size() == 3 && here != before && !has_gone;
         if (can_type) happens(each.happens[0]);
         if (!can_type || here[2] != u'0' + each.typed->column) {
             if (!*each.step) user.press("Escape Escape");  // the click may have opened a list

@@ -28,3 +28,11 @@ end type
 type other from commandbutton within others
     text = "Other"
 end type
+
+type note from multilineedit within others
+    x = 20, y = 200, width = 700, height = 300
+end type
+
+type letter from richtextedit within others
+    x = 740, y = 200, width = 700, height = 300
+end type

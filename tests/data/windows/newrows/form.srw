@@ -82,6 +82,12 @@ public subroutine work (string what)
         when "filter"
             list.SetFilter("price < 3")
             list.Filter()
+        when "insert last"
+            list.InsertRow(0)
+        when "insert below"
+            list.InsertRow(row + 1)
+        when "insert above"
+            list.InsertRow(row)
         when "share"
             card.ShareDataOff()
             list.ShareData(card)
