@@ -518,13 +518,19 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
     if (accept()) look_again();
 }
 
+// The script that has led him elsewhere may lead him back.
+void view_control::leave() {
+    is_leaving_ = !is_lost() && gui::has_gone_on(window());
+    if (is_leaving_) views_look_again();
+}
+
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
     (void)end_text();  // what is refused stays there, with the reason
-    // The script that has led him elsewhere may lead him back.
-    is_leaving_ = !is_lost() && gui::has_gone_on(window());
-    if (is_leaving_) views_look_again();
+    gui::when_left(window(), [self = window()] {
+        if (auto* const view = gui::control_of<view_control>(self)) view->leave();
+    });
     // Where somebody still marks the text, or draws, nothing has ended yet.
     if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});

@@ -113,6 +113,7 @@ class view_control : public gui::control,
     void tell_formatted(event happened);  // of the text that is edited, when it may be formatted
     void answer_editor(std::uint16_t code);
     void focus_left();
+    void leave();
     void typed();
     draw::rectangle rows_area();
     bool reads_from_right() const;
