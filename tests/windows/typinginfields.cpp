@@ -232,9 +232,18 @@ TEST(TypingInFields, GoesOnAfterADetour) {
     constexpr struct {
         control_id into;  // none: by keys alone
         const char *begins, *ends;
-    } detours[] = {{place, "X", "Enter"},   {place, "X", "Escape"}, {place, "", "Tab Tab"},
-                   {place, "X", "Tab Tab"}, {count, "7", "Tab"},    {count, "7", "Shift+Tab Shift+Tab"},
-                   {order, "F6", "Escape"}, {order, "F6 H", "F6"},  {order, "F10 Right", "Escape"},
+    } detours[] = {{place, "X", "Enter"},
+                   {place, "X", "Escape"},
+                   {place, "", "Tab Tab"},
+                   {place, "X", "Tab Tab"},
+                   {count, "7", "Tab"},
+                   {count, "7", "Shift+Tab Shift+Tab"},
+                   {order, "F6 H P X", "Enter"},
+                   {order, "Ctrl+F1 F6 H P X", "Enter Ctrl+F1"},  // minimised
+                   {order, "Ctrl+F1 F6 H C 7", "Escape Ctrl+F1"},
+                   {order, "F6", "Escape"},
+                   {order, "F6 H", "F6"},
+                   {order, "F10 Right", "Escape"},
                    {order, "Alt", "Alt"}};
     tests::user user;
     user.then([&] {
@@ -243,7 +252,9 @@ TEST(TypingInFields, GoesOnAfterADetour) {
             const std::u16string_view typed = each.typed;
             const std::u16string undisturbed = last_of(at.store(each, 0, u""));
             for (const auto& [into, begins, ends] : detours) {
-                if (each.id == rows && into == order && *begins == 'F' && begins[1] == '6') continue;
+                // From a Gridlet that key leads to the next control.
+                if (each.id == rows && std::string_view(begins).find("F6") != std::string_view::npos)
+                    continue;
                 for (std::size_t first = 1; first <= typed.size(); ++first) {
                     at.empty(each);
                     user.type(typed.substr(0, first));
