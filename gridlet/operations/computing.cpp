@@ -142,6 +142,7 @@ std::int32_t object::tell_row(std::int32_t answer) {
 std::int32_t object::set_column(column_place column) {
     const element* chosen = find_column(column);
     if (!chosen) return answer::not_there;
+    with_view([](view_control& view) { view.note_chosen_item(); });
     note_lead(current_, column.number);
     if (column.number == column_) return answer::done;
     if (stays_at_work())

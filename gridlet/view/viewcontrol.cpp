@@ -216,6 +216,13 @@ void view_control::choose_item() {
         of_->set_column({(first == all.end() ? all.front() : *first).column});
 }
 
+// The same keys lead to the same item in each row, wherever he was in the one before.
+void view_control::begin_by_tab() {
+    const std::vector<element_place> stops = tab_stops();
+    if (editor_ || is_item_chosen_ || stops.empty()) return;
+    of_->set_column({(GetKeyState(VK_SHIFT) < 0 ? stops.back() : stops.front()).column});
+}
+
 draw::rectangle view_control::place_of_item(std::int32_t row, const element_place& item) {
     if (letter_) return item.area.shrunk(-2);
     const band_place band = of_->layout().band_of(row);
@@ -493,6 +500,13 @@ void view_control::place_editor() {
     editor_.place(place, room);
 }
 
+bool view_control::has_been_led_on() {
+    return_to_row(true);
+    if (is_lost() || !editor_ || edits_current_item()) return false;
+    look_again();
+    return !is_lost() && !editor_;
+}
+
 void view_control::typed() {
     has_commanded_ = false;
     return_to_row(true);
@@ -521,7 +535,7 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
 // The script that has led him elsewhere may lead him back.
 void view_control::leave() {
     is_leaving_ = !is_lost() && gui::has_gone_on(window());
-    if (is_leaving_) views_look_again();
+    if (is_leaving_) is_item_chosen_ = false, views_look_again();
 }
 
 void view_control::focus_left() {
@@ -585,15 +599,19 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             // What once led him on has nothing to do with why he comes now.
             if (!std::exchange(is_here_, true) && !is_lost()) of_->forget_lead(), forget_ways();
             if (editor_) SetFocus(editor_.window());
+            if (const auto before = reinterpret_cast<HWND>(first);
+                !is_lost() && win::is_by_hand() && before && gui::has_gone_on(before)) {
+                pressed_at_ = GetTickCount();
+                // A script of a key that was pressed here only gives the focus back.
+                const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
+                if (is_tab && win::cause() != pressed_by_) begin_by_tab();
+            }
             choose_item();
             if (gone()) return 0;
-            if (const auto before = reinterpret_cast<HWND>(first);
-                win::is_by_hand() && before && gui::has_gone_on(before))
-                pressed_at_ = GetTickCount();
             views_look_again();  // rows may have gone while he was elsewhere
             break;
         case WM_KILLFOCUS:
-            if (gui::has_gone_on(window())) lost_row_ = is_here_ = false;
+            if (gui::has_gone_on(window())) lost_row_ = is_here_ = is_item_chosen_ = false;
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

@@ -54,7 +54,8 @@ class view_control : public gui::control,
     bool has_commanded() const;
     void note_choice();                     // of a row, by a key, a click or a command that leads there
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
-    void forget_ways() { ways_ = {}; }      // he has arranged the rows himself
+    void note_chosen_item() { is_item_chosen_ = true; }  // by a script
+    void forget_ways() { ways_ = {}; }                   // he has arranged the rows himself
     std::span<const std::uint32_t> ways() const;
 
     struct spot {
@@ -67,7 +68,8 @@ class view_control : public gui::control,
     spot spot_under_pointer();
     bool choose(const spot& where);                   // its row becomes the current one; no editor opens
     HWND editor() const { return editor_.window(); }  // null while no item is edited
-    const letter_window& letter();                    // of a Gridlet that is one
+    bool has_been_led_on();         // from the item that he was typing, by a script that has heard of his key
+    const letter_window& letter();  // of a Gridlet that is one
     std::u16string name_of(const spot& where) { return of_->layout().name_of(where.band); }
 
   protected:
@@ -120,13 +122,15 @@ class view_control : public gui::control,
     std::int32_t left_of_bands();  // in the window
     // Those of a row, in reading order.
     std::vector<element_place> items();
-    std::vector<element_place> stops();  // that can be changed or opened
+    std::vector<element_place> stops();      // that can be changed or opened
+    std::vector<element_place> tab_stops();  // the same in the order of their property `tab`
     std::uint32_t current_record() {
         return static_cast<std::uint32_t>(of_->get_row_id(of_->current_row(), 0));
     }
     std::pair<std::uint32_t, std::int32_t> current_item() { return {current_record(), of_->get_column()}; }
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
+    void begin_by_tab();
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
     draw::point behind_editor(draw::point place);
     placed_item placed(const element_place& item, std::int32_t row);
@@ -159,7 +163,7 @@ class view_control : public gui::control,
     // viewkeys.cpp
     void note_ways();
     std::uint32_t record_by(way taken);
-    bool leads_on(way taken) { return record_by(taken) != current_record(); }
+    std::uint32_t record_by_arrow(way taken);
     void note_key(bool is_command);
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
@@ -234,10 +238,13 @@ class view_control : public gui::control,
     std::u16string text_;  // of the editor, as the object has it
 
     bool is_here_ = false;          // somebody has the focus here, or comes back to it
+    bool is_item_chosen_ = false;   // by a script since he has left
     bool is_leaving_ = false;       // for another control
     std::uint32_t new_row_ = 0;     // the id of the current one, while it is new and empty
     bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
+    bool has_paused_ = false;       // before his latest key
+    std::uint32_t pressed_by_ = 0;  // the act of his latest key here (win/cause.h)
     std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 
     std::pair<std::uint32_t, std::int32_t> entered_;  // where Enter was pressed

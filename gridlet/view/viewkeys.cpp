@@ -2,6 +2,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "viewcontrol.h"
+#include "win/cause.h"
 #include "win/sync.h"
 
 namespace gridlet {
@@ -90,12 +91,17 @@ std::uint32_t view_control::record_by(way taken) {
     return ways_.to[taken];
 }
 
+// Whoever has paused moves by arrows through the rows that he sees.
+std::uint32_t view_control::record_by_arrow(way taken) {
+    if (has_paused_) forget_ways();
+    return record_by(taken);
+}
+
 void view_control::move_line(int by) {
-    const way taken = by > 0 ? down : up;
     if (const std::int32_t column = next_column(by, false))
         go_to(of_->current_row(), column);
-    else if (leads_on(taken))
-        go_to_record(record_by(taken), 0);
+    else if (const std::uint32_t next = record_by_arrow(by > 0 ? down : up); next != current_record())
+        go_to_record(next, 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
 }
@@ -167,18 +173,28 @@ bool view_control::move_to_end(bool last, bool of_rows) {
     return true;
 }
 
-// Through the items that can be changed or opened, in the order of their property `tab`, and from row to row.
+namespace {
+
+std::pair<std::int32_t, std::int32_t> place_for_tab(const element_place& item) {
+    const std::int32_t tab = number_of(*item.of, property::tab, 0);
+    return {tab ? tab : item.column, item.column};
+}
+
+}  // namespace
+
+std::vector<element_place> view_control::tab_stops() {
+    std::vector<element_place> found = stops();
+    std::ranges::sort(found, {}, place_for_tab);
+    return found;
+}
+
+// From item to item, and from row to row.
 bool view_control::leave_by_tab(bool backwards) {
-    const auto order = [](const element_place& each) {
-        const std::int32_t tab = number_of(*each.of, property::tab, 0);
-        return std::pair(tab ? tab : each.column, each.column);
-    };
-    std::vector<element_place> stops = this->stops();
-    std::ranges::sort(stops, {}, order);
+    const std::vector<element_place> stops = tab_stops();
     const auto now = item_of(of_->get_column());
-    const auto place = now ? order(*now) : std::pair(0, 0);
-    const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, order)
-                                : std::ranges::upper_bound(stops, place, {}, order);
+    const auto place = now ? place_for_tab(*now) : std::pair(0, 0);
+    const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, place_for_tab)
+                                : std::ranges::upper_bound(stops, place, {}, place_for_tab);
     const bool is_here = next != (backwards ? stops.begin() : stops.end());
     const std::uint32_t here = current_record(), its_row = is_here ? here : record_by(backwards ? up : down);
     if (!stops.empty() && here && (is_here || its_row != here)) {
@@ -220,6 +236,7 @@ void view_control::type_letter(char16_t letter) {
 void view_control::note_key(bool is_command) {
     constexpr std::uint32_t pause = 500;
     const std::uint32_t now = GetTickCount(), since = now - std::exchange(pressed_at_, now);
+    has_paused_ = since >= gui::longest_letter();
     if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
     has_commanded_ |= is_command;
 }
@@ -234,16 +251,14 @@ bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
+    pressed_by_ = win::cause();
     return_to_row(true);
     if (is_lost()) return 1;
-    // Whoever has paused moves by arrows through the rows that he sees.
-    if (key >= VK_PRIOR && key <= VK_DOWN && GetTickCount() - pressed_at_ >= gui::longest_letter())
-        forget_ways();
     note_key(is_command(key, control));
-    if (notify(event::key,
-               {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)}) ||
-        is_lost())
-        return key_of_script;
+    const bool is_kept =
+        notify(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
+    if (is_kept) gui::lead_letter(editor_ ? editor_.window() : window(), nullptr);
+    if (is_kept || is_lost()) return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
@@ -277,7 +292,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: return go_to_record(record_by(key == VK_NEXT ? page_down : page_up), 0), 1;
+        case VK_NEXT: return go_to_record(record_by_arrow(key == VK_NEXT ? page_down : page_up), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }

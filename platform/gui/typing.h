@@ -43,6 +43,10 @@ class key_on_its_way {
     const HWND outer_;
 };
 
+// Its script may have changed where the letter belongs before that arrives: another window gets it, or with
+// null nobody.
+void lead_letter(HWND from, HWND to);
+
 // The text in the control that has the focus. Whoever acts on what people see calls this first, such as a
 // menu. It may run scripts.
 void take_typed();
@@ -75,6 +79,9 @@ bool selects_for_itself(HWND text);
 // keeps him from it. If he comes back, the next loss counts. Where he is led back it follows now, and again
 // if he goes on elsewhere instead.
 void when_left(HWND text, std::function<void()> then);
+
+// He has pressed that key in a control that is disabled for a moment: it counts when he can go on there.
+void press_later(HWND in, std::uint16_t key);
 
 // Escape comes at last, though a step isn't done: what he has typed since that waits no more.
 void give_up_waiting();

@@ -132,6 +132,15 @@ void message_queue::forget_window(HWND window) {
     update_filled();
 }
 
+void message_queue::redirect(bool (*is_meant)(const MSG&), HWND from, HWND to) {
+    std::scoped_lock guard(lock_);
+    const auto is_there = [&](const MSG& each) { return each.hwnd == from && is_meant(each); };
+    if (!to) std::erase_if(posted_, is_there);
+    for (MSG& each : posted_)
+        if (is_there(each)) each.hwnd = to;
+    update_filled();
+}
+
 void message_queue::close() {
     std::deque<std::shared_ptr<sent_message>> unanswered;
     {

@@ -56,6 +56,8 @@ class message_queue {
     void add_input(std::unique_ptr<raw_input> input);
     void mark_update(HWND window, bool pending);
     void forget_window(HWND window);
+    // Posted messages go to another window, or with null to nobody.
+    void redirect(bool (*is_meant)(const MSG&), HWND from, HWND to);
     // Answers what is still waiting, and refuses everything from now on.
     void close();
 

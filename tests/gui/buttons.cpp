@@ -42,6 +42,14 @@ TEST(Buttons, CountWhatIsPressedWhileAProgramTakesThemAway) {
     user.let_go_key("Space");
     EXPECT_EQ(checked(choice), 1);
     user.hold_key("Space");
+    EnableWindow(choice, false);
+    user.let_go_key("Space");
+    EXPECT_EQ(checked(choice), 1);
+    EnableWindow(choice, true);
+    user.wait();
+    EXPECT_EQ(checked(choice), 0);
+    user.press("Space");
+    user.hold_key("Space");
     user.click(form.add(u"edit", 0, u"", {10, 50, 90, 74}));
     user.let_go_key("Space");
     EXPECT_EQ(checked(choice), 0) << "he has gone on before he let go";

@@ -8,6 +8,7 @@
 #include "form.h"
 #include "gui/accessible.h"
 #include "gui/controls/button/button.h"
+#include "gui/dialogs.h"
 #include "gui/framebar.h"
 #include "menuitems.h"
 
@@ -270,6 +271,26 @@ TEST(Menus, PopUpReturnsWithItsChoicePosted) {
     user.wait();
     EXPECT_EQ(form.take(), "opens 2 opens 0 chosen 1000 ");
     EXPECT_EQ(shown, std::vector(3, true));
+}
+
+TEST(Menus, EndWithTheirOwnerWhileAQuestionHidesThem) {
+    user user;
+    for (const bool is_whole_window : {true, false}) {
+        menu_form form;
+        const HWND owner = is_whole_window ? form.window
+                                           : CreateWindowExW(0, u"edit", u"", WS_CHILD | WS_VISIBLE, 0, 0, 50,
+                                                             20, form.window, nullptr, nullptr, nullptr);
+        user.then([&] {
+            user.then([&] {
+                EXPECT_FALSE(user.sees(u"Paste"));
+                DestroyWindow(owner);
+                user.press("Enter");
+            });
+            ask(nullptr, u"Well?", u"Orders", 0);
+        });
+        EXPECT_TRUE(pop_up(form.edit, owner, {200, 200}));
+        EXPECT_TRUE(open_menus().empty());
+    }
 }
 
 TEST(Menus, SurviveWhatScriptsDo) {

@@ -281,7 +281,7 @@ class typist {
     int windows_ = 0;
     std::vector<field> fields_;
     std::vector<deed> deeds_;
-    std::mt19937 random_{1};
+    std::mt19937 random_{tests::seed()};
     std::string steps_;
     field* his_ = nullptr;
     std::uint32_t silence_ = 0;

@@ -129,6 +129,11 @@ std::u16string text_of(HWND window) {
     return text;
 }
 
+std::uint32_t seed(std::uint32_t usual) {
+    const char* const given = std::getenv("OV_SEED");
+    return given ? static_cast<std::uint32_t>(std::atoi(given)) : usual;
+}
+
 user::user() {
     the_memory();
     the_memory().when_idle = next_step;

@@ -48,6 +48,9 @@ struct spot {
     std::optional<draw::point> place;  // none: the middle
 };
 
+// For tests that draw what happens. OV_SEED=7 draws something else.
+std::uint32_t seed(std::uint32_t usual = 1);
+
 class user {
   public:
     user();

@@ -160,7 +160,7 @@ TEST(Typing, GoesOnInEachColumnWhateverHappens) {
                     EXPECT_EQ(store(each, first, what), undisturbed.back()) << told(each.typed, first, what);
         }
         // Several things, drawn at random.
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         for (int turn = 0; turn < 300; ++turn) {
             const std::size_t which = random() % std::size(columns);
             const control_id gridlet = random() % 4 ? rows : others;
@@ -512,7 +512,7 @@ TEST(Typing, IsAskedAgainOnlyByWhatWasPressedAfterTheAnswer) {
     tests::user user;
     gui::memory_screen& screen = *gui::memory_screen::get();
     std::optional<typist> at;
-    std::mt19937 random(1);
+    std::mt19937 random(tests::seed());
     std::size_t told_before = 0;
     user.then([&] {
         at.emplace(user);
@@ -828,7 +828,7 @@ TEST(Typing, GoesOnInEachControlWhateverHappens) {
                 for (std::size_t first = 0; first < std::u16string_view(each.typed).size(); ++first)
                     EXPECT_EQ(store(first, what), undisturbed) << told(each.typed, first, what);
         }
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         for (int turn = 0; turn < 300; ++turn) {
             const control& each = controls[random() % std::size(controls)];
             const auto store = [&](bool is_disturbed) {
@@ -1120,7 +1120,7 @@ TEST(Typing, GoesFromFieldToFieldWhileSomethingHasOpened) {
         };
         EXPECT_TRUE(store(u"Ada\tLeeds", 0, 0, u"").starts_with(u"Ada|Leeds|"));
         for (std::size_t opens = 0; opens < 9; ++opens) compare(u"Ada\tLeeds", opens, 9);
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         for (int turn = 0; turn < 100; ++turn) {
             std::u16string keys = u"1";
             while (keys.size() < 12) keys += u"123456\t\t\t<"[random() % 10];
@@ -1204,7 +1204,7 @@ TEST(Typing, KeepsTheOrderOfKeysWhileALongScriptYields) {
     user.then([&] {
         typist at(user);
         constexpr std::uint16_t keys[] = {VK_HOME, VK_END, VK_DELETE, VK_BACK};
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         for (int turn = 0; turn < 60; ++turn) {
             std::vector<std::uint16_t> pressed{'A', 'B'};
             for (int count = 0; count < 8; ++count)
@@ -1496,7 +1496,7 @@ TEST(Typing, GoesBackAndForthStepByStepWhateverHappens) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         const int fields[] = {line, lines, town, number, on, began, text, rows, plants};
         for (int turn = 0; turn < 400; ++turn) {
             const int id = fields[random() % std::size(fields)];

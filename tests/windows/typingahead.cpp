@@ -109,7 +109,7 @@ TEST(TypingAhead, CountsWhenAllThatCameBeforeHasEnded) {
     tests::user user;
     std::optional<typist> at;
     std::u16string undisturbed;
-    std::mt19937 random(243);
+    std::mt19937 random(tests::seed(243));
     constexpr const char16_t* happenings[] = {u"work", u"work", u"accept", u"sort", u"others"};
     user.then([&] { at.emplace(user); });
     const auto press = [&](std::u16string keys, std::u16string_view while_ = {}) {
@@ -178,7 +178,7 @@ TEST(TypingAhead, StepsMeanTheSameWhateverScriptsWork) {
     tests::user user;
     std::optional<typist> at;
     std::u16string undisturbed;
-    std::mt19937 random(1);
+    std::mt19937 random(tests::seed());
     user.then([&] { at.emplace(user); });
     for (int turn = 0; turn < 400; ++turn) {
         std::vector<std::u16string> steps;

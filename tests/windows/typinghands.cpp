@@ -162,7 +162,7 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
     tests::user user;
     std::optional<typist> at;
     std::u16string undisturbed;
-    std::mt19937 random(1);
+    std::mt19937 random(tests::seed());
     user.then([&] { at.emplace(user); });
     for (int turn = 0; turn < 300; ++turn) {
         std::vector<std::string_view> typed;

@@ -160,7 +160,7 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     gui::memory_screen& screen = *gui::memory_screen::get();
     user.then([&] {
         typist at(user);
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         constexpr const char* others[] = {"", "", "", "F7", "Alt+X", "Ctrl+J", "Enter"};
         screen.pause = 60'000;
         for (int turn = 0; turn < 500; ++turn) {
@@ -480,7 +480,7 @@ TEST(TypingInFields, GoesOnInATextThatAScriptHasAssignedMeanwhile) {
         screen.pause = 60'000;
         const auto pause = [&] { win::set_tick_count(GetTickCount() + 2 * screen.pause); };
         for (const control_id each : {line, lines, town, price, code, letter, place, control_id(count)})
-            for (const char16_t* const what : {u"another row", u"emptied and filled", u"assigned"})
+            for (const char16_t* const what : {u"another row", u"emptied and filled", u"assigned", u"chosen"})
                 for (const char* const key : {"", "Left", "Home"}) {
                     std::u16string undisturbed;
                     for (int how = 0; how < static_cast<int>(way::count); ++how) {
@@ -522,6 +522,7 @@ TEST(TypingInFields, GoesOnInATextThatAScriptHasAssignedMeanwhile) {
                         user.type(u"2");
                         const std::u16string stored = tests::text_of(at.at(each));
                         if (!how) undisturbed = stored;
+                        EXPECT_GT(stored.size(), 1) << each;
                         EXPECT_EQ(stored, undisturbed)
                             << each << " " << win::to_utf8(what) << " " << key << " " << how;
                         if (static_cast<way>(how) == way::other_window) at.happens(u"beside closes");
@@ -1273,7 +1274,7 @@ TEST(TypingInFields, KeepsTheOrderOfKeysWhileScriptsYield) {
     tests::user user;
     user.then([&] {
         typist at(user);
-        std::mt19937 random(1);
+        std::mt19937 random(tests::seed());
         const auto take = [&](const field& into, const std::vector<stroke>& strokes,
                               std::u16string_view while_) {
             at.empty(into);

@@ -43,7 +43,7 @@ class typist {
 TEST(TypingLed, GoesOnWhereAScriptLeadsBehindItsQuestion) {
     tests::user user;
     std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
-    std::mt19937 random(1);
+    std::mt19937 random(tests::seed());
     user.then([&] {
         typist at(user);
         pause = 60'000;

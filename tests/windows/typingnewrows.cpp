@@ -154,6 +154,8 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
         pause = 5000;
         EXPECT_EQ(store(false, "Ctrl+Home", steps[4], u"sort"), u"1 1.00, 2 3.00, two 2.00, ")
             << "he has seen another order";
+        constexpr step within{"Home Right Tab", "Home"};
+        EXPECT_EQ(store(false, "F7", within, u"sort"), store(false, "F7", within, u""));
         user.close(user.find(u"Lines"));
         user.close(at.clock());
     });

@@ -68,7 +68,10 @@ class clerk {
     static bool is_list(column of) { return of == state || of == owner; }
     HWND at(int id) const { return GetDlgItem(window_, id); }
     void note(std::u16string_view what) { steps_ += std::u16string(what) + u" "; }
-    static void let_pass(std::uint32_t time) { win::set_tick_count(GetTickCount() + time); }
+    void let_pass(std::uint32_t time) {
+        win::set_tick_count(GetTickCount() + time);
+        has_looked_ |= time >= 2000;
+    }
 
     void begin() {
         gui::memory_screen::get()->pause = 0;
@@ -278,7 +281,8 @@ class clerk {
         constexpr key keys[] = {{"Up", -1, 0},   {"Down", 1, 0},         {"Left", 0, -1},     {"Right", 0, 1},
                                 {"End", 0, all}, {"Ctrl+Home", -all, 0}, {"Ctrl+End", all, 0}};
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
-        const bool is_end = std::abs(pressed.rows) == all;  // that he sees
+        const bool is_end = std::abs(pressed.rows) == all;       // that he sees
+        if (has_looked_ && order_ != order_now()) return false;  // which of them leads him
         const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
@@ -399,6 +403,7 @@ class clerk {
         let_pass(pause);
         steps_ += rest_.front();
         user_.type(rest_.substr(0, 1));
+        has_looked_ = false;
         rest_.remove_prefix(1);
     }
     // He has some letters in his fingers before he sees it.
@@ -422,6 +427,7 @@ class clerk {
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
     std::vector<std::u16string> order_;
+    bool has_looked_ = false;  // since his latest letter
     column column_ = code;
     bool is_editing_ = false;   // its text, in which some keys lead
     std::u16string_view rest_;  // that he is about to type

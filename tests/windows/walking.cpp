@@ -137,6 +137,31 @@ TEST(Walking, GoesDownByEnterFromEachKindOfItem) {
     EXPECT_EQ(tests::run("windows/walking"), 0);
 }
 
+// So the same keys write into the same items, wherever he was in the row before.
+TEST(Walking, BeginsByTabAtTheFirstItem) {
+    tests::user user;
+    user.then([&] {
+        walker at(user);
+        const auto here_after = [&](const char* left_at, int from, const char16_t* what, const char* key) {
+            at.begin(left_at);
+            SetFocus(at.at(from));
+            if (*what) at.happens(what);
+            SetFocus(at.at(from));
+            *key ? user.press(key) : static_cast<void>(SetFocus(at.at(rows)));
+            return at.tell(u"here");
+        };
+        for (const char* const left_at : {"Home", "Home Right", "Home Right F2", "End"}) {
+            EXPECT_EQ(here_after(left_at, amount, u"", "Tab"), u"3 1") << left_at;
+            EXPECT_EQ(here_after(left_at, order, u"", "Shift+Tab"), u"3 5") << left_at;
+            EXPECT_EQ(here_after(left_at, amount, u"note", "Tab"), u"3 3") << left_at;
+        }
+        EXPECT_EQ(here_after("Home Right", amount, u"", ""), u"3 2");
+        EXPECT_EQ(here_after("Home Right Right", amount, u"note", "Tab"), u"3 3");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/walking"), 0);
+}
+
 // In a form rows have several lines, and some of these are only to be read.
 TEST(Walking, LeadsToWhatCanBeTyped) {
     tests::user user;

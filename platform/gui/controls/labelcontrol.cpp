@@ -1,7 +1,11 @@
 #include "gui/controls/labelcontrol.h"
 
+#include <algorithm>
+#include <unordered_map>
+
 #include "gui/controls/labeledit.h"
 #include "gui/keys.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -41,7 +45,29 @@ void label_control::edited_goes() {
     leave_item(window(), mark_of(edited_), [this] { edit(edited_); });
 }
 
+void label_control::chosen_goes(int item, std::u16string_view label) {
+    if (is_worked_in(window())) lost_.push_back({std::u16string(label), mark_of(item)});
+}
+
+// As soon as all have come, and have their other texts.
+void label_control::return_lost() {
+    returns_lost_ = false;
+    if (!is_worked_in(window())) return;
+    std::unordered_multimap<std::u16string, int> all;
+    for_each_label([&all](int item, std::u16string_view label) { all.emplace(label, item); });
+    for (const auto& lost : std::exchange(lost_, {})) {
+        const auto [first, last] = all.equal_range(lost.label);
+        const auto found =
+            std::find_if(first, last, [&](auto& each) { return mark_of(each.second) == lost.mark; });
+        const int item = found != last ? found->second : std::distance(first, last) == 1 ? first->second : -1;
+        if (first == last) lost_.push_back(lost);
+        if (item >= 0 && (!choose_again(item) || gone())) return;
+    }
+}
+
 void label_control::item_comes(int item, std::u16string_view label) {
+    if (!lost_.empty() && !std::exchange(returns_lost_, true))
+        post_call(window(), [this] { keep_control(window(), [this] { return_lost(); }); });
     if (awaits_item(window()) && is_awaited(window(), label, mark_of(item))) edited_ = item;
 }
 

@@ -2,6 +2,9 @@
 #pragma once
 
 #include <array>
+#include <functional>
+#include <string>
+#include <vector>
 
 #include "gui/control.h"
 #include "gui/controls/typeahead.h"
@@ -43,9 +46,14 @@ class label_control : public control {
     virtual HWND edit(int item) = 0;
     // What tells it from others with its label, as far as it is known when it comes.
     virtual std::u16string mark_of(int item) const = 0;
-    // Programs refill a view by removing all items and adding them anew. Call these for each.
+    // Programs refill a view by removing all items and adding them anew. Call these for each. He goes on in
+    // the same one, with its label, or where he had chosen it.
     void edited_goes();
+    void chosen_goes(int item, std::u16string_view label);
     void item_comes(int item, std::u16string_view label);
+    void forget_lost() { lost_.clear(); }  // something else is chosen
+    virtual void for_each_label(const std::function<void(int, std::u16string_view)>&) const = 0;
+    virtual bool choose_again(int item) = 0;  // true when he may have chosen others, too
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`
@@ -53,7 +61,14 @@ class label_control : public control {
     int edited_ = -1;  // the item of the edit
 
   private:
+    struct lost_item {
+        std::u16string label, mark;
+    };
+    void return_lost();
+
     std::array<int, 16> overlays_{};  // places from 1 on
+    std::vector<lost_item> lost_;     // that he had chosen
+    bool returns_lost_ = false;       // soon
 };
 
 }  // namespace gui

@@ -151,7 +151,7 @@ void open_menus::close() {
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
     return_typed();
     come_back(top_of(owner_));
-    if (!mine().taker) show_dropped(GetFocus());
+    if (!mine().taker || mine().taker->stays_below_menus()) show_dropped(GetFocus());
     look_under_pointer_again();
 }
 

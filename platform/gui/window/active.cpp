@@ -130,6 +130,14 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
+bool is_worked_in(HWND control) {
+    const HWND around = top_of(control);
+    const top_part* const top = top_part_of(around);
+    if (!top || win::is_by_hand()) return false;
+    return lies_in(control, top->displaced) ||
+           lies_in(control, mine().active == around ? mine().focus : top->last_focus);
+}
+
 // The first one counts: all others only stand in for it. Behind another window it is where somebody comes
 // back to.
 void displace_focus(HWND window) {

@@ -11,20 +11,21 @@ namespace gui {
 
 // Where his own hand has led him. One for all threads, as people have one keyboard.
 struct hand {
-    std::atomic<HWND> field{nullptr};                  // which may have ended by now; null: he types nowhere
-    std::atomic<std::uint32_t> until{GetTickCount()};  // what he presses before that belongs there
-    std::atomic<HWND> read{nullptr};  // his field, if he could only read it when he came there
-    std::atomic<HWND> left{nullptr};  // where he was before it was disabled, as far as he knows
-    std::atomic<HWND> entered{
-        nullptr};  // he has gone to that window, and none of its controls has had the focus
+    std::atomic<HWND> field{nullptr};  // which may have ended by now; null: he types nowhere
+    // He has typed there, or come there. What he presses without a pause since then belongs there.
+    std::atomic<std::uint32_t> since{GetTickCount()};
+    std::atomic<HWND> read{nullptr};      // his field, if he could only read it when he came there
+    std::atomic<HWND> left{nullptr};      // where he was before it was disabled, as far as he knows
+    std::atomic<HWND> entered{nullptr};   // a window; none of its controls has had the focus yet
     std::atomic<HWND> stand_in{nullptr};  // has the focus for a field that is disabled, and nobody's keys yet
 
     // His latest key or press:
     std::atomic<std::uint64_t> number{0};
-    std::atomic<std::uint32_t> act{0};    // that he has done by it (win/cause.h)
-    std::atomic<HWND> window{nullptr};    // that has got it; no child
-    std::atomic<WPARAM> key{0};           // 0 for a press
-    std::atomic<bool> is_writing{false};  // what asks a question then is no place to go on
+    std::atomic<std::uint32_t> act{0};     // that he has done by it (win/cause.h)
+    std::atomic<HWND> window{nullptr};     // that has got it; no child
+    std::atomic<std::uint32_t> thread{0};  // that has taken the latest key
+    std::atomic<WPARAM> key{0};            // 0 for a press
+    std::atomic<bool> is_writing{false};   // what asks a question then is no place to go on
 };
 inline hand his;
 

@@ -14,8 +14,7 @@
 #include "gui/pointers.h"
 #include "gui/tips.h"
 #include "gui/typing.h"
-#include "gui/window/input.h"
-#include "gui/window/parts.h"
+#include "gui/window/hand.h"
 #include "win/cause.h"
 
 namespace gui {
@@ -355,7 +354,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
         const input& what = waiting->what;
         const bool pointer = is_pointer(what.kind);
         if (wait_for_work(waiting, filter.until != win::never) || lead_to_field(waiting) ||
-            leave_by_press(what))
+            return_before(what) || leave_by_press(what))
             return result::handled;
         if (!pointer && !is_key(what.kind)) {
             if (place) return result::none;  // what follows must not overtake it
@@ -397,7 +396,7 @@ win::window_layer::input_result next_input(const win::message_filter& filter, bo
 // A key for a window that has closed is for the next one of its thread.
 void add_input(input&& what) {
     std::uint32_t thread = win::thread_of(what.window);
-    if (!thread && is_key(what.kind)) thread = win::thread_of(GetForegroundWindow());
+    if (!thread && is_key(what.kind)) thread = his.thread;
     const auto owner = win::find_thread(thread);
     if (owner) owner->queue.add_input(std::make_unique<waiting_input>(std::move(what)));
 }

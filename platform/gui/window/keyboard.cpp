@@ -121,6 +121,12 @@ key_on_its_way::~key_on_its_way() {
     return_answered();
 }
 
+void lead_letter(HWND from, HWND to) {
+    const auto is_given = [](const MSG& each) { return each.message == WM_CHAR; };
+    const auto is_letter = [](const MSG& each) { return each.message == WM_CHAR && each.wParam >= u' '; };
+    win::this_thread().queue.redirect(to ? is_letter : is_given, from, to);
+}
+
 // What a program may act on while a list is open, and no field does.
 static bool is_command(const MSG& key) {
     constexpr std::u16string_view for_texts = u"ACVXYZ";

@@ -322,6 +322,8 @@ void leave_active(HWND window, bool keeps_pointer = false);
 // Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
 // if the program disables or hides the window for a moment.
 bool is_held(HWND window);
+// What a program does there now is not what somebody has asked for who works there, or comes back to it.
+bool is_worked_in(HWND control);
 void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
 void return_focus(HWND usable_again);  // to what was displaced from there
 bool can_have_focus(HWND window);      // now

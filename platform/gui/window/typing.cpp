@@ -75,8 +75,7 @@ bool is_written_there(const input& what) {
 
 // He types on from then.
 void goes_on(std::uint32_t from) {
-    const std::uint32_t until = from + typing_pause();
-    if (is_before(his.until, until)) his.until = until;
+    if (is_before(his.since, from)) his.since = from;
 }
 
 // By hand. Where he can only read from the beginning he copies, and goes on by Tab; what is locked later has
@@ -165,7 +164,7 @@ std::uint32_t longest_letter() {
 bool has_chosen() { return win::is_by_hand() && !his.is_writing; }
 
 static bool belongs_there(std::uint32_t pressed) {
-    return his.field && typing_pause() && is_before(pressed, his.until);
+    return his.field && typing_pause() && is_before(pressed, his.since + typing_pause());
 }
 
 bool is_led_away() {
@@ -229,10 +228,11 @@ void note_key(const waiting_input& key) {
                       what.key == VK_APPS || (what.key >= VK_F1 && what.key <= VK_F24);
     his.act = win::count_act(what.time);
     his.window = mine().active;
+    his.thread = win::this_thread_id();
     his.is_writing = !acts && !breaks_line && (alt || !control);
     if (what.kind == input_kind::key_down) {
         his.key = what.key;
-        if (what.key != VK_TAB || !is_before(what.time, his.until + longest_letter())) his.left = nullptr;
+        if (what.key != VK_TAB || !is_before(what.time, his.since + longest_letter())) his.left = nullptr;
     }
     // Shift alone leads nowhere: the letter does. Who has waited may be elsewhere by now.
     if (key.field || (is_modifier(what.key) && !is_in_field(his.field, focus))) return;
@@ -254,7 +254,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
                        : window_around(window) == window_around(focus) ? focus
                                                                        : nullptr;
     his.field = takes_keys(field) ? field : nullptr;
-    his.until = must_wait && !is_late(time) ? time : time + typing_pause();
+    his.since = must_wait && !is_late(time) ? time - typing_pause() : time;
     his.is_writing = false;
     his.key = 0;
     his.window = top_of(window);
@@ -304,6 +304,12 @@ void return_to_field(HWND top) {
     if (can_have_focus(field)) SetFocus(field);
 }
 
+bool return_before(const input& press) {
+    const std::size_t count = mine().kept.size();
+    if (press.kind == input_kind::button_down) return_to_field(press.window);
+    return mine().kept.size() != count;
+}
+
 HWND window_of_work() {
     const HWND active = mine().active, owner = GetWindow(active, GW_OWNER);
     for (HWND each : {mine().focus, his.field.load()})
@@ -344,13 +350,11 @@ void follow_focus(HWND before) {
     // A question that comes with his letter is not answered by the next one.
     const bool is_question =
         his.is_writing && his.field && !takes_letters(focus) && around != window_around(his.field);
-    const bool leads = is_by_hand && !is_passed_on && !is_question;
-    const bool was_there = is_in_field(his.field, before), is_there = is_in_field(his.field, focus);
-    if (!is_by_hand && was_there && !is_there) leave_unanswered(before, focus);
-    if (leads) {
+    if (is_by_hand && !is_passed_on && !is_question) {
         go_on_in(focus);
         arrive(focus, GetTickCount());
-    } else if (was_there && !is_there) {
+    } else if (is_in_field(his.field, before) && !is_in_field(his.field, focus)) {
+        if (!is_by_hand) leave_unanswered(before, focus);
         goes_on(GetTickCount());
     }
     if (is_by_hand) end_left_labels();

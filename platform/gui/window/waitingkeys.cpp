@@ -142,6 +142,16 @@ void keep_for(HWND field, const std::shared_ptr<waiting_input>& key) {
     add(mine().kept, key);
 }
 
+void press_later(HWND in, std::uint16_t key) {
+    for (const input_kind kind : {input_kind::key_down, input_kind::key_up}) {
+        input step{kind};
+        step.window = top_of(in);
+        step.time = GetTickCount();
+        step.key = key;
+        keep_for(in, std::make_shared<waiting_input>(std::move(step)));
+    }
+}
+
 bool is_awaited(HWND text) {
     return std::ranges::any_of(mine().kept, [text](const auto& key) { return lies_in(text, key->field); });
 }

@@ -6,6 +6,7 @@
 #include "gui/controls/common.h"
 #include "gui/keys.h"
 #include "gui/theme/theme.h"
+#include "gui/typing.h"
 #include "gui/window/parts.h"
 #include "win/cause.h"
 
@@ -298,9 +299,7 @@ std::intptr_t button_control::handle(std::uint32_t number, std::uintptr_t first,
             // What is pressed by key counts, also when he goes on before he lets go, or a timer opens a
             // question.
             if (held_ == held::by_key && !win::is_by_hand())
-                post_call(window(), [this] {
-                    if (enabled()) click();
-                });
+                post_call(window(), [this] { enabled() ? click() : press_later(window(), VK_SPACE); });
             if (held_ == held::by_key) release(win::is_by_hand());
             if (gone()) return 0;
             break;

@@ -22,8 +22,12 @@ std::intptr_t combo_control::set_height(std::int32_t which, std::intptr_t height
 void combo_control::row_added(std::intptr_t row) {
     for (int* const each : {&before_, &found_})
         if (row >= 0 && *each >= row) ++*each;
+    if (lost_choice_ && row >= 0 && *lost_choice_ == rows()->text(static_cast<std::size_t>(row))) {
+        before_ = static_cast<int>(row);
+        lost_choice_.reset();
+    }
     if (!lost_mark_ || row < 0 || lost_mark_->text != rows()->text(static_cast<std::size_t>(row))) return;
-    rows()->look_at(static_cast<int>(row));
+    if (rows()->chosen() != row) rows()->look_at(static_cast<int>(row));
     if (lost_mark_->is_found) found_ = static_cast<int>(row);
     lost_mark_.reset();
 }
@@ -37,6 +41,8 @@ void combo_control::row_removed(std::intptr_t row) {
 }
 
 void combo_control::note_lost_mark(std::optional<std::intptr_t> removed) {
+    if (open_ && rows() && before_ != none && removed.value_or(before_) == before_ && is_worked_in(window()))
+        lost_choice_ = rows()->text(static_cast<std::size_t>(before_));
     const int marked = open_ && rows() ? rows()->chosen() : none;
     if (marked == none || removed.value_or(marked) != marked) return;
     lost_mark_ = {std::u16string(rows()->text(static_cast<std::size_t>(marked))), marked == found_};
@@ -53,6 +59,7 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         const std::intptr_t result = ask(message);
         if (gone() || !rows()) return result;
         const bool is_choice = number == CB_SETCURSEL || number == CB_SELECTSTRING;
+        if (is_choice) lost_choice_.reset();
         if (is_choice || number == CB_RESETCONTENT) before_ = rows()->chosen();
         if (number == CB_RESETCONTENT) found_ = none;
         if (is_choice && open_ && found_ != none) rows()->look_at(found_);  // there people go on
@@ -144,9 +151,14 @@ std::intptr_t combo_control::choose_text(const char16_t* text) {
 // Nobody has typed it: who has found a row in the open list goes on there.
 std::intptr_t combo_control::assign_text(std::intptr_t text) {
     const auto marks = std::pair(found_, lost_mark_);
+    const int old = chosen();
     const std::intptr_t result = SendMessageW(edit_, WM_SETTEXT, 0, text);
-    if (gone() || !open_ || !rows()) return result;
+    if (gone() || !rows()) return result;
     const std::u16string now = edit_text();
+    if (!open_) {
+        if (old != none && rows()->text(static_cast<std::size_t>(old)) == now) rows()->look_at(old);
+        return result;
+    }
     if (const int row = row_of(now); row != none && rows()->text(static_cast<std::size_t>(row)) == now)
         before_ = row;
     std::tie(found_, lost_mark_) = marks;

@@ -8,6 +8,7 @@
 #include "gui/keys.h"
 #include "gui/screen.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -179,6 +180,7 @@ void combo_control::close(bool take) {
 void combo_control::end_list(bool take, std::uint16_t told) {
     if (!std::exchange(open_, false)) return;
     lost_mark_.reset();
+    lost_choice_.reset();
     if (GetCapture() == list_) ReleaseCapture();
     ShowWindow(list_, SW_HIDE);
     if (gone() || !rows()) return;
@@ -216,7 +218,7 @@ std::u16string combo_control::edit_text() const {
 void combo_control::set_edit_text(std::u16string_view text) {
     own_text_ = true;
     SendMessageW(edit_, WM_SETTEXT, 0, reinterpret_cast<LPARAM>(std::u16string(text).c_str()));
-    if (!gone()) SendMessageW(edit_, EM_SETSEL, 0, -1);
+    if (!gone() && win::is_by_hand()) SendMessageW(edit_, EM_SETSEL, 0, -1);
     if (!gone()) SendMessageW(edit_, EM_SETMODIFY, 0, 0);
     own_text_ = false;
 }
@@ -234,6 +236,7 @@ int combo_control::typed_row() { return edit_ && rows() ? row_of(edit_text()) : 
 // What is typed is no row any more. An open list completes it, and in a closed one an arrow leads there.
 void combo_control::text_typed() {
     before_ = none;
+    lost_choice_.reset();
     found_ = open_ ? typed_row() : none;
     lost_mark_.reset();
     if (rows()) rows()->look_at(found_);

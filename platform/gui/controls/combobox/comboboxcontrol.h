@@ -121,7 +121,8 @@ class combo_control final : public control, public letter_taker, public dropping
         std::u16string text;
         bool is_found;
     };
-    std::optional<mark> lost_mark_;  // of the open list, whose row was removed
+    std::optional<mark> lost_mark_;              // of the open list, whose row was removed
+    std::optional<std::u16string> lost_choice_;  // the same of `before_`
     bool fitting_ = false, own_text_ = false, told_focus_ = false;
 };
 

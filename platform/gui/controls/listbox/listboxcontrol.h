@@ -2,6 +2,7 @@
 // in listbox.cpp, keys, pointer and look in listboxview.cpp.
 #pragma once
 
+#include <deque>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -71,6 +72,8 @@ class list_box_control : public control {
     std::intptr_t add(std::intptr_t place, const char16_t* text);
     std::intptr_t remove(std::intptr_t place);
     void clear();
+    void note_lost(std::size_t first, std::size_t end);
+    void find_lost(std::size_t added);
     void sort();
     std::intptr_t find(std::uintptr_t after, std::intptr_t text) const;
     std::intptr_t set_chosen(bool chosen, std::int32_t row);
@@ -96,6 +99,15 @@ class list_box_control : public control {
     void describe(accessible& what, std::intptr_t part);
 
     rows<row> rows_;
+    // Programs refill a list by removing all rows and adding them anew. Those on which somebody works there
+    // are his again when they come.
+    struct lost_row {
+        std::u16string text;
+        std::ptrdiff_t equals;  // before it
+        bool is_chosen, has_caret;
+    };
+    std::deque<lost_row> lost_;
+    int lost_top_ = none;  // while a program fills it anew
     int top_ = 0, across_ = 0;
     int caret_ = none, anchor_ = none;  // what the keys work on, and where a span began
     int extent_ = 0;                    // told by the program

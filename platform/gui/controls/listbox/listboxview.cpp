@@ -88,6 +88,7 @@ void list_box_control::changed() {
 }
 
 void list_box_control::scroll_to(std::int64_t top, std::int64_t across) {
+    lost_top_ = none;
     const auto last = static_cast<std::int64_t>(rows_.size()) - rows_in_view();
     top = std::clamp<std::int64_t>(top, 0, std::max<std::int64_t>(0, last));
     const part* const own = part_of(window());
@@ -103,6 +104,7 @@ void list_box_control::scroll_to(std::int64_t top, std::int64_t across) {
 }
 
 void list_box_control::show_row(int row) {
+    lost_top_ = none;
     if (!has_row(row)) return;
     const int view = rows_in_view();
     if (row < top_)
@@ -114,6 +116,7 @@ void list_box_control::show_row(int row) {
 // Chooses as the user wants it, and tells when something has changed.
 void list_box_control::choose(int row, bool extend, bool keep) {
     if (!has_row(row)) return;
+    lost_.clear();
     const auto place = static_cast<std::size_t>(row);
     bool told = false;
     const auto set = [&](std::size_t at, bool chosen) {
@@ -211,6 +214,7 @@ int list_box_control::found_by(char16_t letter) {
 }
 
 void list_box_control::move_caret(int row) {
+    lost_.clear();
     invalidate_row(std::exchange(caret_, row));
     invalidate_row(row);
     show_row(row);

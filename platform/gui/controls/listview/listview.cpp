@@ -4,6 +4,7 @@
 #include "gui/controls/labeledit.h"
 #include "gui/controls/listview/listviewcontrol.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -70,6 +71,16 @@ std::u16string list_view_control::mark_of(int item) const {
     return texts.substr(std::min(texts.find(u'\0'), texts.size()));
 }
 
+void list_view_control::for_each_label(const std::function<void(int, std::u16string_view)>& call) const {
+    for (std::size_t each = 0; each < rows_.size(); ++each)
+        call(static_cast<int>(each), column_text(rows_[each].texts, 0));
+}
+
+void list_view_control::note_lost(int at) {
+    if (has_row(at) && rows_.is_chosen(static_cast<std::size_t>(at)))
+        chosen_goes(at, column_text(this->at(at).texts, 0));
+}
+
 int list_view_control::insert(const LVITEMW& wish) {
     if (held_ || wish.iSubItem || wish.iItem < 0) return -1;
     const int place = std::min(wish.iItem, static_cast<int>(rows_.size()));
@@ -114,6 +125,7 @@ bool list_view_control::remove(std::int64_t at) {
         tell(LVN_DELETEITEM, static_cast<int>(at));
         if (gone()) return true;
     }
+    note_lost(static_cast<int>(at));
     moved_rows_ -= this->at(at).moved;
     rows_.take(static_cast<std::size_t>(at));
     for (int* const each : {&focus_, &anchor_, &hot_})
@@ -135,6 +147,10 @@ bool list_view_control::remove_all() {
     edited_goes();
     if (!gone()) forget_rows();
     if (gone()) return true;
+    for (std::size_t at = rows_.next_chosen(); at != row_list::none; at = rows_.next_chosen(at + 1))
+        if (static_cast<int>(at) != focus_) note_lost(static_cast<int>(at));
+    note_lost(focus_);  // the last one that is chosen again has the focus
+    if (!win::is_by_hand()) lost_place_ = {across_, down_};
     rows_.clear();
     moved_rows_ = across_ = down_ = 0;
     focus_ = anchor_ = hot_ = none;
@@ -214,6 +230,7 @@ bool list_view_control::set_state(int at, std::uint32_t state, std::uint32_t mas
         return true;
     }
     if (!has_row(at)) return true;
+    if (mask & (LVIS_FOCUSED | LVIS_SELECTED)) forget_lost();
     const std::uint32_t old = state_of(at), now = (old & ~mask) | (state & mask);
     if (old == now) return true;
     const followed own(*this, at);
@@ -381,6 +398,7 @@ std::intptr_t list_view_control::handle(std::uint32_t number, std::uintptr_t fir
     if (number == WM_DESTROY) forget_rows();
     if (number == WM_TIMER && first == bars_timer) {
         updates_ = false;
+        if (const auto place = lost_place_; place && !rows_.empty()) scroll_to(place->x, place->y);
         update_bars();
         return 0;
     }

@@ -139,6 +139,11 @@ class list_view_control final : public label_control {
     void show_row(int at);
     std::u16string mark_of(int item) const override;  // its other columns
     draw::rectangle edited_label() override;
+    void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
+    bool choose_again(int item) override {
+        return set_state(item, LVIS_FOCUSED | LVIS_SELECTED, LVIS_FOCUSED | LVIS_SELECTED);
+    }
+    void note_lost(int at);
     void show_edited_label();
     void update_bars();
     void invalidate_row(std::int64_t at);
@@ -180,6 +185,7 @@ class list_view_control final : public label_control {
     std::array<std::shared_ptr<draw::picture_list>, 3> pictures_;
     std::uint32_t extended_ = 0;
     int across_ = 0, down_ = 0;
+    std::optional<draw::point> lost_place_;  // of the view, while a program fills it anew
     int focus_ = none, anchor_ = none, hot_ = none;
     mutable int widest_ = none;  // label; none: must be measured
     int moved_rows_ = 0;         // how many `moved` there are

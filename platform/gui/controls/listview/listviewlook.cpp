@@ -186,6 +186,7 @@ void list_view_control::update_bars() {
 }
 
 void list_view_control::scroll_to(std::int64_t across, std::int64_t down) {
+    lost_place_.reset();
     const draw::rectangle room = body();
     const draw::size all = extent(), each = cell();
     across = std::clamp<std::int64_t>(across, 0, std::max(0, all.width - room.width()));
@@ -208,6 +209,7 @@ void list_view_control::scroll_to(std::int64_t across, std::int64_t down) {
 }
 
 void list_view_control::show_row(int at) {
+    lost_place_.reset();
     if (!has_row(at)) return;
     const draw::rectangle place = place_of(at), room = body();
     std::int64_t across = across_, down = down_;

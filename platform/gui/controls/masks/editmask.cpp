@@ -421,7 +421,9 @@ namespace edit_mask {
 
 bool set_mask(HWND window, mask_kind kind, std::u16string_view mask, const shr::country& by) {
     auto* const own = control_of<masked_edit>(window);
-    return own && own->set_mask(kind, mask, by);
+    bool is_set = false;
+    if (own) keep_control(window, [&] { is_set = own->set_mask(kind, mask, by); });
+    return is_set;
 }
 mask_kind kind_of(HWND window) {
     const auto* const own = control_of<masked_edit>(window);

@@ -63,6 +63,18 @@ std::u16string tree_view_control::mark_of(int item) const {
     return all;
 }
 
+void tree_view_control::for_each_label(const std::function<void(int, std::u16string_view)>& call) const {
+    for (int each = items_.next_in_walk(0, 0); each; each = items_.next_in_walk(each, 0))
+        call(each, items_[each].label);
+}
+
+// People see what they have seen before.
+bool tree_view_control::choose_again(int item) {
+    const int across = across_, row = first_row_;
+    if (choose(item, by::program)) scroll_to(across, row);
+    return false;
+}
+
 int tree_view_control::insert(const tree_view::insertion& wish) {
     const int parent = std::max(0, wish.parent);
     if (held_ || !wish.what || (parent && !items_.has(parent))) return 0;
@@ -124,6 +136,7 @@ bool tree_view_control::remove(std::int64_t top) {
     if (gone() || meant != last) return true;
     items_[last].leaves = last != 0;
     if (chosen_ && items_.contains(last, chosen_)) {
+        chosen_goes(chosen_, items_[chosen_].label);
         const int before = std::exchange(chosen_, heir_of(last));
         items_[before].state &= ~TVIS_SELECTED;
         if (chosen_) items_[chosen_].state |= TVIS_SELECTED;
@@ -240,6 +253,7 @@ std::intptr_t tree_view_control::next(std::uint32_t relation, std::int64_t numbe
 bool tree_view_control::choose(int item, by whom) {
     if (item == chosen_) return true;
     if (held_ || (item && !items_.has(item))) return false;
+    forget_lost();
     const auto how = static_cast<std::uint32_t>(whom);
     if (tell(TVN_SELCHANGINGW, how, chosen_, item) || gone() || (item && !items_.has(item))) return false;
     if (item && !open_around(item)) return false;

@@ -148,6 +148,8 @@ event change
     case this.text
         when "assigned"
             parent.assign()
+        when "chosen"
+            town.SelectItem(2)
         when "another row"
             parent.fill("Bertram", "345")
         when "emptied and filled"

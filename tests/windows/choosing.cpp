@@ -1,0 +1,208 @@
+// What people choose in a list stays their choice, whatever a timer does with that list meanwhile.
+#include <cstdlib>
+#include <functional>
+#include <random>
+#include <span>
+
+#include "gui/user.h"
+#include "run.h"
+#include "win/cause.h"
+#include "win/sync.h"
+#include "win/utf8.h"
+#include "windows/shortcuts.h"
+
+namespace {
+
+enum control_id {
+    order = 1000,
+    told,
+    fixed,
+    open_to_all,
+    rows,
+    marks,
+    table,
+    tree,
+    due,
+    day,
+    price,
+    month,
+    pictured,
+    level,
+    days,
+    paid,
+    by_mail,
+    by_hand,
+    place,
+    kind,
+    number
+};
+
+class chooser {
+  public:
+    explicit chooser(tests::user& user) : user_(user), window_(user.find(u"Choosing")) {
+        user.takes_first = app::take_shortcut;
+    }
+
+    HWND window() const { return window_; }
+    HWND at(int id) const {
+        if (id < place) return GetDlgItem(window_, id);
+        HWND field = GetWindow(GetWindow(GetDlgItem(window_, place), GW_CHILD), GW_CHILD);  // in the bar
+        for (int each = place; each < id; ++each) field = GetWindow(field, GW_HWNDNEXT);
+        return field;
+    }
+    void go_to(control_id which) const {
+        const win::brought_about click(win::count_act());
+        SetFocus(at(which));
+    }
+    void happens(std::u16string_view what) {
+        const std::u16string_view question = u"asked", menu = u"menu";
+        if (what == question || what == menu)
+            user_.then([this, is_menu = what == menu] {
+                win::set_tick_count(GetTickCount() + 5000);
+                user_.press(is_menu ? "Escape" : "Enter");
+            });
+        SetWindowTextW(at(order), std::u16string(what).c_str());
+        SetWindowTextW(at(order), u"");
+        user_.wait();
+    }
+    // Comes by Tab and presses these keys. What has been chosen then.
+    std::u16string choose(
+        control_id in, std::string_view keys,
+        const std::function<void(bool has_done)>& between = [](bool) {}) {
+        std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
+        const auto let_pass = [](std::uint32_t time) { win::set_tick_count(GetTickCount() + time); };
+        pause = 0;
+        SetFocus(at(order));
+        happens(u"begin");
+        user_.press("Home");
+        let_pass(5000);
+        pause = 500;
+        go_to(in == fixed ? order : in < place ? static_cast<control_id>(in - 1) : in);
+        user_.press(in < place ? "Tab" : in > place ? "Ctrl+A" : "");
+        while (!keys.empty()) {
+            const std::size_t end = std::min(keys.find(' '), keys.size());
+            user_.press(keys.substr(0, end));
+            keys.remove_prefix(std::min(end + 1, keys.size()));
+            let_pass(100);
+            between(keys.empty());
+        }
+        let_pass(5000);
+        user_.click(at(order));
+        pause = 0;
+        return chosen_in(in);
+    }
+    std::u16string chosen_in(control_id which) {
+        happens(u"tell");
+        std::u16string all = tests::text_of(at(told));
+        for (int before = fixed; before < which; ++before) all.erase(0, all.find(u'|') + 1);
+        return all.substr(0, all.find(u'|'));
+    }
+
+  private:
+    tests::user& user_;
+    const HWND window_;
+};
+
+constexpr std::string_view list[] = {"P R A", "Down Down", "End Down", "R Down", "T Up Up", "P Down"},
+                           open_list[] = {"Alt+Down P R A Enter", "F4 Down Down Enter", "Alt+Down End Up Tab",
+                                          "F4 Down Escape Down", "F4 Down Down Escape"},
+                           boxes[] = {"Space Down Space", "Down Down Space Up Space", "End Space"},
+                           dates[] = {"1 2", "Right 7 Right 2 5", "Up Up Right Up",
+                                      "Alt+Down PageDown Right Enter"},
+                           spin[] = {"Up Up Up", "1 2 Up", "1 2 Down 3"},
+                           slider[] = {"Right Right Right", "PageDown Left", "End Left"},
+                           month_days[] = {"Right Down", "PageDown Left Down"},
+                           marks_of_one[] = {"Space Space Space"}, choices[] = {"Down Up", "Down Space"},
+                           date_mask[] = {"1 2 0 4 2 0 2 6", "F4 PageDown Right Enter"};
+const std::pair<control_id, std::span<const std::string_view>> works[] = {
+    {fixed, list},        {fixed, open_list},    {open_to_all, list}, {open_to_all, open_list},
+    {rows, list},         {table, list},         {tree, list},        {marks, boxes},
+    {due, dates},         {day, dates},          {price, spin},       {month, date_mask},
+    {pictured, list},     {pictured, open_list}, {level, slider},     {days, month_days},
+    {paid, marks_of_one}, {by_mail, choices},    {place, list},       {place, open_list},
+    {kind, list},         {kind, open_list},     {number, spin}};
+
+}  // namespace
+
+TEST(Choosing, IsTheRowThatHeSees) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        at.happens(u"many");
+        for (const control_id each : {fixed, open_to_all, rows, table, tree}) {
+            const bool opens = each < rows;
+            POINT seen{30, opens ? 80 : 40};
+            ClientToScreen(at.at(each), &seen);
+            const tests::spot there(draw::point{seen.x, seen.y});
+            std::u16string undisturbed;
+            for (const bool is_disturbed : {false, true}) {
+                at.happens(u"begin");
+                at.go_to(each);
+                user.press(opens ? "F4" : "Home");
+                user.wheel(there, -7);
+                if (is_disturbed) at.happens(u"filled anew");
+                user.click(there);
+                const std::u16string chosen = at.chosen_in(each);
+                EXPECT_EQ(chosen, is_disturbed ? undisturbed : chosen) << each;
+                undisturbed = chosen;
+                user.click(at.at(order));
+            }
+            EXPECT_GT(undisturbed.size(), std::size("Town 3") - 1) << each;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+}
+
+TEST(Choosing, GoesOnInTheRibbonBehindAQuestion) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        for (const char16_t* const what : {u"", u"asked", u"menu", u"disabled"}) {
+            at.happens(u"begin");
+            at.go_to(fixed);
+            for (const char* const key : {"Alt", "H", "P", "Down", "Enter"}) {
+                user.press(key);
+                at.happens(what);
+            }
+            EXPECT_EQ(at.chosen_in(place), u"Paris") << win::to_utf8(what);
+            EXPECT_EQ(at.chosen_in(fixed), u"Oslo") << win::to_utf8(what);
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+}
+
+// OV_SEED=7 draws something else.
+TEST(Choosing, GoesOnWhateverTimersDo) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        const char* const seed = std::getenv("OV_SEED");
+        std::mt19937 random(seed ? static_cast<std::uint32_t>(std::atoi(seed)) : 1);
+        constexpr const char16_t* all[] = {
+            u"filled anew", u"one comes and goes", u"assigned", u"disabled", u"hidden", u"asked", u"menu",
+            u"off"};
+        for (int turn = 0; turn < 500; ++turn) {
+            const auto& [in, ways] = works[random() % std::size(works)];
+            const std::string_view keys = ways[random() % ways.size()];
+            const std::u16string undisturbed = at.choose(in, keys);
+            std::string steps;
+            bool is_off = false;
+            const auto between = [&](bool has_done) {
+                steps += " -";
+                if (std::exchange(is_off, false)) at.happens(u"on");
+                for (auto count = has_done ? 0 : random() % 3; count && !is_off; --count) {
+                    const std::u16string_view what = all[random() % std::size(all)];
+                    steps += " [" + win::to_utf8(what) + "]";
+                    at.happens(what);
+                    is_off = what == std::u16string_view(u"off");
+                }
+            };
+            EXPECT_EQ(at.choose(in, keys, between), undisturbed) << in << " " << keys << steps;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+    gui::memory_screen::get()->pause = 0;
+}
