@@ -174,9 +174,9 @@ void view_control::press(draw::point place, bool twice) {
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
-    if (id && !of_->get_row_from_id(id, 0) && of_->edited().is_kept(static_cast<std::uint32_t>(id)))
-        return (void)await(static_cast<std::uint32_t>(id),
-                           seen.element ? seen.element->column : 0);  // never there yet
+    if (const auto record = static_cast<std::uint32_t>(id);
+        id && !of_->get_row_from_id(id, 0) && of_->edited().is_kept(record))
+        return (void)await(record, seen.element ? seen.element->column : 0);  // never there yet
     const spot pressed = follow(seen, id, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.

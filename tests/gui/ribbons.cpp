@@ -321,6 +321,21 @@ TEST(Ribbons, ARowThatIsTakenGivesTheFocusBack) {
     EXPECT_EQ(text_of(before), u"n");
 }
 
+TEST(Ribbons, ShowTheTextThatAProgramGivesAChosenRow) {
+    spots shown;
+    const int order = shown.find(kind::combo_box, u"Sort by");
+    for (const auto& [text, position] : {std::pair(u"Name", 2), {u"Date", 1}, {u"Size", 0}, {u"", 0}}) {
+        item next = *shown.bar->items.find(order);
+        if (!next.selected_position) next.selected_position = 1;
+        shown.bar->items.set(order, next);
+        next = *shown.bar->items.find(order);
+        next.text = text;
+        shown.bar->items.set(order, next);
+        EXPECT_EQ(shown.bar->items.find(order)->text, text);
+        EXPECT_EQ(shown.bar->items.find(order)->selected_position, position) << testing::PrintToString(text);
+    }
+}
+
 TEST(Ribbons, TabLeadsThroughTheFieldsAndBack) {
     for (const bool is_minimised : {false, true}) {
         spots shown;

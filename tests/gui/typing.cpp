@@ -4,6 +4,7 @@
 
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
+#include "gui/window.h"
 #include "user.h"
 #include "win/sync.h"
 #include "win/utf8.h"
@@ -114,6 +115,27 @@ TEST_F(TypingInWindows, StaysWithHisFieldWhereAQuestionHasNoUseForIt) {
     DestroyWindow(question);
     user.wait();
     EXPECT_EQ(tests::text_of(name), u"Ann W");
+}
+
+TEST_F(TypingInWindows, AnswersAQuestionBehindANoticeWhenHeHasLooked) {
+    const HWND one = open(u"One", 0), name = add(one, u"edit", 10);
+    click(name);
+    user.type(u"An");
+    const HWND question = appear(u"button", 2), button = GetWindow(question, GW_CHILD);
+    EnableWindow(one, false);
+    gui::set_modal(question, true);
+    const HWND notice = open(u"Notice", 3);
+    SetFocus(notice);
+    user.type(u"n ");
+    EXPECT_EQ(GetFocus(), notice);
+    wait(10 * rhythm);
+    user.press("Enter");
+    EXPECT_EQ(GetFocus(), button);
+    gui::set_modal(question, false);
+    EnableWindow(one, true);
+    for (HWND each : {notice, question}) DestroyWindow(each);
+    user.wait();
+    EXPECT_EQ(tests::text_of(name), u"Ann ");
 }
 
 namespace {

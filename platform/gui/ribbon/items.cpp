@@ -31,6 +31,21 @@ void tidy(item& given) {
         given.selected_position = 0;
 }
 
+// Whoever changes the text alone means another row, or none.
+void follow_text(item& given, const item& before) {
+    list_text list;
+    if (given.text == before.text || !given.selected_position ||
+        given.selected_position != before.selected_position || !list.read(given.list_items))
+        return;
+    const auto has_text = [&](int position) {
+        const auto row = list.at(position);
+        return row && row->text == given.text;
+    };
+    if (has_text(given.selected_position)) return;
+    given.selected_position = list.count();
+    while (given.selected_position && !has_text(given.selected_position)) --given.selected_position;
+}
+
 }  // namespace
 
 items* handles::owner_of(int handle) const {
@@ -180,6 +195,7 @@ bool items::set(int handle, const item& given) {
     if (found == nodes_.end() || found->second.content.kind != given.kind) return false;
     item next = given;
     next.handle = handle;
+    follow_text(next, found->second.content);
     tidy(next);
     found->second.content = std::move(next);
     changed();

@@ -41,6 +41,10 @@ bool is_letter(WPARAM key) {
     return (key >= u'0' && key <= u'Z') || (key >= 0x60 && key < VK_F1) || key >= 0xBA || key == VK_BACK;
 }
 
+bool belongs_there(std::uint32_t pressed) {
+    return his.field && typing_pause() && is_before(pressed, his.since + typing_pause());
+}
+
 // Behind a page that his program shows, while his own one can come back. Nobody has gone to that.
 bool is_turned_away(HWND field) {
     const page_turner* const turner = turner_of_pages;
@@ -71,6 +75,14 @@ bool is_written_there(const input& what) {
     if (is_command) return is_letter(what.key) && what.key != u'C' && !menu_bar_of(top_of(around));
     if (focus != around) return is_letter(what.key) || (is_blank && is_text(field));
     return what.key != VK_ESCAPE && !is_modifier(what.key) && (what.key < VK_F1 || what.key > VK_F24);
+}
+
+// What stands in front only tells something, but the question behind it may have a use for the key.
+bool turns_to_question(HWND field, const input& what) {
+    const HWND focus = mine().focus, top = top_of(field);
+    if (focus != window_around(focus) || !is_barred(top) || belongs_there(what.time)) return false;
+    raise_modal_over(top);
+    return mine().focus != focus;
 }
 
 // He types on from then.
@@ -163,10 +175,6 @@ std::uint32_t longest_letter() {
 
 bool has_chosen() { return win::is_by_hand() && !his.is_writing; }
 
-static bool belongs_there(std::uint32_t pressed) {
-    return his.field && typing_pause() && is_before(pressed, his.since + typing_pause());
-}
-
 bool is_led_away() {
     return !is_in_field(his.field, mine().focus) &&
            (belongs_there(GetTickCount()) || is_turned_away(his.field));
@@ -188,6 +196,7 @@ bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
         add_input(std::move(there));
         return true;
     }
+    if (!is_release && !has_waited && turns_to_question(field, what)) return true;
     if (!is_release) show_page_with(field);
     if (!is_in_queue(key)) return true;
     if (!is_in_menu(field, what) && can_have_focus(field) && takes_keys(field)) {
