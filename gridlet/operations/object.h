@@ -148,6 +148,7 @@ class object final : public contents {
     std::vector<std::size_t> key_places() const;
     std::unordered_set<std::u16string> retrieved_keys() const;
     bool is_among_its_own() const;
+    bool hold_new_argument() const;  // all rows that are shown
     void keep_new_rows();
     void keep_new_row();
     // With its key, or with all that it has.

@@ -246,9 +246,26 @@ void object::keep_new_rows() {
 // Whether the rows are those among which it stood, and not the lines of another order.
 bool object::is_among_its_own() const {
     if (typed_.arguments == data_->arguments) return true;
-    const std::unordered_set<std::u16string> now = retrieved_keys();
-    return std::ranges::any_of(now, [this](const auto& each) { return typed_.others.contains(each); }) ||
-           (now.empty() && typed_.others.empty());
+    if (typed_.others.empty()) return !hold_new_argument();
+    return std::ranges::any_of(retrieved_keys(),
+                               [this](const auto& each) { return typed_.others.contains(each); });
+}
+
+// As the lines of another order hold its number, and no row that of a refresh.
+bool object::hold_new_argument() const {
+    const std::span<const rows::row> all = rows().list(buffer::main);
+    const auto is_in = [](const std::u16string& arguments, std::u16string_view item) {
+        const std::u16string ended = std::u16string(item) + u'\n';
+        const std::size_t found = arguments.find(ended);
+        return found != arguments.npos && (!found || arguments[found - 1] < u' ');
+    };
+    for (std::size_t i = 0; i < stored_ && !all.empty(); ++i)
+        if (std::ranges::all_of(all, [&](rows::row each) {
+                const std::u16string item = text_of(rows().get(each, i));
+                return is_in(data_->arguments, item) && !is_in(typed_.arguments, item);
+            }))
+            return true;
+    return false;
 }
 
 void object::keep_new_row() {

@@ -60,11 +60,14 @@ std::int32_t view_control::edge_at(const spot& where, draw::point place) {
     return found;
 }
 
-// What was pressed there, though a script that has run since has moved its row. The place goes with it.
+// What was pressed there, though a script that has run since has moved or hidden its row. The place goes with
+// it. Nothing when it has gone: another row may stand there now.
 view_control::spot view_control::follow(const spot& pressed, std::int32_t id, draw::point& place) {
-    const std::int32_t row = letter_ || !id ? 0 : of_->get_row_from_id(id, 0);
+    if (letter_ || !id) return spot_at(place);
+    of_->show_again(static_cast<std::uint32_t>(id));
+    const std::int32_t row = of_->get_row_from_id(id, 0);
     const band_place band = row ? of_->layout().band_of(row) : band_place();
-    if (!band.height) return spot_at(place);
+    if (!band.height) return {};
     const int down = static_cast<int>(band.top - down_) + rows_area().top - pressed.corner.y;
     place.y += down;
     spot found{band, {}, {left_of_bands(), pressed.corner.y + down}, true};
@@ -123,8 +126,12 @@ void view_control::press_item(const spot& where, draw::point place) {
     };
     const bool is_other_row = row != of_->current_row();
     if (editor_ && is_there()) return;
-    // Scripts may lead elsewhere, or change the definition.
-    if (!go_to(row, column) || !is_there()) return;
+    if (!accept()) return;
+    of_->show_again(static_cast<std::uint32_t>(id));
+    // Scripts may hide it once more, lead elsewhere, or change the definition.
+    (void)go_to_record(static_cast<std::uint32_t>(id), column);
+    return_to_row(true);
+    if (is_lost() || !is_there()) return;
     const auto item = item_of(column);
     if (!item || !can_edit(*item)) return;
     // A list would cover the next rows, where whoever only wants to choose a row clicks next.
@@ -174,9 +181,6 @@ void view_control::press(draw::point place, bool twice) {
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
-    if (const auto record = static_cast<std::uint32_t>(id);
-        id && !of_->get_row_from_id(id, 0) && of_->edited().is_kept(record))
-        return (void)await(record, seen.element ? seen.element->column : 0);  // never there yet
     const spot pressed = follow(seen, id, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.

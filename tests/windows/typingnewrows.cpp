@@ -100,6 +100,9 @@ TEST(TypingNewRows, AreHisWhateverTimersDo) {
         for (const char16_t* way : ways) try_all(way, "F7");
         for (const char* door : doors) try_all(u"end", door);
         try_all(u"instead, begun", "F7 X F7");  // of a row that he types in
+        for (const int moment : {0, 1, 6})      // in an empty list
+            EXPECT_EQ(at.store(u"alone", "F7", {u"others come", moment}), u"hotel 12.50, other 9.00, ")
+                << moment;
         user.close(user.find(u"Lines"));
         user.close(at.clock());
     });

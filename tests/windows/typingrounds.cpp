@@ -226,8 +226,7 @@ class clerk {
         // A second click would only set the caret.
         std::erase_if(all, [&](const cell& each) {
             const bool is_here = before == next && each.record == record_ && each.of == column_;
-            const bool is_tick = each.of == ready && hides_rows_;  // for a row that has gone with the click
-            return is_here || is_tick || each.of == code || each.record.empty() || !each.place.width();
+            return is_here || each.of == code || each.record.empty() || !each.place.width();
         });
         if (all.empty()) {
             if (is_list(column_)) record_.clear();  // the next Enter would lead on

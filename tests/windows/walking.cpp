@@ -495,6 +495,10 @@ TEST(Walking, GoesOnInLinesWhoseOrdersAreRetrieved) {
         EXPECT_EQ(type_new_line(u"delete"),
                   u"[{\"orders\":2,\"place\":1,\"price\":1.00},{\"orders\":2,\"place\":2,\"price\":2.00},"
                   u"{\"orders\":2,\"place\":3,\"price\":3.00}]");
+        happens(u"no lines");
+        EXPECT_EQ(type_new_line(u"delete"),
+                  u"[{\"orders\":1,\"place\":1,\"price\":1.00},{\"orders\":1,\"place\":2,\"price\":2.00},"
+                  u"{\"orders\":1,\"place\":3,\"price\":3.00}]");
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/details"), 0);

@@ -47,8 +47,13 @@ event change
             orders.ScrollToRow(row)
         when "new line"
             lines.ScrollToRow(lines.InsertRow(0))
+        when "no lines"
+            row = orders.GetItemNumber(orders.GetRow(), "id")
+            delete from lines where orders = :row;
+            lines.Retrieve(row)
         when "delete"
-            delete from orders where id = 3;
+            row = orders.GetItemNumber(orders.GetRow(), "id")
+            delete from orders where id = :row;
             row = orders.GetRow()
             orders.Retrieve()
             orders.ScrollToRow(row)

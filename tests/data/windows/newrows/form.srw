@@ -4,6 +4,7 @@ global type form from window
     width = 2600, height = 2000
     menuname = "m_form"
     string way
+    long calls
 end type
 
 event open
@@ -22,7 +23,7 @@ end subroutine
 public subroutine add ()
     long row
     case way
-        when "end"
+        when "end", "alone"
             lead(list, list.InsertRow(0))
         when "top"
             lead(list, list.InsertRow(1))
@@ -58,6 +59,13 @@ end subroutine
 public subroutine work (string what)
     long row = list.GetRow()
     case what
+        when "way alone"
+            delete from lines;
+            list.Retrieve(0)
+        when "others come"
+            calls -= 1
+            insert into lines (service, price) values ('other', 9);
+            list.Retrieve(calls)
         when "yield"
             Yield()                                // runs what was posted
         when "save"
