@@ -305,6 +305,14 @@ void view_control::note_choice() {
     pressed_at_ = GetTickCount();
 }
 
+// Who goes on by Tab from a list to the card of the same row has not left that row.
+void view_control::take_ways_of(HWND left) {
+    const auto* view = gui::control_of<view_control>(left);
+    if (!view) view = gui::control_of<view_control>(GetParent(left));  // of an editor
+    const bool shares = view && view->of_ && view->of_->now().data == of_->now().data;
+    ways_ = shares && view->ways_.from == current_record() ? view->ways_ : known_ways();
+}
+
 std::span<const std::uint32_t> view_control::ways() const {
     return ways_.from ? std::span(ways_.to) : std::span<const std::uint32_t>();
 }
@@ -604,7 +612,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
                 pressed_at_ = GetTickCount();
                 // A script of a key that was pressed here only gives the focus back.
                 const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-                if (is_tab && win::cause() != pressed_by_) begin_by_tab();
+                if (is_tab && win::cause() != pressed_by_) take_ways_of(before), begin_by_tab();
             }
             choose_item();
             if (gone()) return 0;
