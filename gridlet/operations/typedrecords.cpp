@@ -20,6 +20,7 @@ void object::begin_typing() {
 }
 
 bool object::await(std::uint32_t record, std::int32_t column) {
+    go_on_from_here();
     if (!edited_.is_kept(record)) return false;
     taken_away_ = {record, column ? column : column_};
     return true;

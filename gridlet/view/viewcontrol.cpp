@@ -305,6 +305,14 @@ void view_control::note_choice() {
     pressed_at_ = GetTickCount();
 }
 
+// Who goes on by Tab from a list to the card of the same row has not left that row.
+void view_control::take_ways_of(HWND left) {
+    const auto* view = gui::control_of<view_control>(left);
+    if (!view) view = gui::control_of<view_control>(GetParent(left));  // of an editor
+    const bool shares = view && view->of_ && view->of_->now().data == of_->now().data;
+    ways_ = shares && view->ways_.from == current_record() ? view->ways_ : known_ways();
+}
+
 std::span<const std::uint32_t> view_control::ways() const {
     return ways_.from ? std::span(ways_.to) : std::span<const std::uint32_t>();
 }
@@ -532,13 +540,19 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
     if (accept()) look_again();
 }
 
+// The script that has led him elsewhere may lead him back.
+void view_control::leave() {
+    is_leaving_ = !is_lost() && gui::has_gone_on(window());
+    if (is_leaving_) is_item_chosen_ = false, views_look_again();
+}
+
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
     (void)end_text();  // what is refused stays there, with the reason
-    // The script that has led him elsewhere may lead him back.
-    is_leaving_ = !is_lost() && gui::has_gone_on(window());
-    if (is_leaving_) is_item_chosen_ = false, views_look_again();
+    gui::when_left(window(), [self = window()] {
+        if (auto* const view = gui::control_of<view_control>(self)) view->leave();
+    });
     // Where somebody still marks the text, or draws, nothing has ended yet.
     if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
@@ -598,7 +612,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
                 pressed_at_ = GetTickCount();
                 // A script of a key that was pressed here only gives the focus back.
                 const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-                if (is_tab && win::cause() != pressed_by_) begin_by_tab();
+                if (is_tab && win::cause() != pressed_by_) take_ways_of(before), begin_by_tab();
             }
             choose_item();
             if (gone()) return 0;

@@ -102,6 +102,11 @@ class view_control : public gui::control,
     };
     // To other rows.
     enum way : std::uint8_t { up, down, page_up, page_down, way_count };
+    // Where each led when he came into his row, by ids: no timer changes what his keys mean there.
+    struct known_ways {
+        std::uint32_t from = 0;
+        std::array<std::uint32_t, way_count> to = {};
+    };
 
     // viewcontrol.cpp
     bool has_focus() const { return focused() || editor_.has_focus(); }
@@ -115,6 +120,7 @@ class view_control : public gui::control,
     void tell_formatted(event happened);  // of the text that is edited, when it may be formatted
     void answer_editor(std::uint16_t code);
     void focus_left();
+    void leave();
     void typed();
     draw::rectangle rows_area();
     bool reads_from_right() const;
@@ -130,6 +136,7 @@ class view_control : public gui::control,
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     void begin_by_tab();
+    void take_ways_of(HWND left);
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
     draw::point behind_editor(draw::point place);
     placed_item placed(const element_place& item, std::int32_t row);
@@ -227,11 +234,7 @@ class view_control : public gui::control,
 
     letter_window letter_;
     item_editor editor_;
-    // Where each way led when he came into his row, by ids: no timer changes what his keys mean there.
-    struct {
-        std::uint32_t from = 0;
-        std::array<std::uint32_t, way_count> to = {};
-    } ways_;
+    known_ways ways_;
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it

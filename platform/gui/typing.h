@@ -54,9 +54,20 @@ void take_typed();
 void take_typed_in(HWND closing);
 
 // Whether the user is in another control of the same window now. Who only looks at another window, or answers
-// a question, comes back to his text, and so does he whose control is disabled or hidden for a moment.
-// Whoever marks something there with the pointer goes on with that.
+// a question, comes back to his text, and so does he whose control is disabled or hidden for a moment, or who
+// is led back to it. Whoever marks something there with the pointer goes on with that.
 bool has_gone_on(HWND from);
+
+// What has fields that lead him back to where he was when he has done with them.
+class passing_fields {
+  public:
+    virtual HWND leads_back_to() const = 0;
+
+  protected:
+    ~passing_fields() = default;
+};
+// Whether he is in such a field, and comes back to this text by itself.
+bool is_led_back_to(HWND text);
 
 // Whether what a script selects there now is for itself alone, as with a timer's: people find what they have
 // left, whichever way they come back. It is for them when they have just begun that script, when it leads
@@ -65,7 +76,8 @@ bool selects_for_itself(HWND text);
 
 // What follows when somebody has done with a text that has just lost the focus: now, or when he works
 // elsewhere. A window or a question that opens by itself, or a control that is disabled for a moment, only
-// keeps him from it. If he comes back, the next loss counts.
+// keeps him from it. If he comes back, the next loss counts. Where he is led back it follows now, and again
+// if he goes on elsewhere instead.
 void when_left(HWND text, std::function<void()> then);
 
 // He has pressed that key in a control that is disabled for a moment: it counts when he can go on there.

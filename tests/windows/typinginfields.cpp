@@ -37,7 +37,9 @@ enum control_id {
     plants,  // whose labels people edit
     towns,
     remark,  // its script trims it
-    place,   // in the bar
+    born,
+    rows,
+    place,  // in the bar
     count
 };
 
@@ -202,6 +204,102 @@ TEST(TypingInFields, GoesOnWhateverHappensTogether) {
     });
     EXPECT_EQ(tests::run("windows/fields"), 0);
     screen.pause = 0;
+}
+
+namespace {
+
+// Not those in the ribbon.
+std::vector<field> fields_of_window() {
+    std::vector<field> all(std::begin(fields), std::end(fields));
+    std::erase_if(all, [](const field& each) { return each.id >= place; });
+    all.push_back({born, u"03.04.1980"});
+    all.push_back({rows, u"one two"});
+    return all;
+}
+
+std::u16string without_ribbon(std::u16string stored) {
+    for (const std::u16string_view event : {u"place=", u"count="})
+        for (std::size_t at; (at = stored.find(event)) != std::u16string::npos;)
+            stored.erase(at, stored.find(u' ', at) + 1 - at);
+    return last_of(std::move(stored));
+}
+
+}  // namespace
+
+// A field of the ribbon leads him back when he has done, and so do the letters of the ribbon and the menu
+// bar. What he had typed counts meanwhile.
+TEST(TypingInFields, GoesOnAfterADetour) {
+    constexpr struct {
+        control_id into;  // none: by keys alone
+        const char *begins, *ends;
+    } detours[] = {{place, "X", "Enter"},
+                   {place, "X", "Escape"},
+                   {place, "", "Tab Tab"},
+                   {place, "X", "Tab Tab"},
+                   {count, "7", "Tab"},
+                   {count, "7", "Shift+Tab Shift+Tab"},
+                   {order, "F6 H P X", "Enter"},
+                   {order, "Ctrl+F1 F6 H P X", "Enter Ctrl+F1"},  // minimised
+                   {order, "Ctrl+F1 F6 H C 7", "Escape Ctrl+F1"},
+                   {order, "F6", "Escape"},
+                   {order, "F6 H", "F6"},
+                   {order, "F10 Right", "Escape"},
+                   {order, "Alt", "Alt"}};
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields_of_window()) {
+            const std::u16string_view typed = each.typed;
+            const std::u16string undisturbed = last_of(at.store(each, 0, u""));
+            for (const auto& [into, begins, ends] : detours) {
+                // From a Gridlet that key leads to the next control.
+                if (each.id == rows && std::string_view(begins).find("F6") != std::string_view::npos)
+                    continue;
+                for (std::size_t first = 1; first <= typed.size(); ++first) {
+                    at.empty(each);
+                    user.type(typed.substr(0, first));
+                    if (into != order) user.click(at.at(into));
+                    user.press(begins);
+                    const std::u16string meanwhile = at.events();
+                    user.press(ends);
+                    user.type(typed.substr(first));
+                    EXPECT_EQ(without_ribbon(at.finish(each)), undisturbed)
+                        << said(each, first, u"") << into << begins << ' ' << ends;
+                    const bool is_told = into != order && each.id != due && first < typed.size();
+                    EXPECT_TRUE(!is_told || !meanwhile.empty()) << said(each, first, u"") << into;
+                }
+            }
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
+// Who goes on elsewhere from there has done with his text, as if he had gone there at once.
+TEST(TypingInFields, EndsWhereSomebodyGoesOnFromADetour) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const field& each : fields_of_window())
+            for (std::size_t first = 1; first < std::u16string_view(each.typed).size(); ++first) {
+                std::u16string at_once;
+                for (const bool makes_detour : {false, true}) {
+                    at.empty(each);
+                    user.type(std::u16string_view(each.typed).substr(0, first));
+                    if (makes_detour) user.click(at.at(place));
+                    user.click(at.at(line == each.id ? large : line));
+                    at.go_to(at.at(each.id));
+                    user.type(std::u16string_view(each.typed).substr(first));
+                    const std::u16string stored = at.finish(each);
+                    if (makes_detour)
+                        EXPECT_EQ(stored, at_once) << said(each, first, u"");
+                    else
+                        at_once = stored;
+                }
+            }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
 // Without Alt such a letter leads somewhere only where nobody can write.

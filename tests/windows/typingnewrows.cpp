@@ -157,6 +157,20 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
         pause = 5000;
         EXPECT_EQ(store(false, "Ctrl+Home", steps[4], u"sort"), u"1 1.00, 2 3.00, two 2.00, ")
             << "he has seen another order";
+        // From the list through the card of the same row, and out of that.
+        const auto store_by_card = [&](const char16_t* between) {
+            at.begin(u"end");
+            user.press("F7");
+            user.type(u"p");
+            at.happens(u"follow");
+            if (*between) at.happens(between);
+            user.press("Tab Tab Tab");
+            user.type(u"2");
+            user.press("Tab");
+            user.type(u"3");
+            return at.stored();
+        };
+        EXPECT_EQ(store_by_card(u"sort"), store_by_card(u""));
         constexpr step within{"Home Right Tab", "Home"};
         EXPECT_EQ(store(false, "F7", within, u"sort"), store(false, "F7", within, u""));
         user.close(user.find(u"Lines"));

@@ -301,7 +301,8 @@ class clerk {
         const std::u16string its_code = u"n" + number(++last_);
         record_ = its_code;
         order_ = order_now();
-        if (!order_.empty()) order_.back() = its_code;
+        if (!order_.empty() && order_.back().empty()) order_.pop_back();  // else a filter has hidden it
+        order_.push_back(its_code);
         column_ = code;
         type(its_code);
         user_.press("Tab");

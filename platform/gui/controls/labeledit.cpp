@@ -112,6 +112,7 @@ LRESULT procedure(HWND edit, std::uint32_t message, WPARAM first, LPARAM second)
     if (message == WM_NCDESTROY) running_edits().erase(found);
     const LRESULT result = CallWindowProcW(usual, edit, message, first, second);
     if (message == WM_KILLFOCUS && win::is_by_hand()) end_if_left(edit);
+    if (message == WM_KILLFOCUS && is_led_back_to(edit)) take_label(edit);
     return result;
 }
 

@@ -5,7 +5,6 @@
 #include "gui/menus/openmenus.h"
 #include "gui/ribbon/pagewindow.h"
 #include "gui/theme/themefile.h"
-#include "gui/typing.h"
 
 namespace gui::ribbon {
 

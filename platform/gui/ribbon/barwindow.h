@@ -3,10 +3,11 @@
 
 #include "gui/ribbon/itemwindow.h"
 #include "gui/ribbon/shownmenu.h"
+#include "gui/typing.h"
 
 namespace gui::ribbon {
 
-class bar_window final : public item_window {
+class bar_window final : public item_window, public passing_fields {
   public:
     using item_window::item_window;
 
@@ -21,6 +22,7 @@ class bar_window final : public item_window {
 
     // Where the focus was before a field of the bar got it.
     void note_focus();
+    HWND leads_back_to() const override { return before_field_; }
     void give_back_focus();
     void expect_back(HWND field) { left_field_ = field; }  // when the bar gets the focus again
     void field_left(HWND field);

@@ -260,7 +260,7 @@ void working_bar::take(const input& what) {
         });
         if (GetFocus() != focus || !page_with_focus()) return;
         give_back_focus();
-        if (what.key != VK_ESCAPE) close_to(0);
+        close_to(0);
     } else if (what.key == VK_ESCAPE && !pages_.empty()) {
         close_to(pages_.size() - 1);
     } else if (auto* const page = pages_.empty() ? nullptr : control_of<item_window>(pages_.back().window)) {

@@ -63,18 +63,30 @@ void take_typed_in(HWND closing) {
         if (IsChild(closing, each)) return take_typed_from(each);
 }
 
+bool is_led_back_to(HWND text) {
+    for (HWND each = GetFocus(); each; each = GetParent(each))
+        if (const auto* const around = control_of<passing_fields>(each))
+            return is_in_field(text, around->leads_back_to());
+    return false;
+}
+
 bool has_gone_on(HWND from) {
     const HWND now = GetFocus(), around = window_around(from);
     const top_part* const top = top_part_of(top_of(from));
     if (is_held(from) || (top && lies_in(from, top->displaced))) return false;
     if (is_in_field(from, his.field) && is_led_away()) return false;
     // A window that gets the focus itself gives it back, and so does a Gridlet.
-    return now && now != around && !is_in_field(from, now) && window_around(now) == around;
+    return now && now != around && !is_in_field(from, now) && window_around(now) == around &&
+           !is_led_back_to(from);
 }
 
 // In another program nobody knows whether he comes back.
 void when_left(HWND text, std::function<void()> then) {
     if (lies_in(his.stand_in, text)) return;
+    if (is_led_back_to(text)) {
+        mine().when_left.emplace_back(text, then);
+        return then();
+    }
     const bool is_in_other_program = !mine().active && can_have_focus(text);
     if (is_in_other_program || has_chosen() || has_gone_on(text) || is_ending(text)) return then();
     mine().when_left.emplace_back(text, std::move(then));

@@ -411,10 +411,9 @@ std::optional<std::intptr_t> picker_control::answer_input(std::uint32_t number, 
         case WM_KILLFOCUS:
             stop();
             if (!gone()) take_typed();
-            // A script that has led him away may lead him back.
-            if (!gone() && !row_.letters.empty() && has_gone_on(window()))
-                post_call(window(), [this] {
-                    if (!focused()) keep_control(window(), [this] { end_typed(); });
+            if (!gone() && !row_.letters.empty())
+                when_left(window(), [self = window()] {
+                    if (auto* const own = control_of<picker_control>(self)) own->end_left();
                 });
             return std::nullopt;
         default: return std::nullopt;

@@ -3,6 +3,7 @@
 #include "gui/controls/dates/pickercontrol.h"
 #include "gui/controls/edit/edit.h"
 #include "gui/controls/labeledit.h"
+#include "gui/window/parts.h"
 #include "shr/textview.h"
 
 namespace gui {
@@ -98,6 +99,14 @@ void picker_control::end_typed() {
     drop_row();
     if (!is_taken) refused_ = std::move(typed);
     invalidate();
+}
+
+// A script that has led him away may lead him back.
+void picker_control::end_left() {
+    if (!has_gone_on(window())) return;
+    post_call(window(), [this] {
+        if (!focused()) keep_control(window(), [this] { end_typed(); });
+    });
 }
 
 void picker_control::copy() const { put_text_on_clipboard(refused_.empty() ? text() : refused_); }

@@ -69,6 +69,7 @@ class picker_control final : public control,
     std::optional<shr_datetime> value_typed(int open) const;
     bool take_row();
     void end_typed();  // it counts, and the next letter begins anew
+    void end_left();
     void drop_row() {
         row_ = {};
         read_mask();  // another one may have come meanwhile

@@ -407,7 +407,7 @@ void edit_control::take_focus(bool is_here) {
     }
     hide_caret(window());
     composing_.clear();
-    const bool has_left = has_gone_on(window());
+    const bool has_left = has_gone_on(window()) || is_led_back_to(window());
     if (has_left && is_by_hand) history_.pause();
     forget_half_letter();
     // What is told of his text now may still change it around his caret, or lead him back.

@@ -243,6 +243,8 @@ event change
             told.text += "question:" + String(MessageBox("Orders", "Delete all?", iconquestion, buttonsyesno)) + " "
         when "begin"
             due.value = Datetime("2026-01-05 00:00:00")
+            rows.Reset()
+            rows.InsertRow(0)
             told.text = ""
     end case
 end event
@@ -487,6 +489,24 @@ end type
 
 event modified
     text = Trim(text)
+end event
+
+type born from editmask within form
+    x = 1700, y = 200, width = 600, height = 90
+    mask = "dd.mm.yyyy"
+    maskdatatype = maskdate
+end type
+
+event modified
+    told.text += "born=" + text + " "
+end event
+
+type rows from gridlet within form
+    x = 2400, y = 150, width = 900, height = 230, gridletname = "rows"
+end type
+
+event itemchange
+    told.text += "item=" + data + " "
 end event
 
 type inner from singlelineedit within panel

@@ -90,6 +90,8 @@ public subroutine work (string what)
         when "filter"
             list.SetFilter("price < 3")
             list.Filter()
+        when "follow"
+            card.ScrollToRow(row)
         when "insert last"
             list.InsertRow(0)
         when "insert below"
