@@ -234,8 +234,7 @@ void object::note_typed_record() {
 void object::note_new_row(rows::row row) {
     typed_.added = without_rows();
     typed_.added->take_new(rows(), row, buffer::main, 0);
-    const std::int32_t number = get_row_from_id(static_cast<std::int32_t>(typed_.id), 0);
-    typed_.place = static_cast<std::size_t>(std::max(number, 1)) - 1;
+    typed_.place = rows().place_shown(row);
     typed_.arguments = data_->arguments;
     typed_.others = retrieved_keys();
 }
@@ -308,11 +307,10 @@ void object::wait_for_typed_record() {
         with_view([](view_control& view) { view.forget_ways(); });
         ways_.clear();
     }
-    if (!typed_.id) go_on_from_here();
-    if (typed_.id && is_typing())
+    if (!typed_.id)
+        go_on_from_here(), edited_.begin();
+    else if (is_typing())
         edited_.go_on(typed_.id);
-    else
-        edited_.begin();
 }
 
 // It keeps its id, and so whatever goes by that.

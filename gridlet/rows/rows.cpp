@@ -55,7 +55,10 @@ rows::row rows::insert(buffer in, std::size_t place, status as) {
     const row added = take_place();
     ++version_;
     ids_[added] = ++last_id_;
-    if (added < places_.size()) places_[added] = 0;
+    if (!places_.empty()) {
+        places_.resize(ids_.size());
+        places_[added] = place == count(in) ? UINT32_MAX : 0;
+    }
     statuses_[added] = as;
     order_of(in).insert(place, added);
     return added;
@@ -163,14 +166,20 @@ void rows::set_apart(std::span<const row> all, std::span<const row> kept, std::s
     arrange(buffer::filtered, left_out);
 }
 
+std::size_t rows::place_shown(row each) const {
+    const std::span<const row> shown = list(buffer::main);
+    auto found = std::ranges::find(shown, each);
+    if (found == shown.end())
+        found = std::ranges::find_if(shown, [&](row other) { return place_of(other) > place_of(each); });
+    return static_cast<std::size_t>(found - shown.begin());
+}
+
 void rows::show_again(row each) {
-    const std::span<const row> left_out = list(buffer::filtered), shown = list(buffer::main);
+    const std::span<const row> left_out = list(buffer::filtered);
     const auto found = std::ranges::find(left_out, each);
     if (found == left_out.end()) return;
-    const auto behind =
-        std::ranges::find_if(shown, [&](row other) { return place_of(other) > place_of(each); });
     move(buffer::filtered, static_cast<std::size_t>(found - left_out.begin()), 1, buffer::main,
-         static_cast<std::size_t>(behind - shown.begin()));
+         place_shown(each));
 }
 
 value rows::retrieved(row each, std::size_t column) const {

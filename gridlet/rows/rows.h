@@ -64,6 +64,8 @@ class rows {
     void set_apart(std::span<const row> all, std::span<const row> kept, std::span<const row> left_out);
     // One that the filter has left out, where it stood before.
     void show_again(row each);
+    // Among those that are shown, or where it would stand there.
+    std::size_t place_shown(row each) const;
 
     std::uint32_t id_of(row each) const { return ids_[each]; }
     row find(std::uint32_t id) const;  // none when it has gone
@@ -238,7 +240,8 @@ class rows {
     std::vector<status> statuses_;
     std::vector<std::uint32_t> ids_;  // 0 for places without a row
     std::vector<row> free_;
-    std::vector<std::uint32_t> places_;  // among all, before the last filter; 0 for rows that came later
+    // Among all, before the last filter. What came later has 0, or UINT32_MAX behind the last row.
+    std::vector<std::uint32_t> places_;
     std::array<order, 3> buffers_;
     // A new row that is changed but not listed here was imported or copied: all of its items are marked.
     std::unordered_map<row, change> changes_;

@@ -288,6 +288,7 @@ bool view_control::step_to(std::uint32_t id, std::int32_t column) {
     of_->go_on_from_here();
     const bool is_other_row = row != of_->current_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
+    if (is_other_row) end_edit();  // a script may have hidden that row, and the one he has left is current
     if (column && column != of_->get_column()) {
         if (of_->set_column({column}) < 0) return false;
     } else if (is_other_row) {
@@ -426,7 +427,8 @@ bool view_control::edits_current_item() {
     const auto id = static_cast<std::int32_t>(edited_row_);
     const std::int32_t row = of_->current_row();
     if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
-    if (!steps_) lost_row_ = !gui::has_gone_on(window()) && has_lost(edited_row_);
+    const bool is_elsewhere = gui::has_gone_on(window()) || of_->awaited_record();
+    if (!steps_) lost_row_ = !is_elsewhere && has_lost(edited_row_);
     return false;
 }
 

@@ -85,7 +85,6 @@ class clerk {
         const std::u16string habit =
             u"habit " + std::u16string(below(2) ? u"item " : u"row ") + doings[below(std::size(doings))];
         moves_rows_ = habit.ends_with(u"s") && !habit.ends_with(u"yields");
-        hides_rows_ = habit.ends_with(u"filters");
         happens(habit);
         steps_ = habit;
         gridlet_ = nullptr;
@@ -144,7 +143,7 @@ class clerk {
         if (chance(1)) what = u"insert t" + number(++last_);
         if (chance(1)) what = u"delete " + any_other();
         // Behind an answer he sees that his row is hidden, unless he has begun to type.
-        if (!leads(what) && (is_within || !hides_rows_) && chance(2)) {
+        if (!leads(what) && (is_within || sees_row()) && chance(2)) {
             what.insert(0, below(2) ? u"ask " : u"open ");
             answer_later();
         }
@@ -202,6 +201,10 @@ class clerk {
             if (each.of == name) found.push_back(each.record);
         return found;
     }
+    bool sees_row() const {
+        const std::vector<std::u16string> all = order_now();
+        return std::ranges::count(all, column_ == code ? u"" : record_);
+    }
     void arrive(const std::u16string& at) {
         if (std::exchange(record_, at) != at) order_ = order_now();
     }
@@ -258,6 +261,7 @@ class clerk {
             note(u"Tab");
             column_ = static_cast<column>(column_ + 1);
             user_.press("Tab");
+            if (moves_rows_ && order_ != order_now()) order_.clear();  // he looks where his keys lead then
             is_editing_ = false;
             return true;
         }
@@ -422,7 +426,6 @@ class clerk {
     std::u16string steps_;
     std::map<std::u16string, record> stored_;
     bool moves_rows_ = false;  // a script, when he has done with an item
-    bool hides_rows_ = false;  // the same
     int last_ = 0;
     HWND gridlet_ = nullptr;
     std::u16string record_;  // in which he means to be; empty: he has to look
