@@ -130,11 +130,15 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
-bool is_worked_in(HWND control) {
+void note_choice(HWND control, bool by_hand) {
+    if (part* const own = part_of(control)) own->chosen_by_hand = by_hand;
+}
+
+bool keeps_choice(HWND control) {
     const HWND around = top_of(control);
     const top_part* const top = top_part_of(around);
     if (!top || win::is_by_hand()) return false;
-    return lies_in(control, top->displaced) ||
+    return part_of(control)->chosen_by_hand || lies_in(control, top->displaced) ||
            lies_in(control, mine().active == around ? mine().focus : top->last_focus);
 }
 

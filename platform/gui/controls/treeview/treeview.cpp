@@ -273,7 +273,9 @@ bool tree_view_control::select(std::uint32_t what, std::int64_t number) {
     if (number && !items_.has(number)) return false;
     const int item = static_cast<int>(number);
     switch (what) {
-        case TVGN_CARET: return choose(item, by::program);
+        case TVGN_CARET:
+            if (item != chosen_) note_choice(window(), false);
+            return choose(item, by::program);
         case TVGN_DROPHILITE:
             if (drop_) items_[drop_].state &= ~TVIS_DROPHILITED;
             if (item) items_[item].state |= TVIS_DROPHILITED;

@@ -119,6 +119,7 @@ public subroutine show (boolean visible)
 end subroutine
 
 public subroutine begin ()
+    marks.SetState(0, false)
     fill()
     fixed.SelectItem(1)
     pictured.SelectItem(1)
