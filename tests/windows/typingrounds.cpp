@@ -195,7 +195,7 @@ class clerk {
         return found;
     }
 
-    // His keys lead through the rows as they stood when he came to his.
+    // His keys lead through the rows as he has seen them last: at a click, or behind a pause.
     std::vector<std::u16string> order_now() const {
         std::vector<std::u16string> found;
         for (const cell& each : cells_in(gridlet_))
@@ -203,7 +203,9 @@ class clerk {
         return found;
     }
     void arrive(const std::u16string& at) {
-        if (std::exchange(record_, at) != at) order_ = order_now();
+        const bool is_other = std::exchange(record_, at) != at;
+        if (is_other && (has_looked_ || !std::ranges::count(order_, at))) order_ = order_now();
+        has_looked_ = false;
     }
     // So many rows below. Empty for one that has gone, or that wants a code first, and where scripts of his
     // own may have moved the rows since.
@@ -243,7 +245,9 @@ class clerk {
         is_editing_ = column_ != ready;
         // An editor may cover the upper edge of the next row.
         user_.click({draw::point{chosen.place.left + 5, chosen.place.bottom - 4}});
-        arrive(chosen.record);
+        record_ = chosen.record;
+        order_ = order_now();
+        has_looked_ = false;
         return true;
     }
     void tick(const std::u16string& in) {
@@ -258,7 +262,7 @@ class clerk {
             note(u"Tab");
             column_ = static_cast<column>(column_ + 1);
             user_.press("Tab");
-            is_editing_ = false;
+            is_editing_ = has_looked_ = false;
             return true;
         }
         if (is_list(column_) && moves_rows_) return false;  // by the first Enter, which takes the choice
@@ -323,7 +327,8 @@ class clerk {
             let_pass(150);
             user_.press("F8");
             stored_.erase(record_);
-            arrive(current_record());
+            record_ = current_record();
+            order_ = order_now();
             if (chance(2)) something_happens();
             if (chance(5)) record_.clear();
         }
