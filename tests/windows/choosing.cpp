@@ -160,9 +160,13 @@ TEST(Choosing, IsForTheProgramToRepeatWhenItHasChosenSince) {
     user.then([&] {
         chooser at(user);
         for (const control_id each : {fixed, rows, marks, table, tree, pictured}) {
-            EXPECT_NE(at.choose(each, "End Space"), u"") << each;
+            const std::u16string his = at.choose(each, "End Space");
+            EXPECT_NE(his, u"") << each;
+            at.happens(u"heard");
             at.happens(u"filled anew");
-            EXPECT_NE(at.chosen_in(each), u"") << each;
+            at.happens(u"heard");
+            EXPECT_EQ(tests::text_of(at.at(told)), u"") << each;  // a script might write where he types
+            EXPECT_EQ(at.chosen_in(each), his) << each;
             at.happens(u"begin");
             at.happens(u"filled anew");
             EXPECT_EQ(at.chosen_in(each), u"") << each;

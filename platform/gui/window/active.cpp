@@ -135,10 +135,15 @@ void note_choice(HWND control, bool by_hand) {
 }
 
 bool keeps_choice(HWND control) {
+    const part* const own = part_of(control);
+    return is_worked_in(control) || (own && own->chosen_by_hand && !win::is_by_hand());
+}
+
+bool is_worked_in(HWND control) {
     const HWND around = top_of(control);
     const top_part* const top = top_part_of(around);
     if (!top || win::is_by_hand()) return false;
-    return part_of(control)->chosen_by_hand || lies_in(control, top->displaced) ||
+    return lies_in(control, top->displaced) ||
            lies_in(control, mine().active == around ? mine().focus : top->last_focus);
 }
 

@@ -323,8 +323,10 @@ void leave_active(HWND window, bool keeps_pointer = false);
 // Somebody has pressed a button of the pointer in there and holds it, as when he marks a text. That goes on
 // if the program disables or hides the window for a moment.
 bool is_held(HWND window);
-// Whether a program that fills the control anew now does so by itself, and what is chosen there is
-// somebody's: he works there, comes back to it, or has chosen it himself.
+// What a program does there now is not what somebody has asked for who works there, or comes back to it.
+bool is_worked_in(HWND control);
+// Whether what is chosen there stays so when a program fills the control anew now: he works there, or has
+// chosen it himself.
 bool keeps_choice(HWND control);
 void note_choice(HWND control, bool by_hand);  // another one than before, if it is a program's
 void displace_focus(HWND window);              // it is hidden or disabled, perhaps for a moment only

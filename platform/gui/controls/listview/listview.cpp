@@ -76,6 +76,14 @@ void list_view_control::for_each_label(const std::function<void(int, std::u16str
         call(static_cast<int>(each), column_text(rows_[each].texts, 0));
 }
 
+bool list_view_control::choose_again(int item, bool tells) {
+    if (tells) return set_state(item, LVIS_FOCUSED | LVIS_SELECTED, LVIS_FOCUSED | LVIS_SELECTED);
+    rows_.choose(static_cast<std::size_t>(item), true);
+    focus_ = anchor_ = item;
+    invalidate();
+    return true;
+}
+
 void list_view_control::note_lost(int at) {
     if (has_row(at) && rows_.is_chosen(static_cast<std::size_t>(at)))
         chosen_goes(at, column_text(this->at(at).texts, 0));

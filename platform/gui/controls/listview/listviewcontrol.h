@@ -141,9 +141,7 @@ class list_view_control final : public label_control {
     std::u16string mark_of(int item) const override;  // its other columns
     draw::rectangle edited_label() override;
     void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
-    bool choose_again(int item) override {
-        return set_state(item, LVIS_FOCUSED | LVIS_SELECTED, LVIS_FOCUSED | LVIS_SELECTED);
-    }
+    bool choose_again(int item, bool tells) override;
     void note_lost(int at);
     void show_edited_label();
     void update_bars();

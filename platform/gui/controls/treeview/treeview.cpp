@@ -69,9 +69,17 @@ void tree_view_control::for_each_label(const std::function<void(int, std::u16str
 }
 
 // People see what they have seen before.
-bool tree_view_control::choose_again(int item) {
+bool tree_view_control::choose_again(int item, bool tells) {
     const int across = across_, row = first_row_;
-    if (choose(item, by::program)) scroll_to(across, row);
+    if (tells) {
+        if (choose(item, by::program)) scroll_to(across, row);
+        return false;
+    }
+    forget_lost();
+    items_[std::exchange(chosen_, item)].state &= ~TVIS_SELECTED;
+    items_[item].state |= TVIS_SELECTED;
+    for (int outer = items_[item].parent; outer; outer = items_[outer].parent) set_open(outer, TVE_EXPAND);
+    invalidate();
     return false;
 }
 
