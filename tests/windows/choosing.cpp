@@ -155,7 +155,7 @@ TEST(Choosing, IsTheRowThatHeSees) {
     EXPECT_EQ(tests::run("windows/choosing"), 0);
 }
 
-TEST(Choosing, IsForTheProgramToRepeatWhenItHasChosenSince) {
+TEST(Choosing, StaysUntilHisCommandOrAScriptEndsIt) {
     tests::user user;
     user.then([&] {
         chooser at(user);
@@ -167,6 +167,12 @@ TEST(Choosing, IsForTheProgramToRepeatWhenItHasChosenSince) {
             at.happens(u"heard");
             EXPECT_EQ(tests::text_of(at.at(told)), u"") << each;  // a script might write where he types
             EXPECT_EQ(at.chosen_in(each), his) << each;
+            {
+                const win::brought_about command(win::count_act());
+                at.happens(u"filled anew");
+            }
+            EXPECT_EQ(at.chosen_in(each), u"") << each;
+            at.choose(each, "End Space");
             at.happens(u"begin");
             at.happens(u"filled anew");
             EXPECT_EQ(at.chosen_in(each), u"") << each;
