@@ -78,10 +78,10 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
     return best ? best->column : 0;
 }
 
-// In another row. As long as he works without a pause he goes on through the rows that he has in mind.
+// In another row.
 void view_control::arrive() {
     known_.his = current_record();
-    if (has_paused_ || !std::ranges::count(known_.all, known_.his)) note_rows();
+    if (!std::ranges::count(known_.all, known_.his)) note_rows();
 }
 
 void view_control::note_rows() {
@@ -111,16 +111,10 @@ std::uint32_t view_control::record_by(std::int32_t by) {
     return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
 }
 
-// Whoever has paused moves by arrows through the rows that he sees.
-std::uint32_t view_control::record_by_arrow(std::int32_t by) {
-    if (has_paused_) note_rows();
-    return record_by(by);
-}
-
 void view_control::move_line(int by) {
     if (const std::int32_t column = next_column(by, false))
         go_to(of_->current_row(), column);
-    else if (const std::uint32_t next = record_by_arrow(by); next != current_record())
+    else if (const std::uint32_t next = record_by(by); next != current_record())
         go_to_record(next, 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
@@ -257,7 +251,7 @@ void view_control::note_key(bool is_command) {
     constexpr std::int32_t pause = 500;
     const std::uint32_t now = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(now - std::exchange(pressed_at_, now));
-    has_paused_ = since >= static_cast<std::int32_t>(gui::longest_letter());
+    if (since >= static_cast<std::int32_t>(gui::longest_letter())) note_rows();  // he has looked
     if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
     has_commanded_ |= is_command;
 }
@@ -313,10 +307,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: {
-            const std::int32_t page = rows_in_page();
-            return go_to_record(record_by_arrow(key == VK_NEXT ? page : -page), 0), 1;
-        }
+        case VK_NEXT: return go_to_record(record_by(rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }
