@@ -60,7 +60,6 @@ void label_control::return_lost() {
         const auto found =
             std::find_if(first, last, [&](auto& each) { return mark_of(each.second) == lost.mark; });
         const int item = found != last ? found->second : std::distance(first, last) == 1 ? first->second : -1;
-        if (first == last) lost_.push_back(lost);
         if (item >= 0 && (!choose_again(item, is_worked_in(window())) || gone())) return;
     }
 }
