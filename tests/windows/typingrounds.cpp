@@ -210,7 +210,7 @@ class clerk {
     }
     void arrive(const std::u16string& at) {
         record_ = at;
-        if (!std::ranges::count(order_, at)) order_ = order_now();
+        if (!order_.empty() && !std::ranges::count(order_, at)) order_ = order_now();
     }
     // So many rows below. Empty for one that has gone, or that wants a code first, and where scripts of his
     // own may have moved the rows since.
@@ -435,9 +435,9 @@ class clerk {
     bool moves_rows_ = false;  // a script, when he has done with an item
     int last_ = 0;
     HWND gridlet_ = nullptr;
-    std::u16string record_;  // in which he means to be; empty: he has to look
-    std::vector<std::u16string> order_;
-    bool has_looked_ = false;  // since his latest letter
+    std::u16string record_;              // in which he means to be; empty: he has to look
+    std::vector<std::u16string> order_;  // of the rows as he has seen them; empty: he has to look
+    bool has_looked_ = false;            // since his latest letter
     column column_ = code;
     bool is_editing_ = false;   // its text, in which some keys lead
     std::u16string_view rest_;  // that he is about to type
