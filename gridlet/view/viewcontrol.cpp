@@ -380,7 +380,9 @@ bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(wind
 
 bool view_control::is_at_work() const {
     const bool has_typed = editor_ && !editor_.is_untouched();
-    return !steps_ && is_in_use() && (has_typed || GetTickCount() - pressed_at_ < gui::longest_letter());
+    const auto since = static_cast<std::int32_t>(gui::time_reached() - pressed_at_);
+    const bool has_just_pressed = pressed_at_ && since < static_cast<std::int32_t>(gui::longest_letter());
+    return !steps_ && is_in_use() && (has_typed || has_just_pressed);
 }
 
 // Here, or in another window while he has only opened an item here.

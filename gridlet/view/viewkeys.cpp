@@ -1,5 +1,6 @@
 // What keys do in a view.
 #include "gui/controls/edit/edit.h"
+#include "gui/controls/typeahead.h"
 #include "gui/keys.h"
 #include "viewcontrol.h"
 #include "win/cause.h"
@@ -234,9 +235,10 @@ void view_control::type_letter(char16_t letter) {
 
 // Whose own command has taken his row away knows of it, unless he types on without a pause.
 void view_control::note_key(bool is_command) {
-    constexpr std::uint32_t pause = 500;
-    const std::uint32_t now = GetTickCount(), since = now - std::exchange(pressed_at_, now);
-    has_paused_ = since >= gui::longest_letter();
+    constexpr std::int32_t pause = 500;
+    const auto since =
+        static_cast<std::int32_t>(gui::time_of_letter() - std::exchange(pressed_at_, GetTickCount()));
+    has_paused_ = since >= static_cast<std::int32_t>(gui::longest_letter());
     if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
     has_commanded_ |= is_command;
 }

@@ -383,3 +383,23 @@ TEST(TypingAhead, GoesOnInTheWindowThatHeHasChosenAsAQuestionOpens) {
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }
+
+// The display tells late that his own window is in front again, as a script of the text that he leaves works.
+TEST(TypingAhead, ClosesTheWindowThatHeHasJustOpened) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const std::string_view before : {"{click item}", "{click item} "}) {
+            at.begin();
+            at.press(std::string(before) + "{F7}f{Alt+F4}");
+            user.then([&] { at.answer(); });
+            at.happens(u"asks");
+            user.wait();
+            EXPECT_FALSE(user.sees(u"Aside")) << before;
+            ASSERT_TRUE(IsWindow(at.window())) << before;
+        }
+        gui::memory_screen::get()->pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}

@@ -142,7 +142,9 @@ void take_event(const waiting_input& event) {
                 if (state.focus) post_letter({state.focus, WM_CHAR, unit, 1, GetTickCount(), {}});
             return;
         case input_kind::composing: return tell_control_composing(state.focus, what.text);
-        case input_kind::activated: return go_to_window(what);
+        case input_kind::activated:
+            if (what.is_chosen || event.number > state.asked_for_active) go_to_window(what);
+            return;
         case input_kind::deactivated:
             if (state.active == what.window) activate(nullptr, reason::display);
             return;
