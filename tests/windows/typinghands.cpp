@@ -153,7 +153,9 @@ std::u16string_view drawn(std::mt19937& random, std::string_view pressed) {
     constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads", u"asks"};
     const std::u16string_view what = happenings[random() % std::size(happenings)];
     const bool is_unclear = what == u"leads" && (has(pressed, "first") || has(pressed, "second"));
-    return is_unclear ? u"work" : what;
+    // Who presses Enter again and again answers the question.
+    const bool insists = what == u"asks" && has(pressed, "{Enter}{Enter}{Enter}");
+    return is_unclear || insists ? u"work" : what;
 }
 
 }  // namespace

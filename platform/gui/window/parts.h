@@ -159,11 +159,12 @@ class input_taker {
 
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
-    std::uint64_t asked_for_active = 0;  // the latest input then: what the display had told is over
-    HWND under_pointer = nullptr;        // was told last that the pointer is over it
-    bool inside = true;                  // over its inner area
-    HWND pointer_top = nullptr;          // to whose surface the pointer's input came last
-    bool looks_again = false;            // input waits that looks what is under the pointer now
+    std::uint64_t asked_for_active = 0;  // the number of the latest input then
+
+    HWND under_pointer = nullptr;  // was told last that the pointer is over it
+    bool inside = true;            // over its inner area
+    HWND pointer_top = nullptr;    // to whose surface the pointer's input came last
+    bool looks_again = false;      // input waits that looks what is under the pointer now
     draw::point pointer;
     std::uint8_t modifiers = 0;            // as input has them
     std::array<std::uint8_t, 256> keys{};  // 0x80: down, 1: a lock key that is on
