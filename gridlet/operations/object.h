@@ -6,6 +6,7 @@
 // (children.h), how all of it looks (view/looks.h), and printing (view/printing.h).
 #pragma once
 
+#include <unordered_map>
 #include <unordered_set>
 
 #include "contents.h"
@@ -163,10 +164,12 @@ class object final : public contents {
         std::vector<part> key = {};
     };
     known_record know(rows::row row) const;
-    void note_ways();
     bool is_record(const known_record& known, rows::row row) const;
     bool can_find(known_record& known) const;
-    void find_again(const known_record& known);
+    void find_typed_row();
+    std::u16string key_of(rows::row row, const std::vector<std::size_t>& places) const;
+    void note_rows_around();
+    void find_rows_around();
     // Its rows are others now, and may bring that record again.
     void wait_for_typed_record();
     void take_saved_documents();
@@ -255,8 +258,8 @@ class object final : public contents {
         std::u16string arguments = {};
         std::unordered_set<std::u16string> others = {};  // the keys of those rows
     } typed_;
-    std::vector<known_record> ways_;              // to which his keys lead from there
-    std::unordered_set<std::uint32_t> selected_;  // by their ids
+    std::unordered_map<std::uint32_t, std::u16string> around_;  // the keys of those to which he may go on
+    std::unordered_set<std::uint32_t> selected_;                // by their ids
 };
 
 }  // namespace gridlet

@@ -42,7 +42,7 @@ void object::follow_current_row() {
 void object::keep_current_row() {
     follow_current_rows();
     if (!is_his_command()) return;
-    for (const auto& each : users()) each->with_view([](view_control& view) { view.forget_ways(); });
+    for (const auto& each : users()) each->with_view([](view_control& view) { view.forget_rows(); });
 }
 
 void object::follow_current_rows() {

@@ -169,17 +169,19 @@ std::vector<std::size_t> object::key_places() const {
     return all;
 }
 
-// Of all rows that have come from the database.
+// Of one that has come from the database.
+std::u16string object::key_of(rows::row row, const std::vector<std::size_t>& places) const {
+    std::u16string key;
+    for (const std::size_t i : places) key += text_of(rows().retrieved(row, i)) + u'\n';
+    return key;
+}
+
 std::unordered_set<std::u16string> object::retrieved_keys() const {
     std::unordered_set<std::u16string> all;
     const std::vector<std::size_t> places = key_places();
     for (const buffer in : {buffer::main, buffer::filtered, buffer::deleted})
-        for (const rows::row each : rows().list(in)) {
-            if (rows().status_of(each) >= status::new_) continue;
-            std::u16string key;
-            for (const std::size_t i : places) key += text_of(rows().retrieved(each, i)) + u'\n';
-            all.insert(std::move(key));
-        }
+        for (const rows::row each : rows().list(in))
+            if (rows().status_of(each) < status::new_) all.insert(key_of(each, places));
     return all;
 }
 
@@ -194,22 +196,33 @@ object::known_record object::know(rows::row row) const {
 }
 
 // One that an earlier retrieval has left out may come again, too.
-void object::note_ways() {
-    const std::vector<known_record> before = std::exchange(ways_, {});
-    const auto is_in = [](const std::vector<known_record>& all, std::uint32_t id) {
-        return std::ranges::find(all, id, &known_record::id);
-    };
+void object::note_rows_around() {
+    auto before = std::exchange(around_, {});
+    const std::vector<std::size_t> places = key_places();
     with_view([&](view_control& view) {
-        for (const std::uint32_t id : view.ways()) {
-            if (id == typed_.id || is_in(ways_, id) != ways_.end()) continue;
-            const auto known = is_in(before, id);
+        for (const std::uint32_t id : view.rows_around()) {
             const rows::row row = rows().find(id);
             if (row != rows::none && rows().status_of(row) < status::new_)
-                ways_.push_back(know(row));
-            else if (known != before.end())
-                ways_.push_back(*known);
+                around_[id] = key_of(row, places);
+            else if (auto known = before.extract(id))
+                around_.insert(std::move(known));
         }
     });
+    around_.erase(typed_.id);
+}
+
+void object::find_rows_around() {
+    std::unordered_map<std::u16string_view, std::uint32_t> lost;
+    for (const auto& [id, key] : around_)
+        if (rows().find(id) == rows::none) lost.emplace(key, id);
+    const std::vector<std::size_t> places = key_places();
+    for (const buffer in : {buffer::main, buffer::filtered})
+        for (const rows::row each : rows().list(in)) {
+            if (lost.empty()) return;
+            const std::uint32_t id = rows().id_of(each);
+            if (id == typed_.id || around_.contains(id)) continue;
+            if (const auto found = lost.extract(key_of(each, places))) rows().keep_id(each, found.mapped());
+        }
 }
 
 void object::note_typed_record() {
@@ -223,7 +236,7 @@ void object::note_typed_record() {
     typed_ = {};
     if (row == rows::none || crosstab_) return;
     static_cast<known_record&>(typed_) = know(row);
-    note_ways();
+    note_rows_around();
     const bool is_new = rows().status_of(row) >= status::new_;
     if (!is_new || rows().is_written(row) || is_his_command()) return;
     with_view([&](view_control& view) {
@@ -304,9 +317,14 @@ void object::wait_for_typed_record() {
         with_view([](view_control& view) { view.lose_row(); });
         typed_ = {};
     }
-    if (!typed_.id || !std::ranges::all_of(ways_, [this](known_record& each) { return can_find(each); })) {
-        with_view([](view_control& view) { view.forget_ways(); });
-        ways_.clear();
+    const std::vector<std::size_t> places = key_places();
+    const bool is_around = std::ranges::all_of(around_, [&](const auto& each) {
+        const rows::row same = rows().find(each.first);
+        return same == rows::none || key_of(same, places) == each.second;
+    });
+    if (!typed_.id || !is_around) {
+        with_view([](view_control& view) { view.forget_rows(); });
+        around_.clear();
     }
     if (!typed_.id) go_on_from_here();
     if (typed_.id && is_typing())
@@ -316,28 +334,24 @@ void object::wait_for_typed_record() {
 }
 
 // It keeps its id, and so whatever goes by that.
-void object::find_again(const known_record& known) {
-    const auto is_it = [&](rows::row each) {
-        const bool is_found = std::ranges::count(ways_, rows().id_of(each), &known_record::id) ||
-                              rows().id_of(each) == typed_.id;
-        return !is_found && is_record(known, each);
-    };
+void object::find_typed_row() {
     for (const buffer in : {buffer::main, buffer::filtered}) {
         const std::span<const rows::row> all = rows().list(in);
         // Mostly it has not moved, or not far. Without a key others may look the same.
         const auto before = std::min(static_cast<std::size_t>(std::max(row_, 1)) - 1, all.size());
         for (const auto& part : {all.subspan(before), all.first(before)}) {
-            if (rows().find(known.id) != rows::none) return;
-            const auto found = std::ranges::find_if(part, is_it);
-            if (found != part.end()) rows().keep_id(*found, known.id);
+            if (rows().find(typed_.id) != rows::none) return;
+            const auto found =
+                std::ranges::find_if(part, [this](rows::row each) { return is_record(typed_, each); });
+            if (found != part.end()) rows().keep_id(*found, typed_.id);
         }
     }
 }
 
 void object::find_typed_record() {
     if (!typed_.id) return;
-    find_again(typed_);
-    for (const known_record& each : ways_) find_again(each);
+    find_typed_row();
+    find_rows_around();
     if (rows().find(typed_.id) != rows::none) typed_.added.reset();
     if (is_typing()) edited_.go_on(typed_.id);
 }

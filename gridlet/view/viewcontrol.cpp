@@ -306,15 +306,11 @@ void view_control::note_choice() {
 }
 
 // Who goes on by Tab from a list to the card of the same row has not left that row.
-void view_control::take_ways_of(HWND left) {
+void view_control::take_rows_of(HWND left) {
     const auto* view = gui::control_of<view_control>(left);
     if (!view) view = gui::control_of<view_control>(GetParent(left));  // of an editor
     const bool shares = view && view->of_ && view->of_->now().data == of_->now().data;
-    ways_ = shares && view->ways_.from == current_record() ? view->ways_ : known_ways();
-}
-
-std::span<const std::uint32_t> view_control::ways() const {
-    return ways_.from ? std::span(ways_.to) : std::span<const std::uint32_t>();
+    if (shares && view->known_.his == current_record()) known_ = view->known_;
 }
 
 bool view_control::await(std::uint32_t id, std::int32_t column) {
@@ -322,7 +318,7 @@ bool view_control::await(std::uint32_t id, std::int32_t column) {
     end_edit();
     if (is_lost()) return false;
     lost_row_ = !of_->await(id, column) && !is_new(of_->current_row());
-    forget_ways();
+    forget_rows();
     look_again();
     return false;
 }
@@ -342,7 +338,7 @@ void view_control::look_again() {
     return_to_row();
     if (!is_lost()) follow_lead();
     if (is_lost()) return;
-    if (current_record() != ways_.from && !of_->is_taken_away(ways_.from)) note_ways();
+    if (current_record() != known_.his && !of_->is_taken_away(known_.his)) arrive();
     const std::uint64_t version = of_->layout().version();
     const std::int32_t row = of_->current_row(), column = of_->get_column();
     const bool is_other_item = std::pair(row, column) != std::pair(row_, column_);
@@ -378,11 +374,14 @@ std::uint32_t view_control::typed_row() const {
 
 bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(window()); }
 
+bool view_control::has_just_pressed() const {
+    const auto since = static_cast<std::int32_t>(gui::time_reached() - pressed_at_);
+    return pressed_at_ && since < static_cast<std::int32_t>(gui::longest_letter());
+}
+
 bool view_control::is_at_work() const {
     const bool has_typed = editor_ && !editor_.is_untouched();
-    const auto since = static_cast<std::int32_t>(gui::time_reached() - pressed_at_);
-    const bool has_just_pressed = pressed_at_ && since < static_cast<std::int32_t>(gui::longest_letter());
-    return !steps_ && is_in_use() && (has_typed || has_just_pressed);
+    return !steps_ && is_in_use() && (has_typed || has_just_pressed());
 }
 
 // Here, or in another window while he has only opened an item here.
@@ -607,14 +606,17 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
         case WM_SETFOCUS:
             // What once led him on has nothing to do with why he comes now.
-            if (!std::exchange(is_here_, true) && !is_lost()) of_->forget_lead(), forget_ways();
+            if (!std::exchange(is_here_, true) && !is_lost()) {
+                of_->forget_lead();
+                if (!has_just_pressed()) forget_rows();
+            }
             if (editor_) SetFocus(editor_.window());
             if (const auto before = reinterpret_cast<HWND>(first);
                 !is_lost() && win::is_by_hand() && before && gui::has_gone_on(before)) {
                 pressed_at_ = GetTickCount();
                 // A script of a key that was pressed here only gives the focus back.
                 const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-                if (is_tab && win::cause() != pressed_by_) take_ways_of(before), begin_by_tab();
+                if (is_tab && win::cause() != pressed_by_) take_rows_of(before), begin_by_tab();
             }
             choose_item();
             if (gone()) return 0;

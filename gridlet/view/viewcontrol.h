@@ -55,8 +55,8 @@ class view_control : public gui::control,
     void note_choice();                     // of a row, by a key, a click or a command that leads there
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
     void note_chosen_item() { is_item_chosen_ = true; }  // by a script
-    void forget_ways() { ways_ = {}; }                   // he has arranged the rows himself
-    std::span<const std::uint32_t> ways() const;
+    void forget_rows() { known_ = {}; }                  // he looks, or has arranged them himself
+    const std::vector<std::uint32_t>& rows_around() const { return known_.all; }
 
     struct spot {
         band_place band = {};
@@ -100,12 +100,11 @@ class view_control : public gui::control,
         draw::point from = {};
         std::int32_t width = 0;
     };
-    // To other rows.
-    enum way : std::uint8_t { up, down, page_up, page_down, way_count };
-    // Where each led when he came into his row, by ids: no timer changes what his keys mean there.
-    struct known_ways {
-        std::uint32_t from = 0;
-        std::array<std::uint32_t, way_count> to = {};
+    // The rows around his as he has seen them last, by ids: no timer changes where his keys lead from there.
+    struct known_rows {
+        std::uint32_t his = 0;
+        std::vector<std::uint32_t> all = {};
+        bool has_first = false, has_last = false;
     };
 
     // viewcontrol.cpp
@@ -136,7 +135,7 @@ class view_control : public gui::control,
     std::optional<element_place> item_of(std::int32_t column);
     void choose_item();
     void begin_by_tab();
-    void take_ways_of(HWND left);
+    void take_rows_of(HWND left);
     draw::rectangle place_of_item(std::int32_t row, const element_place& item);
     draw::point behind_editor(draw::point place);
     placed_item placed(const element_place& item, std::int32_t row);
@@ -167,10 +166,12 @@ class view_control : public gui::control,
     void press_cell(std::int32_t part);
 
     // viewkeys.cpp
-    void note_ways();
-    std::uint32_t record_by(way taken);
-    std::uint32_t record_by_arrow(way taken);
+    void arrive();
+    void note_rows();
+    std::optional<std::uint32_t> known_record_by(std::int32_t by);
+    std::uint32_t record_by(std::int32_t by);
     void note_key(bool is_command);
+    bool has_just_pressed() const;
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
     bool is_for_item(std::uintptr_t key, bool control, bool shift);  // not for its editor
@@ -234,7 +235,7 @@ class view_control : public gui::control,
 
     letter_window letter_;
     item_editor editor_;
-    known_ways ways_;
+    known_rows known_;
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
@@ -245,7 +246,6 @@ class view_control : public gui::control,
     std::uint32_t new_row_ = 0;     // the id of the current one, while it is new and empty
     bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
-    bool has_paused_ = false;       // before his latest key
     std::uint32_t pressed_by_ = 0;  // the act of his latest key here (win/cause.h)
     std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 

@@ -78,30 +78,43 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
     return best ? best->column : 0;
 }
 
-void view_control::note_ways() {
-    const std::int32_t row = of_->current_row(), page = rows_in_page();
-    ways_.from = current_record();
-    for (const auto& [taken, by] : {std::pair(up, -1), {down, 1}, {page_up, -page}, {page_down, page}})
-        ways_.to[taken] = static_cast<std::uint32_t>(of_->get_row_id(next_row(row, by), 0));
+// In another row.
+void view_control::arrive() {
+    known_.his = current_record();
+    if (!std::ranges::count(known_.all, known_.his)) note_rows();
+}
+
+void view_control::note_rows() {
+    const std::int32_t reach = std::max(rows_in_page(), 20);
+    std::int32_t row = next_row(of_->current_row(), -reach);
+    known_ = {.his = current_record(), .has_first = next_row(row, -1) == row};
+    for (std::int32_t i = 0; i <= 2 * reach && !known_.has_last; ++i) {
+        known_.all.push_back(static_cast<std::uint32_t>(of_->get_row_id(row, 0)));
+        known_.has_last = next_row(row, 1) == row;
+        row = next_row(row, 1);
+    }
+}
+
+std::optional<std::uint32_t> view_control::known_record_by(std::int32_t by) {
+    const auto last = std::ssize(known_.all) - 1;
+    const auto here = std::ranges::find(known_.all, current_record()) - known_.all.begin();
+    if (here > last || (here + by < 0 && !known_.has_first) || (here + by > last && !known_.has_last))
+        return {};
+    return known_.all[static_cast<std::size_t>(std::clamp<std::ptrdiff_t>(here + by, 0, last))];
 }
 
 // Who can only look at the rows passes over one that has gone.
-std::uint32_t view_control::record_by(way taken) {
-    const bool is_passed = stops().empty() && !of_->edited().is_kept(ways_.to[taken]);
-    if (ways_.from != current_record() || is_passed) note_ways();
-    return ways_.to[taken];
-}
-
-// Whoever has paused moves by arrows through the rows that he sees.
-std::uint32_t view_control::record_by_arrow(way taken) {
-    if (has_paused_) forget_ways();
-    return record_by(taken);
+std::uint32_t view_control::record_by(std::int32_t by) {
+    const std::optional<std::uint32_t> known = known_record_by(by);
+    if (known && (!stops().empty() || of_->edited().is_kept(*known))) return *known;
+    note_rows();
+    return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
 }
 
 void view_control::move_line(int by) {
     if (const std::int32_t column = next_column(by, false))
         go_to(of_->current_row(), column);
-    else if (const std::uint32_t next = record_by_arrow(by > 0 ? down : up); next != current_record())
+    else if (const std::uint32_t next = record_by(by); next != current_record())
         go_to_record(next, 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
@@ -110,7 +123,7 @@ void view_control::move_line(int by) {
 // Behind the last row a script may add another; else people go on to what they can type below in that row, as
 // in a form of a single one.
 void view_control::leave_by_enter() {
-    const std::uint32_t here = current_record(), below = record_by(down);
+    const std::uint32_t here = current_record(), below = record_by(1);
     const std::int32_t before = of_->get_row_id(next_row(of_->current_row(), 1), 0);
     if (accept()) end_edit();
     if (is_lost() || editor_) return;
@@ -197,7 +210,7 @@ bool view_control::leave_by_tab(bool backwards) {
     const auto next = backwards ? std::ranges::lower_bound(stops, place, {}, place_for_tab)
                                 : std::ranges::upper_bound(stops, place, {}, place_for_tab);
     const bool is_here = next != (backwards ? stops.begin() : stops.end());
-    const std::uint32_t here = current_record(), its_row = is_here ? here : record_by(backwards ? up : down);
+    const std::uint32_t here = current_record(), its_row = is_here ? here : record_by(backwards ? -1 : 1);
     if (!stops.empty() && here && (is_here || its_row != here)) {
         const auto stop = is_here ? next - backwards : backwards ? stops.end() - 1 : stops.begin();
         go_to_record(its_row, stop->column);
@@ -238,7 +251,7 @@ void view_control::note_key(bool is_command) {
     constexpr std::int32_t pause = 500;
     const auto since =
         static_cast<std::int32_t>(gui::time_of_letter() - std::exchange(pressed_at_, GetTickCount()));
-    has_paused_ = since >= static_cast<std::int32_t>(gui::longest_letter());
+    if (since >= static_cast<std::int32_t>(gui::longest_letter())) note_rows();  // he has looked
     if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
     has_commanded_ |= is_command;
 }
@@ -294,7 +307,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: return go_to_record(record_by_arrow(key == VK_NEXT ? page_down : page_up), 0), 1;
+        case VK_NEXT: return go_to_record(record_by(rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }

@@ -181,6 +181,7 @@ void view_control::press(draw::point place, bool twice) {
     if (!has_focus()) SetFocus(window());
     if (is_lost()) return;
     if (letter_) letter_.press(place);
+    forget_rows();
     const spot pressed = follow(seen, id, place);
     note_click(pressed);
     // Whoever sizes a column has not clicked on its heading.

@@ -1,5 +1,6 @@
 // A row that somebody has asked for by a command of his own is his until he has typed it, whatever timers do
 // with the rows meanwhile.
+#include "gui/accessible.h"
 #include "gui/user.h"
 #include "run.h"
 #include "win/sync.h"
@@ -116,8 +117,17 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
         const char* key;
         const char* item;  // in which it is pressed
     };
-    constexpr step steps[] = {{"Tab", "End"}, {"Shift+Tab", "Home"}, {"Enter", "Home"}, {"Down", "Home"},
-                              {"Up", "Home"}, {"PageDown", "Home"},  {"PageUp", "Home"}};
+    constexpr step steps[] = {{"Tab", "End"},
+                              {"Shift+Tab", "Home"},
+                              {"Enter", "Home"},
+                              {"Down", "Home"},
+                              {"Up", "Home"},
+                              {"PageDown", "Home"},
+                              {"PageUp", "Home"},
+                              // One back and one forth.
+                              {"Shift+Tab Tab", "Home"},
+                              {"Shift+Tab Tab Tab Tab", "Home"},
+                              {"Up Down", "Home"}};
     constexpr const char16_t* events[] = {
         u"save",      u"load",   u"refresh", u"refresh and return", u"refresh anew", u"sort",
         u"sort card", u"filter", u"share",   u"insert last",        u"insert below", u"insert above"};
@@ -157,6 +167,21 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
         pause = 5000;
         EXPECT_EQ(store(false, "Ctrl+Home", steps[4], u"sort"), u"1 1.00, 2 3.00, two 2.00, ")
             << "he has seen another order";
+        pause = 150;
+        at.begin(u"end");
+        const HWND list = GetDlgItem(user.find(u"Lines"), 1000);
+        user.press("F7");
+        user.type(u"a");
+        at.happens(u"sort");
+        at.happens(u"sort up");
+        const std::size_t width = gui::ask_window(list).columns.size();
+        const draw::rectangle item = gui::ask_window(list, gui::accessible_cell{1, 2}.part(width)).place;
+        user.click({draw::point{item.left + 5, item.top + 5}});
+        user.type(u"1");
+        user.press("Enter");
+        user.type(u"2");
+        user.press("Tab");
+        EXPECT_EQ(at.stored(), u"1a -, 2 1.00, three 3.00, two 2.00, ") << "a click is a look";
         // From the list through the card of the same row, and out of that.
         const auto store_by_card = [&](const char16_t* between) {
             at.begin(u"end");

@@ -195,15 +195,19 @@ class clerk {
         return found;
     }
 
-    // His keys lead through the rows as they stood when he came to his.
+    // His keys lead through the rows as he has seen them last: at a click, or behind a pause.
     std::vector<std::u16string> order_now() const {
         std::vector<std::u16string> found;
         for (const cell& each : cells_in(gridlet_))
             if (each.of == name) found.push_back(each.record);
         return found;
     }
+    void look() {
+        if (std::exchange(has_looked_, false)) order_ = order_now();
+    }
     void arrive(const std::u16string& at) {
-        if (std::exchange(record_, at) != at) order_ = order_now();
+        record_ = at;
+        if (!std::ranges::count(order_, at)) order_ = order_now();
     }
     // So many rows below. Empty for one that has gone, or that wants a code first, and where scripts of his
     // own may have moved the rows since.
@@ -243,7 +247,9 @@ class clerk {
         is_editing_ = column_ != ready;
         // An editor may cover the upper edge of the next row.
         user_.click({draw::point{chosen.place.left + 5, chosen.place.bottom - 4}});
-        arrive(chosen.record);
+        record_ = chosen.record;
+        order_ = order_now();
+        has_looked_ = false;
         return true;
     }
     void tick(const std::u16string& in) {
@@ -253,6 +259,7 @@ class clerk {
 
     // By a key, without a look at what it brings.
     bool go_on() {
+        look();
         if (!is_list(column_) && GetDlgCtrlID(gridlet_) != card && chance(3)) return step();
         if (column_ < owner && chance(5)) {
             note(u"Tab");
@@ -280,8 +287,7 @@ class clerk {
         constexpr key keys[] = {{"Up", -1, 0},   {"Down", 1, 0},         {"Left", 0, -1},     {"Right", 0, 1},
                                 {"End", 0, all}, {"Ctrl+Home", -all, 0}, {"Ctrl+End", all, 0}};
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
-        const bool is_end = std::abs(pressed.rows) == all;       // that he sees
-        if (has_looked_ && order_ != order_now()) return false;  // which of them leads him
+        const bool is_end = std::abs(pressed.rows) == all;  // that he sees
         const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
@@ -323,7 +329,8 @@ class clerk {
             let_pass(150);
             user_.press("F8");
             stored_.erase(record_);
-            arrive(current_record());
+            record_ = current_record();
+            order_ = order_now();
             if (chance(2)) something_happens();
             if (chance(5)) record_.clear();
         }
@@ -401,9 +408,9 @@ class clerk {
     void type_next(std::uint32_t pause) {
         if (rest_.empty()) return;
         let_pass(pause);
+        look();
         steps_ += rest_.front();
         user_.type(rest_.substr(0, 1));
-        has_looked_ = false;
         rest_.remove_prefix(1);
     }
     // He has some letters in his fingers before he sees it.

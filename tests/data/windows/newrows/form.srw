@@ -84,6 +84,9 @@ public subroutine work (string what)
         when "sort"
             list.SetSort("service desc")
             list.Sort()
+        when "sort up"
+            list.SetSort("service asc")
+            list.Sort()
         when "sort card"
             card.SetSort("price asc")
             card.Sort()
