@@ -67,8 +67,8 @@ class chooser {
     }
     // Comes by Tab and presses these keys. What has been chosen then.
     std::u16string choose(
-        control_id in, std::string_view keys,
-        const std::function<void(bool has_done)>& between = [](bool) {}) {
+        control_id in, std::string_view keys, const std::function<void(bool has_done)>& between = [](bool) {},
+        const std::function<void()>& elsewhere = [] {}) {
         std::atomic<std::uint32_t>& pause = gui::memory_screen::get()->pause;
         const auto let_pass = [](std::uint32_t time) { win::set_tick_count(GetTickCount() + time); };
         pause = 0;
@@ -89,6 +89,7 @@ class chooser {
         let_pass(5000);
         user_.click(at(order));
         pause = 0;
+        elsewhere();
         return chosen_in(in);
     }
     std::u16string chosen_in(control_id which) {
@@ -154,6 +155,33 @@ TEST(Choosing, IsTheRowThatHeSees) {
     EXPECT_EQ(tests::run("windows/choosing"), 0);
 }
 
+TEST(Choosing, StaysUntilHisCommandOrAScriptEndsIt) {
+    tests::user user;
+    user.then([&] {
+        chooser at(user);
+        for (const control_id each : {fixed, rows, marks, table, tree, pictured}) {
+            const std::u16string his = at.choose(each, "End Space");
+            EXPECT_NE(his, u"") << each;
+            at.happens(u"heard");
+            at.happens(u"filled anew");
+            at.happens(u"heard");
+            EXPECT_EQ(tests::text_of(at.at(told)), u"") << each;  // a script might write where he types
+            EXPECT_EQ(at.chosen_in(each), his) << each;
+            {
+                const win::brought_about command(win::count_act());
+                at.happens(u"filled anew");
+            }
+            EXPECT_EQ(at.chosen_in(each), u"") << each;
+            at.choose(each, "End Space");
+            at.happens(u"begin");
+            at.happens(u"filled anew");
+            EXPECT_EQ(at.chosen_in(each), u"") << each;
+        }
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/choosing"), 0);
+}
+
 TEST(Choosing, GoesOnInTheRibbonBehindAQuestion) {
     tests::user user;
     user.then([&] {
@@ -199,7 +227,16 @@ TEST(Choosing, GoesOnWhateverTimersDo) {
                     is_off = what == std::u16string_view(u"off");
                 }
             };
-            EXPECT_EQ(at.choose(in, keys, between), undisturbed) << in << " " << keys << steps;
+            // Without a choice of his the program's is chosen.
+            const auto elsewhere = [&] {
+                for (auto count = keys.ends_with("Escape") ? 0 : random() % 3; count; --count) {
+                    const std::u16string_view what = all[random() % (std::size(all) - 1)];
+                    steps += " elsewhere [" + win::to_utf8(what) + "]";
+                    at.happens(what);
+                }
+            };
+            const std::u16string chosen = at.choose(in, keys, between, elsewhere);
+            EXPECT_EQ(chosen, undisturbed) << in << " " << keys << steps;
         }
         user.close(at.window());
     });

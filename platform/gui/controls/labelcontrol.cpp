@@ -46,13 +46,13 @@ void label_control::edited_goes() {
 }
 
 void label_control::chosen_goes(int item, std::u16string_view label) {
-    if (is_worked_in(window())) lost_.push_back({std::u16string(label), mark_of(item)});
+    if (keeps_choice(window())) lost_.push_back({std::u16string(label), mark_of(item)});
 }
 
 // As soon as all have come, and have their other texts.
 void label_control::return_lost() {
     returns_lost_ = false;
-    if (!is_worked_in(window())) return;
+    if (!keeps_choice(window())) return;
     std::unordered_multimap<std::u16string, int> all;
     for_each_label([&all](int item, std::u16string_view label) { all.emplace(label, item); });
     for (const auto& lost : std::exchange(lost_, {})) {
@@ -60,8 +60,7 @@ void label_control::return_lost() {
         const auto found =
             std::find_if(first, last, [&](auto& each) { return mark_of(each.second) == lost.mark; });
         const int item = found != last ? found->second : std::distance(first, last) == 1 ? first->second : -1;
-        if (first == last) lost_.push_back(lost);
-        if (item >= 0 && (!choose_again(item) || gone())) return;
+        if (item >= 0 && (!choose_again(item, is_worked_in(window())) || gone())) return;
     }
 }
 

@@ -53,7 +53,9 @@ class label_control : public control {
     void item_comes(int item, std::u16string_view label);
     void forget_lost() { lost_.clear(); }  // something else is chosen
     virtual void for_each_label(const std::function<void(int, std::u16string_view)>&) const = 0;
-    virtual bool choose_again(int item) = 0;  // true when he may have chosen others, too
+    // True when he may have chosen others, too. Nobody is told while he is elsewhere: a script might fill the
+    // fields in which he types.
+    virtual bool choose_again(int item, bool tells) = 0;
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`

@@ -132,6 +132,15 @@ void take_default_focus(HWND window) {
     SetFocus(lies_in(window, last) && IsWindowVisible(last) && IsWindowEnabled(last) ? last : window);
 }
 
+void note_choice(HWND control, bool by_hand) {
+    if (part* const own = part_of(control)) own->chosen_by_hand = by_hand;
+}
+
+bool keeps_choice(HWND control) {
+    const part* const own = part_of(control);
+    return is_worked_in(control) || (own && own->chosen_by_hand && !win::is_by_hand());
+}
+
 bool is_worked_in(HWND control) {
     const HWND around = top_of(control);
     const top_part* const top = top_part_of(around);

@@ -92,6 +92,7 @@ struct part final : win::window_part {
     bool hidden_with_owner = false;  // which has become an icon
     bool active_caption = false;     // WM_NCACTIVATE
     bool redraws = true;             // WM_SETREDRAW
+    bool chosen_by_hand = false;     // what is chosen there; see `keeps_choice`
     std::uint32_t wanted_bars = 0;   // WS_HSCROLL, WS_VSCROLL; the style has those that show
     bool shows_when_made = false;
     bool placed = false;  // it has been told its first size and place
@@ -326,9 +327,13 @@ void leave_active(HWND window, bool keeps_pointer = false);
 bool is_held(HWND window);
 // What a program does there now is not what somebody has asked for who works there, or comes back to it.
 bool is_worked_in(HWND control);
-void displace_focus(HWND window);      // it is hidden or disabled, perhaps for a moment only
-void return_focus(HWND usable_again);  // to what was displaced from there
-bool can_have_focus(HWND window);      // now
+// Whether what is chosen there stays so when a program fills the control anew now: he works there, or has
+// chosen it himself.
+bool keeps_choice(HWND control);
+void note_choice(HWND control, bool by_hand);  // another one than before, if it is a program's
+void displace_focus(HWND window);              // it is hidden or disabled, perhaps for a moment only
+void return_focus(HWND usable_again);          // to what was displaced from there
+bool can_have_focus(HWND window);              // now
 bool is_barred(HWND top);  // disabled, or behind a question, though its program may have enabled it since
 bool lies_in(HWND outer, HWND window);  // or is it
 void raise_modal_over(HWND disabled);

@@ -41,7 +41,7 @@ void combo_control::row_removed(std::intptr_t row) {
 }
 
 void combo_control::note_lost_mark(std::optional<std::intptr_t> removed) {
-    if (open_ && rows() && before_ != none && removed.value_or(before_) == before_ && is_worked_in(window()))
+    if (open_ && rows() && before_ != none && removed.value_or(before_) == before_ && keeps_choice(window()))
         lost_choice_ = rows()->text(static_cast<std::size_t>(before_));
     const int marked = open_ && rows() ? rows()->chosen() : none;
     if (marked == none || removed.value_or(marked) != marked) return;
@@ -66,6 +66,7 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         if (number == CB_ADDSTRING || number == CB_INSERTSTRING) row_added(result);
         if (number == CB_DELETESTRING && result >= 0) row_removed(static_cast<std::intptr_t>(first));
         const int now = chosen();
+        if (now != old && is_choice) note_choice(window(), false);
         if (now != old || is_choice) {
             // A row that only moved keeps its text, and so does an edit whose rows are read anew.
             const bool keeps_text = now != none || (edit_ && number == CB_RESETCONTENT);

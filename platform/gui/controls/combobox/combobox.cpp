@@ -186,6 +186,7 @@ void combo_control::end_list(bool take, std::uint16_t told) {
     if (gone() || !rows()) return;
     const int old = before_, now = rows()->chosen();
     const bool changes = take && now != none && now != old;
+    if (take && now != none) note_choice(window(), true);
     if (!changes) rows()->look_at(old);
     invalidate();
     tell_parent(told);
@@ -204,6 +205,7 @@ void combo_control::leave() {
 }
 
 void combo_control::row_taken() {
+    note_choice(window(), true);
     tell_parent(CBN_SELENDOK);
     if (!gone()) show_chosen();
     if (!gone()) tell_parent(CBN_SELCHANGE);

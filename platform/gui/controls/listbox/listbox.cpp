@@ -18,6 +18,7 @@ void list_box_control::set_row(std::size_t row, bool chosen) {
 
 void list_box_control::choose_only(int row) {
     lost_.clear();
+    if (row != first_chosen()) note_choice(window(), false);
     for (std::size_t at = rows_.next_chosen(); at != rows_.none; at = rows_.next_chosen(at + 1))
         if (static_cast<int>(at) != row) set_row(at, false);
     if (row != none) set_row(static_cast<std::size_t>(row), true);
@@ -36,7 +37,7 @@ void list_box_control::rows_changed(std::size_t from, bool moves) {
 }
 
 void list_box_control::note_lost(std::size_t first, std::size_t end) {
-    if (!is_worked_in(field())) return;
+    if (!keeps_choice(field())) return;
     // The caret goes on to a neighbour, which may be the next that goes.
     const bool knows_caret = std::ranges::any_of(lost_, &lost_row::has_caret);
     const std::size_t caret = knows_caret || caret_ == none ? rows_.none : static_cast<std::size_t>(caret_);
@@ -53,7 +54,7 @@ void list_box_control::note_lost(std::size_t first, std::size_t end) {
 
 void list_box_control::find_lost(std::size_t added) {
     const auto found = std::ranges::find(lost_, rows_[added].text, &lost_row::text);
-    if (found == lost_.end() || found->equals-- || !is_worked_in(field())) return;
+    if (found == lost_.end() || found->equals-- || !keeps_choice(field())) return;
     const lost_row his = *found;
     lost_.erase(found);
     if (his.is_chosen) set_row(added, true);
@@ -116,6 +117,7 @@ std::intptr_t list_box_control::find(std::uintptr_t after, std::intptr_t text) c
 std::intptr_t list_box_control::set_chosen(bool chosen, std::int32_t row) {
     if (!several() || (row != -1 && !has_row(row))) return -1;
     lost_.clear();
+    if (row == -1 || rows_.is_chosen(static_cast<std::size_t>(row)) != chosen) note_choice(window(), false);
     if (row == -1) {
         if (chosen)
             for (std::size_t at = 0; at < rows_.size(); ++at) rows_.choose(at, true);

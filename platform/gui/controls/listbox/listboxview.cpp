@@ -117,6 +117,7 @@ void list_box_control::show_row(int row) {
 void list_box_control::choose(int row, bool extend, bool keep) {
     if (!has_row(row)) return;
     lost_.clear();
+    note_choice(window(), true);
     const auto place = static_cast<std::size_t>(row);
     bool told = false;
     const auto set = [&](std::size_t at, bool chosen) {

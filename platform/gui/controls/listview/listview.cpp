@@ -76,6 +76,14 @@ void list_view_control::for_each_label(const std::function<void(int, std::u16str
         call(static_cast<int>(each), column_text(rows_[each].texts, 0));
 }
 
+bool list_view_control::choose_again(int item, bool tells) {
+    if (tells) return set_state(item, LVIS_FOCUSED | LVIS_SELECTED, LVIS_FOCUSED | LVIS_SELECTED);
+    rows_.choose(static_cast<std::size_t>(item), true);
+    focus_ = anchor_ = item;
+    invalidate();
+    return true;
+}
+
 void list_view_control::note_lost(int at) {
     if (has_row(at) && rows_.is_chosen(static_cast<std::size_t>(at)))
         chosen_goes(at, column_text(this->at(at).texts, 0));
@@ -107,7 +115,7 @@ int list_view_control::insert(const LVITEMW& wish) {
     const followed own(*this, place);
     tell(LVN_INSERTITEM, place);
     if (!gone() && own != none && wish.mask & LVIF_STATE && wish.state & ~kept_states)
-        set_state(own, wish.state, LVIS_FOCUSED | LVIS_SELECTED);
+        set_by_program(own, wish.state, LVIS_FOCUSED | LVIS_SELECTED);
     return own;
 }
 
@@ -219,8 +227,13 @@ bool list_view_control::set(const LVITEMW& wish) {
     if (wish.mask & LVIF_PARAM) own.data = wish.lParam;
     if (order_ == order::compared) order_ = order::none;
     invalidate_row(wish.iItem);
-    if (wish.mask & LVIF_STATE) set_state(wish.iItem, wish.state, wish.stateMask);
+    if (wish.mask & LVIF_STATE) set_by_program(wish.iItem, wish.state, wish.stateMask);
     return true;
+}
+
+void list_view_control::set_by_program(int at, std::uint32_t state, std::uint32_t mask) {
+    if ((state_of(at) ^ state) & mask & LVIS_SELECTED) note_choice(window(), false);
+    set_state(at, state, mask);
 }
 
 bool list_view_control::set_state(int at, std::uint32_t state, std::uint32_t mask) {

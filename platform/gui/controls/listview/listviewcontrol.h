@@ -90,6 +90,7 @@ class list_view_control final : public label_control {
     bool set(const LVITEMW& wish);
     bool set_text(std::int64_t at, int column, const char16_t* text);
     bool set_state(int at, std::uint32_t state, std::uint32_t mask);  // false: the list has gone
+    void set_by_program(int at, std::uint32_t state, std::uint32_t mask);
     std::uint32_t state_of(int at) const;
     std::intptr_t next(int from, std::uint32_t flags) const;
     std::intptr_t find(int from, const LVFINDINFOW& wish) const;
@@ -140,9 +141,7 @@ class list_view_control final : public label_control {
     std::u16string mark_of(int item) const override;  // its other columns
     draw::rectangle edited_label() override;
     void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
-    bool choose_again(int item) override {
-        return set_state(item, LVIS_FOCUSED | LVIS_SELECTED, LVIS_FOCUSED | LVIS_SELECTED);
-    }
+    bool choose_again(int item, bool tells) override;
     void note_lost(int at);
     void show_edited_label();
     void update_bars();

@@ -35,6 +35,7 @@ bool list_view_control::choose_no_other(const followed& row) {
 // Chooses as the user wants it.
 bool list_view_control::choose(int at, bool extend, bool keep) {
     if (!has_row(at)) return true;
+    note_choice(window(), true);
     const auto row = static_cast<std::size_t>(at);
     const bool several = !is(LVS_SINGLESEL);
     if (!several || !extend || !has_row(anchor_)) anchor_ = at;
@@ -175,6 +176,7 @@ void list_view_control::stretch_band(draw::point place) {
              std::max(start.y, to.y)};
     const draw::rectangle seen = band_.moved(-across_, body().top - down_);
     invalidate();
+    note_choice(window(), true);
     for (std::int64_t row = 0; has_row(row); ++row) {
         const bool inside = !(place_of(row) & seen).empty();
         if (inside == rows_.is_chosen(static_cast<std::size_t>(row))) continue;
@@ -280,6 +282,7 @@ std::intptr_t list_view_control::press_key(std::uintptr_t key) {
         return 1;
     }
     if (key == u'A' && control && !is(LVS_SINGLESEL)) {
+        note_choice(window(), true);
         set_state(-1, LVIS_SELECTED, LVIS_SELECTED);
         return 1;
     }

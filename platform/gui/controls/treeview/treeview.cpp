@@ -69,9 +69,17 @@ void tree_view_control::for_each_label(const std::function<void(int, std::u16str
 }
 
 // People see what they have seen before.
-bool tree_view_control::choose_again(int item) {
+bool tree_view_control::choose_again(int item, bool tells) {
     const int across = across_, row = first_row_;
-    if (choose(item, by::program)) scroll_to(across, row);
+    if (tells) {
+        if (choose(item, by::program)) scroll_to(across, row);
+        return false;
+    }
+    forget_lost();
+    items_[std::exchange(chosen_, item)].state &= ~TVIS_SELECTED;
+    items_[item].state |= TVIS_SELECTED;
+    for (int outer = items_[item].parent; outer; outer = items_[outer].parent) set_open(outer, TVE_EXPAND);
+    invalidate();
     return false;
 }
 
@@ -273,7 +281,9 @@ bool tree_view_control::select(std::uint32_t what, std::int64_t number) {
     if (number && !items_.has(number)) return false;
     const int item = static_cast<int>(number);
     switch (what) {
-        case TVGN_CARET: return choose(item, by::program);
+        case TVGN_CARET:
+            if (item != chosen_) note_choice(window(), false);
+            return choose(item, by::program);
         case TVGN_DROPHILITE:
             if (drop_) items_[drop_].state &= ~TVIS_DROPHILITED;
             if (item) items_[item].state |= TVIS_DROPHILITED;

@@ -8,6 +8,7 @@
 #include "gui/controls/treeview/treeviewcontrol.h"
 #include "gui/keys.h"
 #include "gui/tips.h"
+#include "gui/window/parts.h"
 
 namespace gui {
 
@@ -25,6 +26,7 @@ void tree_view_control::toggle_mark(int item) {
 // With TVS_SINGLEEXPAND the chosen item opens, and what was open beside it closes.
 void tree_view_control::choose_alone(int item, by whom) {
     const int before = chosen_;
+    note_choice(window(), true);
     if (!choose(item, whom) || !is(TVS_SINGLEEXPAND) || before == item) return;
     for (int outer = before; items_.has(outer) && !items_.contains(outer, item);) {
         const int next = items_[outer].parent;

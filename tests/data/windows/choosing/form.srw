@@ -3,6 +3,7 @@ global type form from window
     width = 3400, height = 2600
     string towns[] = {"Oslo", "Paris", "Prague", "Riga", "Rome", "Turin"}
     long placehandle, kindhandle, counthandle
+    string heard
 end type
 
 event open
@@ -119,6 +120,7 @@ public subroutine show (boolean visible)
 end subroutine
 
 public subroutine begin ()
+    marks.SetState(0, false)
     fill()
     fixed.SelectItem(1)
     pictured.SelectItem(1)
@@ -176,6 +178,9 @@ event change
             parent.begin()
         when "tell"
             parent.tell()
+        when "heard"
+            told.text = heard
+            heard = ""
         when "many"
             integer i
             for i = 1 to 80
@@ -237,9 +242,17 @@ type table from listview within form
     x = 40, y = 1000, width = 700, height = 500, view = listviewreport
 end type
 
+event itemchanged
+    if selected then heard = "chosen"
+end event
+
 type tree from treeview within form
     x = 840, y = 1000, width = 700, height = 500
 end type
+
+event selchanged
+    if newhandle > 0 then heard = "chosen"
+end event
 
 type due from datepicker within form
     x = 40, y = 1600, width = 700, height = 90
