@@ -375,9 +375,14 @@ std::uint32_t view_control::typed_row() const {
 
 bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(window()); }
 
+bool view_control::has_just_pressed() const {
+    const auto since = static_cast<std::int32_t>(gui::time_reached() - pressed_at_);
+    return pressed_at_ && since < static_cast<std::int32_t>(gui::longest_letter());
+}
+
 bool view_control::is_at_work() const {
     const bool has_typed = editor_ && !editor_.is_untouched();
-    return !steps_ && is_in_use() && (has_typed || GetTickCount() - pressed_at_ < gui::longest_letter());
+    return !steps_ && is_in_use() && (has_typed || has_just_pressed());
 }
 
 // Here, or in another window while he has only opened an item here.
@@ -605,7 +610,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             // What once led him on has nothing to do with why he comes now.
             if (!std::exchange(is_here_, true) && !is_lost()) {
                 of_->forget_lead();
-                if (GetTickCount() - pressed_at_ >= gui::longest_letter()) forget_rows();
+                if (!has_just_pressed()) forget_rows();
             }
             if (editor_) SetFocus(editor_.window());
             if (const auto before = reinterpret_cast<HWND>(first);

@@ -171,6 +171,7 @@ class view_control : public gui::control,
     std::optional<std::uint32_t> known_record_by(std::int32_t by);
     std::uint32_t record_by(std::int32_t by);
     void note_key(bool is_command);
+    bool has_just_pressed() const;
     std::intptr_t press_key(std::uintptr_t key);
     bool press_key_on_item(std::uintptr_t key, bool control);
     bool is_for_item(std::uintptr_t key, bool control, bool shift);  // not for its editor

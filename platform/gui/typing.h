@@ -104,6 +104,9 @@ void stop_typing();
 
 // What the slowest takes from one letter to the next, in milliseconds.
 std::uint32_t longest_letter();
+// How far the program has come with what he does: when he has pressed what waits, or now. On a busy computer
+// that is long ago.
+std::uint32_t time_reached();
 
 // The window in which somebody works, not one that lies before it and only tells something. None while he is
 // elsewhere.

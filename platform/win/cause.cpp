@@ -24,6 +24,13 @@ std::vector<std::function<void()>>& answered() {
     return all;
 }
 
+std::uint32_t time_awake(work& begun) {
+    constexpr std::uint32_t longest_step = 200;
+    const std::uint32_t now = std::max(GetTickCount(), 1U), before = std::exchange(begun.asked_at, now);
+    if (before) begun.awake += std::min(now - before, longest_step);
+    return begun.awake;
+}
+
 bool is_later(std::uint32_t time, std::uint32_t than) { return static_cast<std::int32_t>(time - than) > 0; }
 
 }  // namespace
@@ -101,7 +108,10 @@ std::optional<unfinished_work> work_by_hand() {
             over_at = each.over_at ? each.over_at : std::max(GetTickCount(), 1U);
             all[place].over_at = over_at;
         }
-        if (each.cause) return unfinished_work{each.cause, over_at ? over_at : each.cause, over_at != 0};
+        if (!each.cause) continue;
+        while (place && all[place - 1].cause == each.cause) --place;
+        const std::uint32_t since = over_at ? over_at : each.cause;
+        return unfinished_work{each.cause, since, over_at != 0, time_awake(all[place])};
     }
     return {};
 }

@@ -71,6 +71,7 @@ struct unfinished_work {
     std::uint32_t act;    // that has begun it
     std::uint32_t since;  // it runs, or could go on if nothing lay above it
     bool is_held_up;      // by that
+    std::uint32_t awake;  // as long as somebody has asked for it, but for times when the thread stood still
 };
 std::optional<unfinished_work> work_by_hand();
 

@@ -51,7 +51,8 @@ struct work {
     bool is_ahead = false;
     bool (*is_over)(void*) = nullptr;  // null: it waits for nobody
     void* of = nullptr;
-    std::uint32_t over_at = 0;  // when that was seen first
+    std::uint32_t over_at = 0;              // when that was seen first
+    std::uint32_t asked_at = 0, awake = 0;  // work_by_hand
 };
 
 struct thread : std::enable_shared_from_this<thread> {

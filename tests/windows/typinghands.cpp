@@ -153,7 +153,9 @@ std::u16string_view drawn(std::mt19937& random, std::string_view pressed) {
     constexpr std::u16string_view happenings[] = {u"", u"", u"", u"work", u"opens", u"leads", u"asks"};
     const std::u16string_view what = happenings[random() % std::size(happenings)];
     const bool is_unclear = what == u"leads" && (has(pressed, "first") || has(pressed, "second"));
-    return is_unclear ? u"work" : what;
+    // Who presses Enter again and again answers the question.
+    const bool insists = what == u"asks" && has(pressed, "{Enter}{Enter}{Enter}");
+    return is_unclear || insists ? u"work" : what;
 }
 
 }  // namespace
@@ -379,6 +381,26 @@ TEST(TypingAhead, GoesOnInTheWindowThatHeHasChosenAsAQuestionOpens) {
         });
         at.happens(u"asks");
         screen.pause = 0;
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// The display tells late that his own window is in front again, as a script of the text that he leaves works.
+TEST(TypingAhead, ClosesTheWindowThatHeHasJustOpened) {
+    tests::user user;
+    user.then([&] {
+        typist at(user);
+        for (const std::string_view before : {"{click item}", "{click item} "}) {
+            at.begin();
+            at.press(std::string(before) + "{F7}f{Alt+F4}");
+            user.then([&] { at.answer(); });
+            at.happens(u"asks");
+            user.wait();
+            EXPECT_FALSE(user.sees(u"Aside")) << before;
+            ASSERT_TRUE(IsWindow(at.window())) << before;
+        }
+        gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);

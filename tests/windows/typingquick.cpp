@@ -164,6 +164,39 @@ TEST(TypingThreads, StoreEachLetterWhateverRunsMeanwhile) {
     EXPECT_EQ(tests::run("windows/quick"), 0);
 }
 
+// A busy computer: the keys were pressed without a pause, and the program gets to each of them much later.
+TEST(TypingAhead, StandsStillBetweenKeysAndStoresEachLetter) {
+    constexpr const char16_t* habits[] = {u"",       u"saves", u"sorts", u"disables",
+                                          u"yields", u"lends", u"posts"};
+    constexpr std::uint32_t stall = 3000;
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    std::mt19937 random(tests::seed());
+    bool is_busy = false;
+    user.then([&] {
+        user.takes_first = [&](const MSG& message) {
+            if (is_busy && random() % 8 == 0) win::set_tick_count(GetTickCount() + stall);
+            return app::take_shortcut(message);
+        };
+        const form on(user);
+        hands his(on, tests::seed());
+        screen.pause = 500;
+        for (std::uint32_t round = 0; round < given("OV_ROUNDS", 20) && !testing::Test::HasFailure();
+             ++round) {
+            const std::u16string habit = habits[his.below(std::size(habits))];
+            on.begin(habit);
+            const std::string meant = his.work();
+            is_busy = true;
+            user.wait();
+            is_busy = false;
+            EXPECT_EQ(on.stored(), meant) << win::to_utf8(habit) << his.steps;
+        }
+        screen.pause = 0;
+        user.close(on.window());
+    });
+    EXPECT_EQ(tests::run("windows/quick"), 0);
+}
+
 // The event `key` comes before the letter.
 TEST(TypingInGridlets, LettersFollowWhereAScriptOfTheirKeyLeads) {
     struct trial {

@@ -110,8 +110,10 @@ bool activate(HWND window, reason why) {
         set_focus(nullptr);
         return true;
     }
-    if (top_part* const top = top_part_of(window); why != reason::display && top && top->shown)
+    if (top_part* const top = top_part_of(window); why != reason::display && top && top->shown) {
         top->shown->activate();
+        state.asked_for_active = waiting_input::latest_number();
+    }
     SendMessageW(window, WM_NCACTIVATE, 1, as_second(old));
     if (state.active == window)
         SendMessageW(window, WM_ACTIVATE, why == reason::click ? 2 : 1, as_second(old));

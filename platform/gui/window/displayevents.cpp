@@ -95,8 +95,11 @@ void take_state(const input& what) {
         its_part->normal = with_frame(what.place, before);
 }
 
-void go_to_window(const input& what) {
+// The program may have gone to another one since the display told that.
+void go_to_window(const waiting_input& event) {
+    const input& what = event.what;
     forget_keys();
+    if (!what.is_chosen && event.number <= mine().asked_for_active) return;
     const std::uint32_t act = what.is_chosen ? go_to(what.window, what.time) : 0;
     const bool is_barred_now = facts_of(what.window).has(WS_DISABLED);
     const win::brought_about hand(is_barred_now ? 0 : act);  // he hasn't gone to what bars it
@@ -142,7 +145,7 @@ void take_event(const waiting_input& event) {
                 if (state.focus) post_letter({state.focus, WM_CHAR, unit, 1, GetTickCount(), {}});
             return;
         case input_kind::composing: return tell_control_composing(state.focus, what.text);
-        case input_kind::activated: return go_to_window(what);
+        case input_kind::activated: return go_to_window(event);
         case input_kind::deactivated:
             if (state.active == what.window) activate(nullptr, reason::display);
             return;

@@ -41,7 +41,8 @@ std::uint32_t typing_pause();  // between two keys that somebody presses without
 bool is_typed(const input& what);
 bool is_press(const input& what);
 bool is_taken(const input& what);  // by an open menu, or by what is being dragged
-bool is_working(HWND focus);  // what he has begun by earlier keys and presses: it comes before the next key
+// What he has begun by earlier keys and presses: it comes before one that was pressed then.
+bool is_working(HWND focus, std::uint32_t pressed);
 bool waits_from_before(std::uint64_t number);  // a key: it comes first
 void keep_for(HWND field, const std::shared_ptr<waiting_input>& key);
 bool is_awaited(HWND text);  // by keys that are kept for it

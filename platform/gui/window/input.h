@@ -22,6 +22,7 @@ constexpr auto looks_again = static_cast<input_kind>(0xFF);
 struct waiting_input final : win::raw_input {
     explicit waiting_input(input&& what) : what(std::move(what)), number(++latest) {}
     bool join(const raw_input& next) override;
+    static std::uint64_t latest_number() { return latest; }
 
     input what;
     const std::uint64_t number;          // later ones have higher ones

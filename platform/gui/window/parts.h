@@ -160,6 +160,8 @@ class input_taker {
 
 struct thread_state final : win::thread_part {
     HWND active = nullptr, focus = nullptr, capture = nullptr;
+    std::uint64_t asked_for_active = 0;  // the number of the latest input then
+
     HWND under_pointer = nullptr;  // was told last that the pointer is over it
     bool inside = true;            // over its inner area
     HWND pointer_top = nullptr;    // to whose surface the pointer's input came last

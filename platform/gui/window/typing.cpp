@@ -177,7 +177,7 @@ bool has_chosen() { return win::is_by_hand() && !his.is_writing; }
 
 bool is_led_away() {
     return !is_in_field(his.field, mine().focus) &&
-           (belongs_there(GetTickCount()) || is_turned_away(his.field));
+           (belongs_there(time_reached()) || is_turned_away(his.field));
 }
 
 bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
@@ -396,7 +396,7 @@ bool choose_focus(HWND window) {
         return true;
     }
     if (is_by_hand) mine().led = {};
-    if (is_by_hand || !belongs_there(GetTickCount())) work_on(window);
+    if (is_by_hand || !belongs_there(time_reached())) work_on(window);
     const HWND top = top_of(window);
     if (top_part* const its_top = top_part_of(top); its_top && window != top)
         its_top->last_focus = window;  // for when he comes back there
@@ -407,7 +407,8 @@ bool choose_focus(HWND window) {
 
 bool follow_lead() {
     const auto [to, number] = mine().led;
-    if (!to || waits_from_before(number) || is_working(mine().focus) || !can_have_focus(to)) return false;
+    if (!to || waits_from_before(number) || is_working(mine().focus, mine().key_time) || !can_have_focus(to))
+        return false;
     const win::brought_about by_hand(win::latest_act());
     choose_focus(to);
     return true;

@@ -23,14 +23,25 @@ bool is_asking(HWND focus) {
     return false;
 }
 
+// What he has pressed later he has pressed beside it. While the program or the computer stood still he has
+// seen nothing.
+bool is_patient(const win::unfinished_work& work, std::uint32_t pressed, std::uint32_t patience) {
+    return is_before(pressed, work.since + patience) && work.awake < patience;
+}
+
 // Also the script behind a window that he has closed, which another one may keep from going on. But beside a
 // script that goes on and on people work.
-bool has_begun_work() {
+bool has_begun_work(std::uint32_t pressed) {
     const auto work = win::work_by_hand();
     if (!work || !typing_pause()) return false;
     constexpr std::uint32_t held_up = 15;  // by what he hasn't begun, and doesn't expect
-    const std::uint32_t patience = longest_letter() * (work->is_held_up ? held_up : 1);
-    return is_before(GetTickCount(), work->since + patience);
+    return is_patient(*work, pressed, longest_letter() * (work->is_held_up ? held_up : 1));
+}
+
+bool has_waited_long(std::uint32_t pressed) {
+    const std::uint32_t patience = longest_letter();
+    const auto work = win::work_by_hand();
+    return work ? !is_patient(*work, pressed, patience) : is_before(pressed + patience, GetTickCount());
 }
 
 // It could do nothing with that.
@@ -54,7 +65,7 @@ bool is_in_other_window(const input& press) {
 bool is_urgent(const input& what) {
     if (!is_press(what) && what.key != VK_ESCAPE) return false;
     return is_taken(what) || (is_press(what) && is_in_other_window(what)) ||
-           (typing_pause() && is_before(what.time + longest_letter(), GetTickCount()));
+           (typing_pause() && has_waited_long(what.time));
 }
 
 // In the order in which they were pressed, whatever has returned meanwhile.
@@ -80,7 +91,9 @@ bool is_taken(const input& what) {
     return taker && !taker->lets_pass(what);
 }
 
-bool is_working(HWND focus) { return is_asking(focus) || is_on_its_way(focus) || has_begun_work(); }
+bool is_working(HWND focus, std::uint32_t pressed) {
+    return is_asking(focus) || is_on_its_way(focus) || has_begun_work(pressed);
+}
 
 void wait_in_order(const std::shared_ptr<waiting_input>& what) {
     add(mine().unanswered, what);
@@ -91,7 +104,8 @@ bool wait_for_work(const std::shared_ptr<waiting_input>& key, bool is_for_script
     const input& what = key->what;
     const bool is_first = mine().unanswered.empty();
     if (!is_typed(what) && !(is_press(what) && (is_for_script || !is_first))) return false;
-    if (is_urgent(what) || (is_first && !is_working(mine().focus) && !is_on_asking(what))) return false;
+    if (is_urgent(what) || (is_first && !is_working(mine().focus, what.time) && !is_on_asking(what)))
+        return false;
     note_waiting(what);
     win::this_thread().queue.drop_input(*key);
     wait_in_order(key);
@@ -102,7 +116,8 @@ bool return_answered() {
     auto& waiting = mine().unanswered;
     const auto may_go = [](const auto& each) { return is_urgent(each->what); };
     if (waiting.empty()) return false;
-    if ((is_working(mine().focus) || is_on_asking(waiting.front()->what)) &&
+    const input& first = waiting.front()->what;
+    if ((is_working(mine().focus, first.time) || is_on_asking(first)) &&
         std::ranges::none_of(waiting, may_go))
         return false;
     const waiting_keys returned = std::exchange(waiting, {});
@@ -129,6 +144,12 @@ void give_up_waiting() {
         return is_press(each->what) || std::ranges::count(steps, each->what.key);
     });
     waiting.erase(last.base(), waiting.end());
+}
+
+std::uint32_t time_reached() {
+    const auto& unanswered = mine().unanswered;
+    const auto next = std::static_pointer_cast<waiting_input>(win::this_thread().queue.input(0));
+    return !unanswered.empty() ? unanswered.front()->what.time : next ? next->what.time : GetTickCount();
 }
 
 bool waits_from_before(std::uint64_t number) {
