@@ -419,19 +419,21 @@ TEST(TypingAhead, ClosesTheWindowThatHeHasJustOpened) {
 // away before.
 TEST(TypingAhead, BeginsAtTheFirstItemWhenHeComesBackByTab) {
     tests::user user;
+    std::optional<typist> at;
     user.then([&] {
-        typist at(user);
-        at.begin();
-        at.press("{F5}");
-        user.wait();
-        at.press("{click offer}");
-        at.happens(u"leads");
-        user.wait();
-        at.press("{Tab}7{click name}");
-        user.wait();
-        EXPECT_TRUE(at.stored().starts_with(u"7|||||"));
+        at.emplace(user);
+        at->begin();
+        at->press("{F5}");
+    });
+    user.then([&] {
+        at->press("{click offer}");
+        at->happens(u"leads");
+    });
+    user.then([&] { at->press("{Tab}7{click name}"); });
+    user.then([&] {
+        EXPECT_TRUE(at->stored().starts_with(u"7|||||"));
         gui::memory_screen::get()->pause = 0;
-        user.close(at.window());
+        user.close(at->window());
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }
