@@ -242,6 +242,16 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
             press("7{Tab}");
             EXPECT_EQ(at.stored(), undisturbed) << each;
         }
+        // The editor that he clicks has gone on to the next item by then.
+        at.begin();
+        press("{click item}");
+        user.then([&] {
+            press("{Tab}{click item}7");
+            at.answer();
+        });
+        at.happens(u"asks");
+        press("{Tab}");
+        EXPECT_NE(at.stored().find(u" ||7|||"), std::u16string::npos);
         // He has pressed a button, and lets it go as the question opens.
         at.begin();
         press("ab");

@@ -4,8 +4,10 @@
 // presses later he presses in vain.
 #include <algorithm>
 
+#include "gui/control.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
+#include "gui/typing.h"
 #include "gui/window/hand.h"
 
 namespace gui {
@@ -33,11 +35,16 @@ HWND barred_at(const input& press) {
     return nullptr;
 }
 
+// The Gridlet, and not its editor, which may have gone when the press counts.
 HWND control_below(const input& press) {
     int hit = HTCLIENT;
-    for (HWND each = GetWindow(press.window, GW_CHILD); each; each = GetWindow(each, GW_HWNDNEXT))
-        if (const HWND found = window_at(press.on_screen, each, hit)) return found;
-    return press.window;
+    HWND below = nullptr;
+    for (HWND each = GetWindow(press.window, GW_CHILD); each && !below; each = GetWindow(each, GW_HWNDNEXT))
+        below = window_at(press.on_screen, each, hit);
+    HWND field = below ? below : press.window;
+    for (HWND each = below; each; each = GetAncestor(each, GA_PARENT))
+        if (control_of<typed_field>(each)) field = each;
+    return field;
 }
 
 // A button that was pressed before and is let go now has forgotten it, and is pressed anew.
