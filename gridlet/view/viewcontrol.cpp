@@ -625,7 +625,11 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             views_look_again();  // rows may have gone while he was elsewhere
             break;
         case WM_KILLFOCUS:
-            if (gui::has_gone_on(window())) lost_row_ = is_here_ = is_item_chosen_ = false;
+            gui::when_left(window(), [self = window()] {
+                auto* const view = gui::control_of<view_control>(self);
+                if (view && gui::has_gone_on(self))
+                    view->lost_row_ = view->is_here_ = view->is_item_chosen_ = false;
+            });
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

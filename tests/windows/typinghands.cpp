@@ -301,6 +301,15 @@ TEST(TypingAhead, StaysOnThePageThatHeHasTurnedTo) {
         at.happens(u"asks");
         user.wait();
         EXPECT_NE(at.stored().find(u"|cd|ab|"), std::u16string::npos);
+        // What he types there comes before a click, also when he has just closed another window.
+        at.begin();
+        at.press("{click page}{F7}f{Alt+F4}");
+        user.wait();
+        at.turn_page();
+        at.press("ab{click name}");
+        at.happens(u"opens");
+        user.wait();
+        EXPECT_NE(at.stored().find(u"|ab||"), std::u16string::npos);
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());
     });
@@ -402,6 +411,29 @@ TEST(TypingAhead, ClosesTheWindowThatHeHasJustOpened) {
         }
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// Where a script has led him in the Gridlet counts no more when he has left it, though a timer has led him
+// away before.
+TEST(TypingAhead, BeginsAtTheFirstItemWhenHeComesBackByTab) {
+    tests::user user;
+    std::optional<typist> at;
+    user.then([&] {
+        at.emplace(user);
+        at->begin();
+        at->press("{F5}");
+    });
+    user.then([&] {
+        at->press("{click offer}");
+        at->happens(u"leads");
+    });
+    user.then([&] { at->press("{Tab}7{click name}"); });
+    user.then([&] {
+        EXPECT_TRUE(at->stored().starts_with(u"7|||||"));
+        gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }

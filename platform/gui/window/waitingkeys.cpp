@@ -50,9 +50,11 @@ bool is_on_asking(const input& press) {
     return is_press(press) && is_asking(window_at(press.on_screen, press.window, hit));
 }
 
-// Letters that have waited behind a question for the same window come before it.
+// Letters that have waited behind a question for the same window come before it. Who has closed the one with
+// his latest key types on in that of his field, whatever has opened since.
 bool is_in_other_window(const input& press) {
-    const HWND latest = his.window, pressed = top_of(press.window);
+    const HWND latest = IsWindow(his.window) ? his.window.load() : top_of(his.field);
+    const HWND pressed = top_of(press.window);
     const auto is_for_it = [pressed](const auto& each) {
         return each->field && top_of(each->field) == pressed;
     };
