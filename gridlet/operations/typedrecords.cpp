@@ -64,11 +64,12 @@ void object::bring_back_shown(bool is_at_work) {
     if (!taken_away_.seen_at) taken_away_.seen_at = std::max(GetTickCount(), 1U);
 }
 
-// Who works elsewhere in the window, such as in fields of that record, finds it where he has left it.
-void object::bring_back_meant() {
+// Who works elsewhere in the window, such as in fields of that record, finds it where he has left it. So does
+// his own command that has asked him something.
+void object::bring_back_meant(bool has_left) {
     const std::uint32_t record = taken_away_.is_meant ? taken_away_.record : 0;
     if (get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
-    taken_away_ = {};
+    if (has_left) taken_away_ = {};
 }
 
 // A new row that a timer has hidden waits until he goes to another one.

@@ -404,8 +404,8 @@ bool view_control::has_dismissed_item() {
 void view_control::return_to_row(bool goes_on) {
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
-    if (!editor_ && !is_in_use()) return held->bring_back_meant();
-    if (!has_focus()) return;
+    const bool has_left = !editor_ && !is_in_use();
+    if (has_left || !has_focus()) return held->bring_back_meant(has_left);
     if (has_dismissed_item()) end_edit();
     if (is_lost()) return;
     const std::uint32_t awaited = held->awaited_record();

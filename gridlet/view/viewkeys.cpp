@@ -30,7 +30,11 @@ bool is_command(std::uintptr_t key, bool control) {
     return control ? !std::ranges::count(keys, key) : key >= VK_F1 && key <= VK_F24;
 }
 
-bool is_to_lead_on(std::uintptr_t key) { return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN); }
+// Within a text Home and End lead nowhere else.
+bool is_to_lead_on(std::uintptr_t key, bool control) {
+    const bool is_end = key == VK_HOME || key == VK_END;
+    return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN && (control || !is_end));
+}
 
 }  // namespace
 
@@ -277,8 +281,8 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
-    if (lost_row_ && !is_to_lead_on(key) && changes) return 1;
-    if (is_to_lead_on(key) && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
+    if (lost_row_ && !is_to_lead_on(key, control) && changes) return 1;
+    if (is_to_lead_on(key, control) && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
     if (edits && is_for_item(key, control, shift)) {
         close_list();

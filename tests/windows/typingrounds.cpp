@@ -518,3 +518,36 @@ TEST(TypingRounds, ChangeNoOtherRowWhenHisIsDiscarded) {
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
+
+// A timer retrieves the rows anew while a question stands. What that does is for the row that he has seen.
+TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        const auto happens = [&](const char16_t* what) {
+            SetWindowTextW(GetDlgItem(window, order), what);
+            SetWindowTextW(GetDlgItem(window, order), u"");
+        };
+        for (const char* const item : {"", "F2", "X"}) {
+            SetFocus(GetDlgItem(window, order));
+            happens(u"begin");
+            SetFocus(GetDlgItem(window, list));
+            user.press("Ctrl+Home Down Down Right Right");
+            user.press(item);
+            user.then([&] {
+                happens(u"a colleague deletes the first one");
+                happens(u"refresh and return");
+                user.wait();
+                happens(u"deletes");
+                user.press("Enter");
+            });
+            happens(u"ask nothing");
+            happens(u"tell");
+            const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+            EXPECT_EQ(stored.find(u"a3|"), stored.npos) << win::to_utf8(stored);
+            EXPECT_NE(stored.find(u"a4|"), stored.npos) << win::to_utf8(stored);
+        }
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}

@@ -184,6 +184,10 @@ event change
             log.text = stored()
         when "save"
             list.Update()
+        when "a colleague deletes the first one"
+            delete from goods where id = 1;
+        when "deletes"
+            list.DeleteRow(0)
         when "others save"
             others.Update()
         when "refresh"
