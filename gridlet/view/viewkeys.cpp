@@ -282,7 +282,8 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
     if (lost_row_ && !is_to_lead_on(key, control) && changes) return 1;
-    if (is_to_lead_on(key, control) && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
+    if (is_to_lead_on(key, control) && std::exchange(lost_row_, false) && key == VK_ESCAPE)
+        return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
     if (edits && is_for_item(key, control, shift)) {
         close_list();

@@ -498,6 +498,7 @@ TEST(TypingRounds, ChangeNoOtherRowWhenHisIsDiscarded) {
             if (is_shown) user.wait();
             for (int i = 0; i < letters; ++i) {
                 if (i == moment) happens(then);
+                if (i == 5) user.press("Home");
                 user.type(u"x");
                 let_pass(150);
             }
