@@ -61,7 +61,7 @@ class object final : public contents {
         if (!telling_row_) asked_ = {}, led_by_command_ = 0;
     }
     void bring_back_shown(bool is_at_work);
-    void bring_back_meant(bool has_left);               // the same where nobody works
+    void bring_back_meant(bool has_left);  // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
     // Where a script has led him while he was typing, he goes when he has done.
     void lead_later_to(HWND focus) { led_to_.focus = focus; }
