@@ -319,6 +319,24 @@ TEST(TypingInFields, TakesTheLettersThatAButtonHas) {
     EXPECT_EQ(tests::run("windows/fields"), 0);
 }
 
+// A label without a width is longer than its text.
+TEST(TypingInFields, BeginsByAClickWhereALabelReachesOverTheField) {
+    tests::user user;
+    user.then([&] {
+        const typist at(user);
+        RECT place;
+        GetWindowRect(at.at(line), &place);
+        POINT corner{place.left, place.top};
+        ScreenToClient(at.window(), &corner);
+        SetWindowPos(at.at(told), HWND_TOP, corner.x - 50, corner.y, 70, 20, 0);
+        user.click({at.at(line), {8, 10}});
+        user.type(u"Ann");
+        EXPECT_EQ(tests::text_of(at.at(line)), u"Ann");
+        user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/fields"), 0);
+}
+
 TEST(TypingInFields, LeavesKeysOfARibbonFieldToTheWindow) {
     tests::user user;
     user.then([&] {

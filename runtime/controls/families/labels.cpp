@@ -40,12 +40,14 @@ void show_text(FN_CTLDATA& label) {
     gui::button::draw_as(label.window, how);
 }
 
-// What stands in a group box gets the pointer first.
-bool covers_another(const FN_CTLDATA& box, LPARAM place) {
+// What stands in a group box gets the pointer first, and so does a field over which the end of a label
+// reaches.
+bool covers_another(const FN_CTLDATA& label, LPARAM place) {
     const POINT point{static_cast<std::int16_t>(place), static_cast<std::int16_t>(place >> 16)};
-    return std::ranges::any_of(box.holder->parts, [&](const FN_CTLDATA* each) {
+    return std::ranges::any_of(label.holder->parts, [&](const FN_CTLDATA* each) {
         RECT area{};
-        return !is_group_box(*each) && each->window && IsWindowVisible(each->window) &&
+        const bool is_before = is_group_box(label) ? !is_group_box(*each) : each->family.takes_text(*each);
+        return is_before && each->window && IsWindowVisible(each->window) &&
                GetWindowRect(each->window, &area) && point.x >= area.left && point.x < area.right &&
                point.y >= area.top && point.y < area.bottom;
     });
@@ -67,8 +69,9 @@ const struct : control_family {
     std::optional<LRESULT> take(FN_CTLDATA& label, std::uint32_t message, WPARAM wparam,
                                 LPARAM lparam) const override {
         if (is_hyperlink(label)) tell_address(label, message, wparam);
-        if (!is_group_box(label) || !label.holder) return {};
-        if (message == WM_NCHITTEST && !covers_another(label, lparam)) return HTCLIENT;
+        if (!label.holder) return {};
+        if (message == WM_NCHITTEST) return covers_another(label, lparam) ? HTTRANSPARENT : HTCLIENT;
+        if (!is_group_box(label)) return {};
         if (message == WM_MOVE || message == WM_SIZE) controls::number_radio_buttons(*label.holder);
         if (message == WM_SETFOCUS)
             if (const HWND button = controls::radio_button_in(label)) SetFocus(button);
