@@ -170,6 +170,7 @@ class view_control : public gui::control,
     void note_rows();
     std::optional<std::uint32_t> known_record_by(std::int32_t by);
     std::uint32_t record_by(std::int32_t by);
+    std::uint32_t record_by_arrow(std::int32_t by);
     void note_key(bool is_command);
     bool has_just_pressed() const;
     std::intptr_t press_key(std::uintptr_t key);
@@ -246,6 +247,7 @@ class view_control : public gui::control,
     std::uint32_t new_row_ = 0;     // the id of the current one, while it is new and empty
     bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
+    bool has_paused_ = false;       // before his latest key
     std::uint32_t pressed_by_ = 0;  // the act of his latest key here (win/cause.h)
     std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
 

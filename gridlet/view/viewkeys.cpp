@@ -30,10 +30,10 @@ bool is_command(std::uintptr_t key, bool control) {
     return control ? !std::ranges::count(keys, key) : key >= VK_F1 && key <= VK_F24;
 }
 
-// Within a text Home and End lead nowhere else.
-bool is_to_lead_on(std::uintptr_t key, bool control) {
+// Whoever types on means places of his text by Home and End.
+bool is_to_lead_on(std::uintptr_t key, bool types) {
     const bool is_end = key == VK_HOME || key == VK_END;
-    return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN && (control || !is_end));
+    return key == VK_ESCAPE || (key >= VK_PRIOR && key <= VK_DOWN && !(is_end && types));
 }
 
 }  // namespace
@@ -82,10 +82,10 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
     return best ? best->column : 0;
 }
 
-// In another row.
+// In another row. As long as he works without a pause he goes on through the rows that he has in mind.
 void view_control::arrive() {
     known_.his = current_record();
-    if (!std::ranges::count(known_.all, known_.his)) note_rows();
+    if (has_paused_ || !std::ranges::count(known_.all, known_.his)) note_rows();
 }
 
 void view_control::note_rows() {
@@ -115,10 +115,16 @@ std::uint32_t view_control::record_by(std::int32_t by) {
     return static_cast<std::uint32_t>(of_->get_row_id(next_row(of_->current_row(), by), 0));
 }
 
+// Whoever has paused moves by arrows through the rows that he sees.
+std::uint32_t view_control::record_by_arrow(std::int32_t by) {
+    if (has_paused_) note_rows();
+    return record_by(by);
+}
+
 void view_control::move_line(int by) {
     if (const std::int32_t column = next_column(by, false))
         go_to(of_->current_row(), column);
-    else if (const std::uint32_t next = record_by(by); next != current_record())
+    else if (const std::uint32_t next = record_by_arrow(by); next != current_record())
         go_to_record(next, 0);
     else
         notify(by > 0 ? event::tabdownout : event::tabupout, {});
@@ -255,7 +261,7 @@ void view_control::note_key(bool is_command) {
     constexpr std::int32_t pause = 500;
     const std::uint32_t now = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(now - std::exchange(pressed_at_, now));
-    if (since >= static_cast<std::int32_t>(gui::longest_letter())) note_rows();  // he has looked
+    has_paused_ = since >= static_cast<std::int32_t>(gui::longest_letter());
     if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
     has_commanded_ |= is_command;
 }
@@ -281,9 +287,9 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
-    if (lost_row_ && !is_to_lead_on(key, control) && changes) return 1;
-    if (is_to_lead_on(key, control) && std::exchange(lost_row_, false) && key == VK_ESCAPE)
-        return look_again(), 1;
+    const bool leads_on = is_to_lead_on(key, !control && !has_paused_);
+    if (lost_row_ && !leads_on && changes) return 1;
+    if (leads_on && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
     const bool edits = static_cast<bool>(editor_);
     if (edits && is_for_item(key, control, shift)) {
         close_list();
@@ -312,7 +318,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
         case VK_PRIOR:
-        case VK_NEXT: return go_to_record(record_by(rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
+        case VK_NEXT: return go_to_record(record_by_arrow(rows_in_page() * (key == VK_NEXT ? 1 : -1)), 0), 1;
         case 'Z': return control && !shift && take_back();
         default: return !edits && press_key_on_item(key, control);
     }

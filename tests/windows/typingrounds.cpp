@@ -205,12 +205,11 @@ class clerk {
         const std::vector<std::u16string> all = order_now();
         return std::ranges::count(all, column_ == code ? u"" : record_);
     }
-    void look() {
-        if (std::exchange(has_looked_, false)) order_ = order_now();
-    }
     void arrive(const std::u16string& at) {
-        record_ = at;
-        if (!order_.empty() && !std::ranges::count(order_, at)) order_ = order_now();
+        const bool is_other = std::exchange(record_, at) != at;
+        const bool is_known = order_.empty() || std::ranges::count(order_, at);
+        if (is_other && (has_looked_ || !is_known)) order_ = order_now();
+        has_looked_ = false;
     }
     // So many rows below. Empty for one that has gone, or that wants a code first, and where scripts of his
     // own may have moved the rows since.
@@ -262,14 +261,13 @@ class clerk {
 
     // By a key, without a look at what it brings.
     bool go_on() {
-        look();
         if (!is_list(column_) && GetDlgCtrlID(gridlet_) != card && chance(3)) return step();
         if (column_ < owner && chance(5)) {
             note(u"Tab");
             column_ = static_cast<column>(column_ + 1);
             user_.press("Tab");
             if (moves_rows_ && order_ != order_now()) order_.clear();  // he looks where his keys lead then
-            is_editing_ = false;
+            is_editing_ = has_looked_ = false;
             return true;
         }
         if (is_list(column_) && moves_rows_) return false;  // by the first Enter, which takes the choice
@@ -291,7 +289,8 @@ class clerk {
         constexpr key keys[] = {{"Up", -1, 0},   {"Down", 1, 0},         {"Left", 0, -1},     {"Right", 0, 1},
                                 {"End", 0, all}, {"Ctrl+Home", -all, 0}, {"Ctrl+End", all, 0}};
         const key& pressed = keys[below(is_editing_ ? 2 : std::size(keys))];
-        const bool is_end = std::abs(pressed.rows) == all;  // that he sees
+        const bool is_end = std::abs(pressed.rows) == all;       // that he sees
+        if (has_looked_ && order_ != order_now()) return false;  // which of them leads him
         const std::u16string next = next_record(is_end ? order_now() : order_, pressed.rows);
         const auto its_column = static_cast<column>(std::clamp<int>(column_ + pressed.columns, name, owner));
         if (next.empty() || (next == record_ && its_column == column_)) return false;  // he stays in his text
@@ -412,9 +411,9 @@ class clerk {
     void type_next(std::uint32_t pause) {
         if (rest_.empty()) return;
         let_pass(pause);
-        look();
         steps_ += rest_.front();
         user_.type(rest_.substr(0, 1));
+        has_looked_ = false;
         rest_.remove_prefix(1);
     }
     // He has some letters in his fingers before he sees it.
