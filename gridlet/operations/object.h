@@ -152,20 +152,7 @@ class object final : public contents {
     bool hold_new_argument() const;  // all rows that are shown
     void keep_new_rows();
     void keep_new_row();
-    // With its key, or with all that it has.
-    struct known_record {
-        struct part {
-            std::u16string name;
-            value item;
-            std::u16string text = {};
-            std::size_t column = 0;
-        };
-        std::uint32_t id = 0;
-        std::vector<part> key = {};
-    };
-    known_record know(rows::row row) const;
-    bool is_record(const known_record& known, rows::row row) const;
-    bool can_find(known_record& known) const;
+    bool is_typed_record(rows::row row) const;
     void find_typed_row();
     std::u16string key_of(rows::row row, const std::vector<std::size_t>& places) const;
     void note_rows_around();
@@ -250,8 +237,16 @@ class object final : public contents {
         std::int32_t column = 0;
         HWND focus = nullptr;
     } led_to_;
-    // In which somebody types.
-    struct : known_record {
+    // In which somebody types, with its key, or with all that it has.
+    struct {
+        std::uint32_t id = 0;
+        struct part {
+            std::u16string name;
+            value item;
+            std::u16string text = {};
+            std::size_t column = 0;
+        };
+        std::vector<part> key = {};
         // No table has a new row: it is kept here until the rows come again among which it stood.
         std::optional<gridlet::rows> added = {};
         std::size_t place = 0;

@@ -186,16 +186,6 @@ std::unordered_set<std::u16string> object::retrieved_keys() const {
     return all;
 }
 
-object::known_record object::know(rows::row row) const {
-    known_record found{rows().id_of(row)};
-    const bool is_new = rows().status_of(row) >= status::new_;
-    for (const std::size_t i : key_places()) {
-        const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
-        found.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
-    }
-    return found;
-}
-
 // One that an earlier retrieval has left out may come again, too.
 void object::note_rows_around() {
     auto before = std::exchange(around_, {});
@@ -236,9 +226,13 @@ void object::note_typed_record() {
     if (id && id == typed_.id && row == rows::none) return;
     typed_ = {};
     if (row == rows::none || crosstab_) return;
-    static_cast<known_record&>(typed_) = know(row);
-    note_rows_around();
+    typed_.id = id;
     const bool is_new = rows().status_of(row) >= status::new_;
+    for (const std::size_t i : key_places()) {
+        const value item = is_new ? rows().get(row, i) : rows().retrieved(row, i);
+        typed_.key.push_back({definition_.elements[columns_[i]].name, item, std::u16string(item.text), i});
+    }
+    note_rows_around();
     if (!is_new || rows().is_written(row) || is_his_command()) return;
     with_view([&](view_control& view) {
         if (view.has_been_used()) note_new_row(row);
@@ -290,8 +284,8 @@ void object::keep_new_row() {
     rows().take_new(added, added.at(buffer::main, 0), buffer::main, place);
 }
 
-bool object::is_record(const known_record& known, rows::row row) const {
-    return std::ranges::all_of(known.key, [&](const auto& each) {
+bool object::is_typed_record(rows::row row) const {
+    return std::ranges::all_of(typed_.key, [&](const auto& each) {
         value item = each.item;
         item.text = each.text;
         const value now = rows().get(row, each.column);
@@ -299,28 +293,24 @@ bool object::is_record(const known_record& known, rows::row row) const {
     });
 }
 
-// Rows that were there before may use its id for another one.
-bool object::can_find(known_record& known) const {
+void object::wait_for_typed_record() {
+    typed_.added.reset();  // its columns may be others
     bool has_key = true;
-    for (auto& each : known.key) {
+    for (auto& each : typed_.key) {
         const auto place = stored_place({column_number(each.name)});
         has_key = has_key && place;
         each.column = place.value_or(0);
     }
-    const rows::row same = rows().find(known.id);
-    return has_key && (same == rows::none || is_record(known, same));
-}
-
-void object::wait_for_typed_record() {
-    typed_.added.reset();  // its columns may be others
-    if (!can_find(typed_)) {
+    // Rows that were there before may use its id for another record.
+    const rows::row same = rows().find(typed_.id);
+    if (!has_key || (same != rows::none && !is_typed_record(same))) {
         with_view([](view_control& view) { view.lose_row(); });
         typed_ = {};
     }
     const std::vector<std::size_t> places = key_places();
     const bool is_around = std::ranges::all_of(around_, [&](const auto& each) {
-        const rows::row same = rows().find(each.first);
-        return same == rows::none || key_of(same, places) == each.second;
+        const rows::row now = rows().find(each.first);
+        return now == rows::none || key_of(now, places) == each.second;
     });
     if (!typed_.id || !is_around) {
         with_view([](view_control& view) { view.forget_rows(); });
@@ -341,7 +331,7 @@ void object::find_typed_row() {
         for (const auto& part : {all.subspan(before), all.first(before)}) {
             if (rows().find(typed_.id) != rows::none) return;
             const auto found =
-                std::ranges::find_if(part, [this](rows::row each) { return is_record(typed_, each); });
+                std::ranges::find_if(part, [this](rows::row each) { return is_typed_record(each); });
             if (found != part.end()) rows().keep_id(*found, typed_.id);
         }
     }

@@ -94,8 +94,9 @@ void view_control::note_rows() {
     known_ = {.his = current_record(), .has_first = next_row(row, -1) == row};
     for (std::int32_t i = 0; i <= 2 * reach && !known_.has_last; ++i) {
         known_.all.push_back(static_cast<std::uint32_t>(of_->get_row_id(row, 0)));
-        known_.has_last = next_row(row, 1) == row;
-        row = next_row(row, 1);
+        const std::int32_t next = next_row(row, 1);
+        known_.has_last = next == row;
+        row = next;
     }
 }
 

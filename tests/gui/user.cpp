@@ -129,9 +129,13 @@ std::u16string text_of(HWND window) {
     return text;
 }
 
+int given(const char* variable, int usual) {
+    const char* const text = std::getenv(variable);
+    return text ? std::atoi(text) : usual;
+}
+
 std::uint32_t seed(std::uint32_t usual) {
-    const char* const given = std::getenv("OV_SEED");
-    return given ? static_cast<std::uint32_t>(std::atoi(given)) : usual;
+    return static_cast<std::uint32_t>(given("OV_SEED", static_cast<int>(usual)));
 }
 
 user::user() {

@@ -48,6 +48,8 @@ struct spot {
     std::optional<draw::point> place;  // none: the middle
 };
 
+// A number from the environment, such as OV_ROUNDS=1000 for longer.
+int given(const char* variable, int usual);
 // For tests that draw what happens. OV_SEED=7 draws something else.
 std::uint32_t seed(std::uint32_t usual = 1);
 

@@ -206,8 +206,7 @@ TEST(Choosing, GoesOnWhateverTimersDo) {
     tests::user user;
     user.then([&] {
         chooser at(user);
-        const char* const seed = std::getenv("OV_SEED");
-        std::mt19937 random(seed ? static_cast<std::uint32_t>(std::atoi(seed)) : 1);
+        std::mt19937 random(tests::seed());
         constexpr const char16_t* all[] = {
             u"filled anew", u"one comes and goes", u"assigned", u"disabled", u"hidden", u"asked", u"menu",
             u"off"};

@@ -15,11 +15,6 @@ namespace {
 enum control_id { order = 1000, told, list, card, plain, town, code, letter };
 constexpr control_id fields[] = {plain, town, code, letter};
 
-std::uint32_t given(const char* variable, std::uint32_t usual) {
-    const char* const text = std::getenv(variable);
-    return text ? static_cast<std::uint32_t>(std::atoi(text)) : usual;
-}
-
 class form {
   public:
     explicit form(tests::user& user) : window_(user.find(u"Quick")) {}
@@ -141,10 +136,9 @@ TEST(TypingThreads, StoreEachLetterWhateverRunsMeanwhile) {
     user.then([&] {
         user.takes_first = app::take_shortcut;
         const form on(user);
-        hands his(on, given("OV_SEED", 1));
+        hands his(on, tests::seed());
         screen.pause = 500;
-        for (std::uint32_t round = 0; round < given("OV_ROUNDS", 40) && !testing::Test::HasFailure();
-             ++round) {
+        for (int round = 0; round < tests::given("OV_ROUNDS", 40) && !testing::Test::HasFailure(); ++round) {
             const std::u16string habit = habits[his.below(std::size(habits))];
             on.begin(habit);
             std::string meant;
@@ -181,8 +175,7 @@ TEST(TypingAhead, StandsStillBetweenKeysAndStoresEachLetter) {
         const form on(user);
         hands his(on, tests::seed());
         screen.pause = 500;
-        for (std::uint32_t round = 0; round < given("OV_ROUNDS", 20) && !testing::Test::HasFailure();
-             ++round) {
+        for (int round = 0; round < tests::given("OV_ROUNDS", 20) && !testing::Test::HasFailure(); ++round) {
             const std::u16string habit = habits[his.below(std::size(habits))];
             on.begin(habit);
             const std::string meant = his.work();

@@ -19,11 +19,6 @@ enum column { code, name, price, amount, due, state, ready, owner, column_count 
 
 using record = std::array<std::u16string, column_count>;
 
-int given(const char* variable, int usual) {
-    const char* const text = std::getenv(variable);
-    return text ? std::atoi(text) : usual;
-}
-
 class clerk {
   public:
     clerk(tests::user& user, std::uint32_t seed) : user_(user), window_(user.find(u"Rounds")), random_(seed) {
@@ -447,9 +442,8 @@ class clerk {
 TEST(TypingRounds, StoreWhatWasTypedInEachRecord) {
     tests::user user;
     user.then([&] {
-        const int seed = given("OV_SEED", 1);
-        clerk at(user, static_cast<std::uint32_t>(seed));
-        for (int turn = 0, wrong = 0; turn < given("OV_ROUNDS", 100) && wrong < 5; ++turn)
+        clerk at(user, tests::seed());
+        for (int turn = 0, wrong = 0; turn < tests::given("OV_ROUNDS", 100) && wrong < 5; ++turn)
             wrong += !at.work();
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());

@@ -14,18 +14,13 @@ namespace gui {
 
 namespace {
 
-bool is_ground(HWND window) {
-    char16_t kind[16]{};
-    GetClassNameW(window, kind, static_cast<int>(std::size(kind)));
-    return window == top_of(window) || std::u16string_view(kind) == u"static";
-}
-
 // That or the one below it, if what has opened has no use for the press.
 HWND barred_at(const input& press) {
     if (is_barred(press.window)) return press.window;
     const top_part* const opened = top_part_of(press.window);
+    if (!opened || !opened->modal) return nullptr;
     int hit = HTCLIENT;
-    if (!opened || !opened->modal || !is_ground(window_at(press.on_screen, press.window, hit)))
+    if (const HWND pressed = window_at(press.on_screen, press.window, hit); pressed != top_of(pressed))
         return nullptr;
     std::scoped_lock guard(win::the_desk().lock);
     for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
