@@ -27,19 +27,14 @@ class mail_server {
             std::filesystem::create_directory(maildir() / each);
             EXPECT_EQ(chown((maildir() / each).c_str(), owner_.pw_uid, owner_.pw_gid), 0);
         }
-        start_relay();
         const auto made = shr::watched_program::start(
             {{"openssl", "req", "-x509", "-newkey", "ec", "-pkeyopt", "ec_paramgen_curve:prime256v1",
               "-nodes", "-subj", "/CN=mail", "-addext", "subjectAltName=IP:127.0.0.1", "-keyout", in("key"),
               "-out", certificate()}});
         EXPECT_TRUE(made && made->wait()->code == 0);
-        write_file(in("conf"), configuration());
         // Somebody else may just have a port that was free.
         bool is_up = false;
-        for (int tries = 0; !is_up && tries < 3; ++tries) {
-            server_ = shr::watched_program::start({{"/usr/sbin/dovecot", "-F", "-c", in("conf")}});
-            is_up = answers(relay_port_) && answers(imap) && answers(imaps) && answers(smtp);
-        }
+        for (int tries = 0; !is_up && tries < 3; ++tries) is_up = start();
         EXPECT_TRUE(is_up) << read_log();
     }
     mail_server(const mail_server&) = delete;
@@ -48,7 +43,7 @@ class mail_server {
     std::filesystem::path maildir() const { return folder_.path() / "mail"; }
     // Its own, for 127.0.0.1.
     std::string certificate() const { return in("certificate"); }
-    std::string read_log() const { return std::filesystem::exists(in("log")) ? read_file(in("log")) : ""; }
+    std::string read_log() const { return read_file(in("log")); }
 
     // What Python prints, which has the Maildir as `dir` and its messages as `box`, oldest first. `add` puts
     // one there.
@@ -70,10 +65,26 @@ def add(message):
         return program->read_rest(STDOUT_FILENO);
     }
 
-    const int imap = free_port(), imaps = free_port(), smtp = free_port();
+    int imap = 0, imaps = 0, smtp = 0;
 
   private:
     std::string in(const std::string& name) const { return (folder_.path() / name).string(); }
+
+    // All on ports of their own.
+    bool start() {
+        for (int* const port : {&relay_port_, &imap, &imaps, &smtp}) *port = free_port();
+        start_relay();
+        write_file(in("conf"), configuration());
+        server_ = run({"/usr/sbin/dovecot", "-F", "-c", in("conf")});
+        return answers(relay_port_) && answers(imap) && answers(imaps) && answers(smtp);
+    }
+
+    // What it says before it has a log stands there, too.
+    std::unique_ptr<shr::watched_program> run(std::vector<std::string> words,
+                                              std::vector<std::string> environment = {}) const {
+        words.insert(words.begin(), {"/bin/sh", "-c", R"(exec "$@" 2>>log)", "sh"});
+        return shr::watched_program::start({std::move(words), std::move(environment), folder_.path()});
+    }
 
     void start_relay() {
         write_file(in("handler.py"), R"(from aiosmtpd.handlers import Mailbox
@@ -87,7 +98,7 @@ class Handler(Mailbox):
         if (getuid() != 0) words.push_back("-n");  // else it becomes nobody
         const std::string place = "127.0.0.1:" + std::to_string(relay_port_);
         words.insert(words.end(), {"-l", place, "-c", "handler.Handler", maildir().string()});
-        relay_ = shr::watched_program::start({words, {"PYTHONPATH=" + folder_.path().string()}});
+        relay_ = run(std::move(words), {"PYTHONPATH=" + folder_.path().string()});
     }
 
     // Version 2.4 reads no settings of 2.3.
@@ -130,7 +141,8 @@ userdb static {
         text += R"(protocols = imap submission
 listen = 127.0.0.1
 auth_failure_delay = 0
-base_dir = FOLDER/run
+base_dir = FOLDER/runRELAY
+state_dir = FOLDER
 log_path = FOLDER/log
 first_valid_uid = 1
 hostname = localhost
@@ -168,11 +180,15 @@ submission_relay_port = RELAY
             text +=
                 "default_internal_user = USER\ndefault_login_user = USER\ndefault_internal_group = GROUP\n";
         const std::pair<std::string, std::string> values[] = {
-            {"FOLDER", folder_.path().string()},         {"UID", std::to_string(owner_.pw_uid)},
-            {"GID", std::to_string(owner_.pw_gid)},      {"USER", owner_.pw_name},
-            {"GROUP", getgrgid(owner_.pw_gid)->gr_name}, {"IMAP", std::to_string(imap)},
-            {"SECURED", std::to_string(imaps)},          {"SMTP", std::to_string(smtp)},
-            {"RELAY", std::to_string(relay_port_)}};
+            {"UID", std::to_string(owner_.pw_uid)},
+            {"GID", std::to_string(owner_.pw_gid)},
+            {"USER", owner_.pw_name},
+            {"GROUP", getgrgid(owner_.pw_gid)->gr_name},
+            {"IMAP", std::to_string(imap)},
+            {"SECURED", std::to_string(imaps)},
+            {"SMTP", std::to_string(smtp)},
+            {"RELAY", std::to_string(relay_port_)},
+            {"FOLDER", folder_.path().string()}};  // last, as its own name may hold one of the others
         for (const auto& [name, value] : values)
             for (std::size_t at; (at = text.find(name)) != text.npos;) text.replace(at, name.size(), value);
         return text;
@@ -196,7 +212,7 @@ submission_relay_port = RELAY
 
     // Dovecot gives nobody mail as root.
     const passwd owner_ = getuid() ? *getpwuid(getuid()) : *getpwnam("nobody");
-    const int relay_port_ = free_port();
+    int relay_port_ = 0;
     const temporary_folder folder_;
     std::unique_ptr<shr::watched_program> relay_, server_;
 };
