@@ -51,16 +51,17 @@ class object final : public contents {
     void begin_typing();
     void go_on_from_here() { taken_away_ = {}, asked_ = {}; }  // he has chosen the current row himself
     void show_again(std::uint32_t record);  // that a filter has hidden, and he is about to go to
-    // He has gone there, but a script has hidden it just then. False when it has gone for good.
-    bool await(std::uint32_t record, std::int32_t column);
+    // He has gone there, but a script has hidden or deleted it just then.
+    void await(std::uint32_t record, std::int32_t column);
     bool is_taken_away(std::uint32_t record) const { return record && taken_away_.record == record; }
+    bool has_lost_record() const { return taken_away_.record == gone; }
     void bring_back(std::uint32_t record);
     // After each script, but not within one that is told of a row. What is out of sight waits for his next
     // key.
     void script_has_ended() {
         if (!telling_row_) asked_ = {}, led_by_command_ = 0;
     }
-    void bring_back_shown(bool is_at_work);
+    void bring_back_awaited(bool is_at_work, bool goes_on);
     void bring_back_meant(bool has_left);  // the same where nobody works
     std::uint32_t awaited_record() const;  // that his next key is for; 0: for the current one
     // Where a script has led him while he was typing, he goes when he has done.
@@ -225,9 +226,11 @@ class object final : public contents {
         std::unordered_set<std::int32_t> rows = {};
     } asked_;
     std::uint32_t led_by_command_ = 0;  // the record to which his own has led him, until it ends
+    static constexpr std::uint32_t gone = ~0U;
     struct {
-        std::uint32_t record = 0;
+        std::uint32_t record = 0;  // `gone` when nothing brings it back
         std::int32_t column = 0;
+        bool is_begun = false;      // he has typed there, or it is new
         bool is_meant = false;      // by a script that has gone back to it
         bool is_known = false;      // to him, whose own command it was
         std::uint32_t seen_at = 0;  // when he could see it first; 0: not yet

@@ -19,11 +19,9 @@ void object::begin_typing() {
     edited_.begin();
 }
 
-bool object::await(std::uint32_t record, std::int32_t column) {
+void object::await(std::uint32_t record, std::int32_t column) {
     go_on_from_here();
-    if (!edited_.is_kept(record)) return false;
-    taken_away_ = {record, column ? column : column_};
-    return true;
+    taken_away_ = {edited_.is_kept(record) ? record : gone, column ? column : column_};
 }
 
 void object::show_again(std::uint32_t record) {
@@ -32,10 +30,10 @@ void object::show_again(std::uint32_t record) {
     follow_current_rows();
 }
 
-// From where a filter has put it, too. False when it has gone for good.
+// From where a filter has put it, too.
 bool object::put_back(std::uint32_t record) {
+    if (!edited_.is_kept(record)) return taken_away_.record = gone, false;
     const std::int32_t column = std::exchange(taken_away_, {}).column;
-    if (!edited_.is_kept(record)) return false;
     rows().show_again(rows().find(record));
     current_ = record;
     if (find_column({column})) column_ = column;
@@ -56,10 +54,11 @@ void object::bring_back(std::uint32_t record) {
     if (!has_ended() && is_taken_away(record) && is_movable() && put_back(record)) told_row_ = record;
 }
 
-void object::bring_back_shown(bool is_at_work) {
+void object::bring_back_awaited(bool is_at_work, bool goes_on) {
     const std::uint32_t record = awaited_record();
     if (!record || !is_movable()) return;
-    if (is_at_work && get_row_from_id(static_cast<std::int32_t>(record), 0)) return bring_back(record);
+    const bool is_shown = get_row_from_id(static_cast<std::int32_t>(record), 0);
+    if (goes_on || taken_away_.is_begun || (is_at_work && is_shown)) return bring_back(record);
     if (taken_away_.is_known) taken_away_ = {};
     if (!taken_away_.seen_at) taken_away_.seen_at = std::max(GetTickCount(), 1U);
 }
@@ -75,12 +74,9 @@ void object::bring_back_meant(bool has_left) {
 // A new row that a timer has hidden waits until he goes to another one.
 std::uint32_t object::awaited_record() const {
     constexpr std::int32_t time_to_see = 1500;
-    const rows::row row = rows().find(taken_away_.record);
-    const bool is_begun = row != rows::none && rows().status_of(row) >= status::new_;
-    const bool waits = is_begun && !taken_away_.is_known;
     const auto since = static_cast<std::int32_t>(gui::time_of_letter() - taken_away_.seen_at);
     const bool is_seen = taken_away_.seen_at && since >= time_to_see;
-    return is_seen && !waits ? 0 : taken_away_.record;
+    return (is_seen && !taken_away_.is_begun) || has_lost_record() ? 0 : taken_away_.record;
 }
 
 std::uint32_t object::his_record() const {
@@ -90,7 +86,7 @@ std::uint32_t object::his_record() const {
         id = view.typed_row();
         if (id || !(view.is_in_use() || asked_.record)) return;
         id = awaited_record();
-        if (!id && !view.has_lost_row()) id = current_;
+        if (!id && !view.misses_row()) id = current_;
     });
     return id;
 }
@@ -98,8 +94,14 @@ std::uint32_t object::his_record() const {
 void object::take_away(std::uint32_t record) {
     if (!record || taken_away_.record == record) return;
     taken_away_ = {record, column_};
-    with_view(
-        [this](view_control& view) { taken_away_.is_known = is_his_command() && view.has_commanded(); });
+    with_view([&](view_control& view) {
+        const rows::row row = rows().find(record);
+        const bool is_new = row != rows::none && rows().status_of(row) >= status::new_;
+        const bool is_opened = view.typed_row() == record;
+        taken_away_.is_known = is_his_command() && view.has_commanded();
+        taken_away_.is_begun =
+            (is_opened && view.has_typed()) || (!taken_away_.is_known && (is_opened || is_new));
+    });
 }
 
 // Whatever stands there when the script uses that number, it means this record.
@@ -303,10 +305,8 @@ void object::wait_for_typed_record() {
     }
     // Rows that were there before may use its id for another record.
     const rows::row same = rows().find(typed_.id);
-    if (!has_key || (same != rows::none && !is_typed_record(same))) {
-        with_view([](view_control& view) { view.lose_row(); });
-        typed_ = {};
-    }
+    const bool is_other = !has_key || (same != rows::none && !is_typed_record(same));
+    if (is_other) typed_ = {};
     const std::vector<std::size_t> places = key_places();
     const bool is_around = std::ranges::all_of(around_, [&](const auto& each) {
         const rows::row now = rows().find(each.first);
@@ -316,10 +316,13 @@ void object::wait_for_typed_record() {
         with_view([](view_control& view) { view.forget_rows(); });
         around_.clear();
     }
-    if (!typed_.id)
-        go_on_from_here(), edited_.begin();
-    else if (is_typing())
+    if (!typed_.id) {
+        go_on_from_here();
+        if (is_other && is_typing()) taken_away_.record = gone;
+        edited_.begin();
+    } else if (is_typing()) {
         edited_.go_on(typed_.id);
+    }
 }
 
 // It keeps its id, and so whatever goes by that.

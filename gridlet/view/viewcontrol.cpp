@@ -300,9 +300,7 @@ bool view_control::step_to(std::uint32_t id, std::int32_t column) {
 }
 
 void view_control::note_choice() {
-    if (has_lost(edited_row_)) edited_row_ = 0;  // he doesn't miss it
-    new_row_ = 0;
-    lost_row_ = has_commanded_ = false;
+    has_commanded_ = false;
     pressed_at_ = GetTickCount();
 }
 
@@ -318,7 +316,7 @@ bool view_control::await(std::uint32_t id, std::int32_t column) {
     note_choice();
     end_edit();
     if (is_lost()) return false;
-    lost_row_ = !of_->await(id, column) && !is_new(of_->current_row());
+    of_->await(id, column);
     forget_rows();
     look_again();
     return false;
@@ -352,9 +350,6 @@ void view_control::look_again() {
         if (!is_lost() && is_other_item) reveal(row);
     }
     if (is_lost()) return;
-    // Somebody may be about to type there, unless he is just leaving it.
-    if (new_row_ && !steps_ && !editor_ && has_focus()) lost_row_ |= has_lost(new_row_);
-    new_row_ = is_new(row) ? static_cast<std::uint32_t>(of_->get_row_id(row, 0)) : 0;
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_) return;
     if (of_->is_taken_away(edited_row_)) return place_editor();  // until he can type again
@@ -381,8 +376,7 @@ bool view_control::has_just_pressed() const {
 }
 
 bool view_control::is_at_work() const {
-    const bool has_typed = editor_ && !editor_.is_untouched();
-    return !steps_ && is_in_use() && (has_typed || has_just_pressed());
+    return !steps_ && is_in_use() && (has_typed() || has_just_pressed());
 }
 
 // Here, or in another window while he has only opened an item here.
@@ -395,47 +389,26 @@ bool view_control::can_type() {
     return item && of_->current_row() && can_edit(*item);
 }
 
-// By a command of his own, such as for a filter, before he has typed there.
-bool view_control::has_dismissed_item() {
-    return editor_ && of_->is_taken_away(edited_row_) && of_->has_led_himself_away() &&
-           !of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0) && editor_.is_untouched();
-}
-
 void view_control::return_to_row(bool goes_on) {
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
     const bool has_left = !editor_ && !is_in_use();
     if (has_left || !has_focus()) return held->bring_back_meant(has_left);
-    if (has_dismissed_item()) end_edit();
-    if (is_lost()) return;
-    const std::uint32_t awaited = held->awaited_record();
-    if (awaited && !held->has_led_himself_away()) has_commanded_ = false;
-    held->bring_back(editor_ ? edited_row_ : goes_on ? awaited : new_row_);
-    if (is_lost() || editor_) return;
-    if (!goes_on)
-        held->bring_back_shown(pressed_at_);
-    else if (awaited)
-        lost_row_ = has_lost(awaited) && can_type();
+    if (held->awaited_record() && !held->has_led_himself_away()) has_commanded_ = false;
+    held->bring_back_awaited(pressed_at_, goes_on);
+}
+
+// A new row that nobody has worked on may take what he types.
+bool view_control::has_lost_row() {
+    return !is_lost() && of_->has_lost_record() && can_type() && !is_new(of_->current_row());
 }
 
 std::u16string view_control::notice() {
-    return has_lost_row() ? u"The row that you mean has gone. Choose another one to go on."
-                          : of_->edited().refusal();
+    return misses_row() ? u"The row that you mean has gone. Choose another one to go on."
+                        : of_->edited().refusal();
 }
 
-// A new row that nobody has worked on may take what follows.
-bool view_control::edits_current_item() {
-    const auto id = static_cast<std::int32_t>(edited_row_);
-    const std::int32_t row = of_->current_row();
-    if (of_->get_row_id(row, 0) == id) return of_->get_column() == edited_column_;
-    const bool is_elsewhere = gui::has_gone_on(window()) || of_->awaited_record();
-    if (!steps_) lost_row_ = !is_elsewhere && has_lost(edited_row_);
-    return false;
-}
-
-bool view_control::has_lost(std::uint32_t row) {
-    return row && !of_->get_row_from_id(static_cast<std::int32_t>(row), 0) && !is_new(of_->current_row());
-}
+bool view_control::edits_current_item() { return current_item() == std::pair(edited_row_, edited_column_); }
 
 bool view_control::is_new(std::int32_t row) {
     return of_->get_item_status(row, {0}, buffer::main) == static_cast<std::int32_t>(status::new_);
@@ -478,7 +451,6 @@ bool view_control::begin_edit() {
     item->of = &its_column;
     edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
     edited_column_ = column;
-    lost_row_ = false;
     of_->begin_typing();
     text_ = of_->get_text();
     if (!editor_.open(window(), placed(*item), text_)) return false;
@@ -498,10 +470,7 @@ void view_control::place_editor() {
     const auto item = item_of(edited_column_);
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(edited_row_), 0);
     const bool is_hidden = !item && of_->find_column({edited_column_}) && !gui::has_gone_on(window());
-    if ((!item && !is_hidden) || (!row && !of_->is_taken_away(edited_row_))) {
-        (void)edits_current_item();  // what he types on is for no other row
-        return end_edit();
-    }
+    if ((!item && !is_hidden) || (!row && !of_->is_taken_away(edited_row_))) return end_edit();
     draw::rectangle place = item ? place_of_item(row, *item) : draw::rectangle{};
     const draw::rectangle room = rows_area();
     constexpr int least_in_letter = 160;  // where the field is only as wide as its text
@@ -627,8 +596,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         case WM_KILLFOCUS:
             gui::when_left(window(), [self = window()] {
                 auto* const view = gui::control_of<view_control>(self);
-                if (view && gui::has_gone_on(self))
-                    view->lost_row_ = view->is_here_ = view->is_item_chosen_ = false;
+                if (view && gui::has_gone_on(self)) view->is_here_ = view->is_item_chosen_ = false;
             });
             break;
         case WM_SIZE: {

@@ -47,13 +47,13 @@ class view_control : public gui::control,
     bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
     void close_list();                // which gives what was found in it
     std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
-    bool is_in_use() const;           // somebody is here, and types here next
-    bool is_at_work() const;          // and has just pressed a key
+    bool has_typed() const { return editor_ && !editor_.is_untouched(); }
+    bool is_in_use() const;   // somebody is here, and types here next
+    bool is_at_work() const;  // and has just pressed a key
     bool has_been_used() const { return pressed_at_; }
-    bool has_lost_row() const { return lost_row_ && !has_commanded_; }  // and is in no other one yet
+    bool misses_row() { return has_lost_row() && !has_commanded_; }
     bool has_commanded() const;
-    void note_choice();                     // of a row, by a key, a click or a command that leads there
-    void lose_row() { edited_row_ = ~0U; }  // its id means another one now
+    void note_choice();  // of a row, by a key, a click or a command that leads there
     void note_chosen_item() { is_item_chosen_ = true; }  // by a script
     void forget_rows() { known_ = {}; }                  // he looks, or has arranged them himself
     const std::vector<std::uint32_t>& rows_around() const { return known_.all; }
@@ -151,10 +151,9 @@ class view_control : public gui::control,
     bool begin_edit();
     void end_edit();
     bool edits_current_item();
-    bool has_lost(std::uint32_t row);          // by its id
+    bool has_lost_row();                       // what follows is for no other one
     bool is_new(std::int32_t row);             // and nobody has worked on it
     bool can_type();                           // into the current item
-    bool has_dismissed_item();                 // whose row is hidden now
     void return_to_row(bool goes_on = false);  // by a key
     std::u16string notice();                   // about the text that was refused, or that went nowhere
     void place_editor();
@@ -244,8 +243,6 @@ class view_control : public gui::control,
     bool is_here_ = false;          // somebody has the focus here, or comes back to it
     bool is_item_chosen_ = false;   // by a script since he has left
     bool is_leaving_ = false;       // for another control
-    std::uint32_t new_row_ = 0;     // the id of the current one, while it is new and empty
-    bool lost_row_ = false;         // in which somebody typed: what follows is for no other row
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
     bool has_paused_ = false;       // before his latest key
     std::uint32_t pressed_by_ = 0;  // the act of his latest key here (win/cause.h)

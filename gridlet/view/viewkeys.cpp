@@ -243,7 +243,7 @@ void view_control::type_letter(char16_t letter) {
     if ((letter < u' ' && !erases) || is_down(VK_CONTROL) || editor_) return;
     return_to_row(true);
     if (is_lost()) return;
-    if (lost_row_) {
+    if (has_lost_row()) {
         has_commanded_ = false;
         return look_again();
     }
@@ -263,7 +263,7 @@ void view_control::note_key(bool is_command) {
     const std::uint32_t now = gui::time_of_letter();
     const auto since = static_cast<std::int32_t>(now - std::exchange(pressed_at_, now));
     has_paused_ = since >= static_cast<std::int32_t>(gui::longest_letter());
-    if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
+    if (has_commanded_ && since >= pause && of_->has_lost_record()) of_->go_on_from_here(), invalidate();
     has_commanded_ |= is_command;
 }
 
@@ -289,8 +289,11 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
     const bool leads_on = is_to_lead_on(key, !control && !has_paused_);
-    if (lost_row_ && !leads_on && changes) return 1;
-    if (leads_on && std::exchange(lost_row_, false) && key == VK_ESCAPE) return look_again(), 1;
+    if (has_lost_row()) {
+        if (!leads_on && changes) return 1;
+        if (leads_on) of_->go_on_from_here();
+        if (key == VK_ESCAPE) return look_again(), 1;
+    }
     const bool edits = static_cast<bool>(editor_);
     if (edits && is_for_item(key, control, shift)) {
         close_list();
