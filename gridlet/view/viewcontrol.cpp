@@ -329,9 +329,8 @@ void view_control::look_again() {
         if (std::exchange(seen_, 0) && !gone()) invalidate();
     }
     if (is_lost()) return;
-    if (std::exchange(is_leaving_, false) && editor_ && !has_focus() && !of_->edited().is_pending())
-        end_edit();
-    is_here_ = is_in_use();
+    is_here_ &= !gui::has_gone_on(window());
+    if (!is_here_ && editor_ && !of_->edited().is_pending()) end_edit();
     of_->script_has_ended();
     std::shared_ptr(of_)->children().retrieve_all();
     return_to_row();
@@ -353,8 +352,7 @@ void view_control::look_again() {
     if (const std::u16string now = notice(); std::exchange(notice_, now) != now) invalidate();
     if (!editor_) return;
     if (of_->is_taken_away(edited_row_)) return place_editor();  // until he can type again
-    const bool has_ended = gui::has_gone_on(window()) && !of_->edited().is_pending();
-    if (!edits_current_item() || has_ended) return end_edit();
+    if (!edits_current_item()) return end_edit();
     // What somebody types stays as it is written, also when it has been accepted.
     if (const std::u16string text = of_->get_text(); std::exchange(text_, text) != text) {
         if (!of_->edited().means(editor_.text())) editor_.replace_text(text);
@@ -363,12 +361,7 @@ void view_control::look_again() {
     if (!is_lost()) place_editor();
 }
 
-// A script that has led him elsewhere may lead him back before it ends.
-std::uint32_t view_control::typed_row() const {
-    return editor_ && (is_leaving_ || !gui::has_gone_on(window())) ? edited_row_ : 0;
-}
-
-bool view_control::is_in_use() const { return is_here_ && !gui::has_gone_on(window()); }
+void view_control::note_chosen_item() { is_item_chosen_ |= !is_here_ || gui::has_gone_on(window()); }
 
 bool view_control::has_just_pressed() const {
     const auto since = static_cast<std::int32_t>(gui::time_reached() - pressed_at_);
@@ -512,19 +505,11 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
     if (accept()) look_again();
 }
 
-// The script that has led him elsewhere may lead him back.
-void view_control::leave() {
-    is_leaving_ = !is_lost() && gui::has_gone_on(window());
-    if (is_leaving_) is_item_chosen_ = false, views_look_again();
-}
-
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
     (void)end_text();  // what is refused stays there, with the reason
-    gui::when_left(window(), [self = window()] {
-        if (auto* const view = gui::control_of<view_control>(self)) view->leave();
-    });
+    gui::when_left(window(), views_look_again);
     // Where somebody still marks the text, or draws, nothing has ended yet.
     if (IsChild(window(), GetCapture())) gui::after_press(window(), views_look_again);
     if (!is_lost()) notify(event::losefocus, {});
@@ -589,15 +574,13 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
                 const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
                 if (is_tab && win::cause() != pressed_by_) take_rows_of(before), begin_by_tab();
             }
+            is_item_chosen_ = false;
             choose_item();
             if (gone()) return 0;
             views_look_again();  // rows may have gone while he was elsewhere
             break;
         case WM_KILLFOCUS:
-            gui::when_left(window(), [self = window()] {
-                auto* const view = gui::control_of<view_control>(self);
-                if (view && gui::has_gone_on(self)) view->is_here_ = view->is_item_chosen_ = false;
-            });
+            gui::when_left(window(), views_look_again);  // its script may lead him back
             break;
         case WM_SIZE: {
             const std::intptr_t result = control::handle(number, first, second);

@@ -45,17 +45,18 @@ class view_control : public gui::control,
     bool takes_letters() override { return !is_lost() && can_type(); }
     bool leads_later_to(HWND focus) override;
     bool is_asking() const override { return of_ && (steps_ || of_->edited().is_accepting()); }
-    void close_list();                // which gives what was found in it
-    std::uint32_t typed_row() const;  // the id of the one that somebody is typing in; 0 for none
+    void close_list();  // which gives what was found in it
+    // The id of the one that somebody is typing in; 0 for none.
+    std::uint32_t typed_row() const { return editor_ && is_here_ ? edited_row_ : 0; }
     bool has_typed() const { return editor_ && !editor_.is_untouched(); }
-    bool is_in_use() const;   // somebody is here, and types here next
-    bool is_at_work() const;  // and has just pressed a key
+    bool is_in_use() const { return is_here_; }  // somebody is here, and types here next
+    bool is_at_work() const;                     // and has just pressed a key
     bool has_been_used() const { return pressed_at_; }
     bool misses_row() { return has_lost_row() && !has_commanded_; }
     bool has_commanded() const;
-    void note_choice();  // of a row, by a key, a click or a command that leads there
-    void note_chosen_item() { is_item_chosen_ = true; }  // by a script
-    void forget_rows() { known_ = {}; }                  // he looks, or has arranged them himself
+    void note_choice();                  // of a row, by a key, a click or a command that leads there
+    void note_chosen_item();             // by a script
+    void forget_rows() { known_ = {}; }  // he looks, or has arranged them himself
     const std::vector<std::uint32_t>& rows_around() const { return known_.all; }
 
     struct spot {
@@ -119,7 +120,6 @@ class view_control : public gui::control,
     void tell_formatted(event happened);  // of the text that is edited, when it may be formatted
     void answer_editor(std::uint16_t code);
     void focus_left();
-    void leave();
     void typed();
     draw::rectangle rows_area();
     bool reads_from_right() const;
@@ -242,7 +242,6 @@ class view_control : public gui::control,
 
     bool is_here_ = false;          // somebody has the focus here, or comes back to it
     bool is_item_chosen_ = false;   // by a script since he has left
-    bool is_leaving_ = false;       // for another control
     bool has_commanded_ = false;    // since the last letter that he typed, or his last step
     bool has_paused_ = false;       // before his latest key
     std::uint32_t pressed_by_ = 0;  // the act of his latest key here (win/cause.h)
