@@ -96,7 +96,8 @@ void object::take_away(std::uint32_t record) {
     taken_away_ = {record, column_};
     with_view([&](view_control& view) {
         const rows::row row = rows().find(record);
-        const bool is_new = row != rows::none && rows().status_of(row) >= status::new_;
+        const bool is_new =
+            row != rows::none && rows().status_of(row) >= status::new_ && view.has_gone_to(record);
         const bool is_opened = view.typed_row() == record;
         taken_away_.is_known = is_his_command() && view.has_commanded();
         taken_away_.is_begun =
@@ -117,13 +118,13 @@ void object::lead_to(std::int32_t row) {
     const std::uint32_t record = stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0));
     note_lead(record, column_);
     led_by_command_ = 0;
-    if (stays)
-        take_away(asked_.record);
-    else if (stays_at_work())
-        take_away(his_record());
-    else
-        taken_away_ = {}, led_by_command_ = is_his_command() ? record : 0;
-    if (led_by_command_) with_view([](view_control& view) { view.note_choice(); });
+    if (stays || stays_at_work()) {
+        take_away(stays ? asked_.record : his_record());
+    } else {
+        taken_away_ = {};
+        if (is_his_command()) led_by_command_ = record;
+        with_view([&](view_control& view) { view.note_row(record, led_by_command_); });
+    }
     taken_away_.is_meant |= stays;
 }
 

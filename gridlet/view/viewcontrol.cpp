@@ -284,7 +284,7 @@ bool view_control::step_to(std::uint32_t id, std::int32_t column) {
     if (!accept()) return false;
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(id), 0);
     if (!row && id) return await(id, column);
-    note_choice();
+    note_row(id);
     of_->go_on_from_here();
     const bool is_other_row = row != of_->current_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
@@ -299,9 +299,9 @@ bool view_control::step_to(std::uint32_t id, std::int32_t column) {
     return !is_lost();
 }
 
-void view_control::note_choice() {
-    has_commanded_ = false;
-    pressed_at_ = GetTickCount();
+void view_control::note_row(std::uint32_t record, bool is_by_hand) {
+    last_.item = {record, 0};
+    if (is_by_hand) last_.at = GetTickCount(), last_.is_command = false;
 }
 
 // Who goes on by Tab from a list to the card of the same row has not left that row.
@@ -313,7 +313,7 @@ void view_control::take_rows_of(HWND left) {
 }
 
 bool view_control::await(std::uint32_t id, std::int32_t column) {
-    note_choice();
+    note_row(id);
     end_edit();
     if (is_lost()) return false;
     of_->await(id, column);
@@ -364,8 +364,8 @@ void view_control::look_again() {
 void view_control::note_chosen_item() { is_item_chosen_ |= !is_here_ || gui::has_gone_on(window()); }
 
 bool view_control::has_just_pressed() const {
-    const auto since = static_cast<std::int32_t>(gui::time_reached() - pressed_at_);
-    return pressed_at_ && since < static_cast<std::int32_t>(gui::longest_letter());
+    const auto since = static_cast<std::int32_t>(gui::time_reached() - last_.at);
+    return last_.at && since < static_cast<std::int32_t>(gui::longest_letter());
 }
 
 bool view_control::is_at_work() const {
@@ -374,7 +374,7 @@ bool view_control::is_at_work() const {
 
 // Here, or in another window while he has only opened an item here.
 bool view_control::has_commanded() const {
-    return has_commanded_ || (editor_ && !has_focus() && editor_.is_untouched());
+    return last_.is_command || (editor_ && !has_focus() && editor_.is_untouched());
 }
 
 bool view_control::can_type() {
@@ -387,8 +387,8 @@ void view_control::return_to_row(bool goes_on) {
     const std::shared_ptr<object> held = of_;
     const bool has_left = !editor_ && !is_in_use();
     if (has_left || !has_focus()) return held->bring_back_meant(has_left);
-    if (held->awaited_record() && !held->has_led_himself_away()) has_commanded_ = false;
-    held->bring_back_awaited(pressed_at_, goes_on);
+    if (held->awaited_record() && !held->has_led_himself_away()) last_.is_command = false;
+    held->bring_back_awaited(last_.at, goes_on);
 }
 
 // A new row that nobody has worked on may take what he types.
@@ -416,7 +416,7 @@ void view_control::take_typed() {
     if (is_lost()) return;
     (void)of_->edited().accept();  // what is refused stays there, with the reason
     of_->edited().command_follows();
-    has_commanded_ = true;
+    last_.is_command = true;
     if (!is_lost()) look_again();
 }
 
@@ -481,7 +481,6 @@ bool view_control::has_been_led_on() {
 }
 
 void view_control::typed() {
-    has_commanded_ = false;
     return_to_row(true);
     if (is_lost()) return;
     if (!edits_current_item()) return look_again();
@@ -569,10 +568,10 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
             if (editor_) SetFocus(editor_.window());
             if (const auto before = reinterpret_cast<HWND>(first);
                 !is_lost() && win::is_by_hand() && before && gui::has_gone_on(before)) {
-                pressed_at_ = GetTickCount();
+                last_.at = GetTickCount();
                 // A script of a key that was pressed here only gives the focus back.
                 const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-                if (is_tab && win::cause() != pressed_by_) take_rows_of(before), begin_by_tab();
+                if (is_tab && win::cause() != last_.cause) take_rows_of(before), begin_by_tab();
             }
             is_item_chosen_ = false;
             choose_item();

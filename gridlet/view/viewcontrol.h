@@ -51,10 +51,12 @@ class view_control : public gui::control,
     bool has_typed() const { return editor_ && !editor_.is_untouched(); }
     bool is_in_use() const { return is_here_; }  // somebody is here, and types here next
     bool is_at_work() const;                     // and has just pressed a key
-    bool has_been_used() const { return pressed_at_; }
-    bool misses_row() { return has_lost_row() && !has_commanded_; }
+    bool has_been_used() const { return last_.at; }
+    bool misses_row() { return has_lost_row() && !last_.is_command; }
+    bool has_gone_to(std::uint32_t record) const { return last_.item.first == record; }
     bool has_commanded() const;
-    void note_choice();                  // of a row, by a key, a click or a command that leads there
+    // He has gone there by a key, a click or a command, or a timer has led him.
+    void note_row(std::uint32_t record, bool is_by_hand = true);
     void note_chosen_item();             // by a script
     void forget_rows() { known_ = {}; }  // he looks, or has arranged them himself
     const std::vector<std::uint32_t>& rows_around() const { return known_.all; }
@@ -240,14 +242,17 @@ class view_control : public gui::control,
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
 
-    bool is_here_ = false;          // somebody has the focus here, or comes back to it
-    bool is_item_chosen_ = false;   // by a script since he has left
-    bool has_commanded_ = false;    // since the last letter that he typed, or his last step
-    bool has_paused_ = false;       // before his latest key
-    std::uint32_t pressed_by_ = 0;  // the act of his latest key here (win/cause.h)
-    std::uint32_t pressed_at_ = 0;  // a key or an item, or when he came here; 0: nobody has
+    bool is_here_ = false;         // somebody has the focus here, or comes back to it
+    bool is_item_chosen_ = false;  // by a script since he has left
 
-    std::pair<std::uint32_t, std::int32_t> entered_;  // where Enter was pressed
+    // What he has done here last: a key, or the choice of a row.
+    struct {
+        std::uint32_t at = 0;                              // or when he came here; 0: never
+        std::uint32_t cause = 0;                           // of the key (win/cause.h)
+        std::pair<std::uint32_t, std::int32_t> item = {};  // where; column 0 for the row alone
+        bool is_command = false;
+        bool has_paused = false;  // before the key
+    } last_;
 
     held_part held_;
     draw::point clicked_;

@@ -85,7 +85,7 @@ std::int32_t view_control::next_column(int by, bool is_to_type) {
 // In another row. As long as he works without a pause he goes on through the rows that he has in mind.
 void view_control::arrive() {
     known_.his = current_record();
-    if (has_paused_ || !std::ranges::count(known_.all, known_.his)) note_rows();
+    if (last_.has_paused || !std::ranges::count(known_.all, known_.his)) note_rows();
 }
 
 void view_control::note_rows() {
@@ -118,7 +118,7 @@ std::uint32_t view_control::record_by(std::int32_t by) {
 
 // Whoever has paused moves by arrows through the rows that he sees.
 std::uint32_t view_control::record_by_arrow(std::int32_t by) {
-    if (has_paused_) note_rows();
+    if (last_.has_paused) note_rows();
     return record_by(by);
 }
 
@@ -151,7 +151,7 @@ void view_control::leave_by_enter() {
 // Unless a script of the window has led him elsewhere. Rows that are only looked at leave the key to it.
 void view_control::go_on_by_enter() {
     const auto can_be = [this](const element_place& each) { return can_edit(each); };
-    if (has_focus() && current_item() == entered_ && std::ranges::any_of(items(), can_be)) leave_by_enter();
+    if (has_focus() && current_item() == last_.item && std::ranges::any_of(items(), can_be)) leave_by_enter();
 }
 
 bool view_control::move_item(int by) {
@@ -243,10 +243,7 @@ void view_control::type_letter(char16_t letter) {
     if ((letter < u' ' && !erases) || is_down(VK_CONTROL) || editor_) return;
     return_to_row(true);
     if (is_lost()) return;
-    if (has_lost_row()) {
-        has_commanded_ = false;
-        return look_again();
-    }
+    if (has_lost_row()) return look_again();
     const auto item = item_of(of_->get_column());
     if (!item || !of_->current_row() || !can_edit(*item)) return;
     const bool has_text = kind_of(*item->of, placed(*item).its_type).changes < item_kind::change::by_list;
@@ -261,10 +258,10 @@ void view_control::type_letter(char16_t letter) {
 void view_control::note_key(bool is_command) {
     constexpr std::int32_t pause = 500;
     const std::uint32_t now = gui::time_of_letter();
-    const auto since = static_cast<std::int32_t>(now - std::exchange(pressed_at_, now));
-    has_paused_ = since >= static_cast<std::int32_t>(gui::longest_letter());
-    if (has_commanded_ && since >= pause && of_->has_lost_record()) of_->go_on_from_here(), invalidate();
-    has_commanded_ |= is_command;
+    const auto since = static_cast<std::int32_t>(now - last_.at);
+    if (last_.is_command && since >= pause && of_->has_lost_record()) of_->go_on_from_here(), invalidate();
+    last_ = {now, win::cause(), current_item(), is_command,
+             since >= static_cast<std::int32_t>(gui::longest_letter())};
 }
 
 // A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
@@ -277,7 +274,6 @@ bool view_control::is_for_item(std::uintptr_t key, bool control, bool shift) {
 // 0 when the key is for whatever is around the view.
 std::intptr_t view_control::press_key(std::uintptr_t key) {
     const bool shift = is_down(VK_SHIFT), control = is_down(VK_CONTROL);
-    pressed_by_ = win::cause();
     return_to_row(true);
     if (is_lost()) return 1;
     note_key(is_command(key, control));
@@ -288,7 +284,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
     // Nothing that is typed on happens to another row.
     const bool changes = key < VK_F1 || key >= VK_OEM_1 || key == edit_key || key == VK_F4;
-    const bool leads_on = is_to_lead_on(key, !control && !has_paused_);
+    const bool leads_on = is_to_lead_on(key, !control && !last_.has_paused);
     if (has_lost_row()) {
         if (!leads_on && changes) return 1;
         if (leads_on) of_->go_on_from_here();
@@ -317,7 +313,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
         case VK_RETURN:
             if (notify(event::processenter, {}) || is_lost()) return key_of_script;
             if (edits) return leave_by_enter(), 1;
-            entered_ = current_item();
+            last_.item = current_item();
             return 0;  // a button of the window may take it
         case VK_UP:
         case VK_DOWN: return move_line(key == VK_DOWN ? 1 : -1), 1;
