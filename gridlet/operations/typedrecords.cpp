@@ -238,7 +238,7 @@ void object::note_typed_record() {
     note_rows_around();
     if (!is_new || rows().is_written(row) || is_his_command()) return;
     with_view([&](view_control& view) {
-        if (view.has_been_used()) note_new_row(row);
+        if (view.has_gone_to(id)) note_new_row(row);
     });
 }
 

@@ -401,7 +401,9 @@ std::u16string view_control::notice() {
                         : of_->edited().refusal();
 }
 
-bool view_control::edits_current_item() { return current_item() == std::pair(edited_row_, edited_column_); }
+bool view_control::edits_current_item() {
+    return !of_->has_lost_record() && current_item() == std::pair(edited_row_, edited_column_);
+}
 
 bool view_control::is_new(std::int32_t row) {
     return of_->get_item_status(row, {0}, buffer::main) == static_cast<std::int32_t>(status::new_);
@@ -504,6 +506,23 @@ void view_control::set_item_text(const std::u16string& text, bool is_offered) {
     if (accept()) look_again();
 }
 
+void view_control::come(HWND from) {
+    // What once led him on has nothing to do with why he comes now.
+    if (!std::exchange(is_here_, true)) {
+        of_->forget_lead();
+        if (!has_just_pressed()) forget_rows();
+    }
+    if (editor_) SetFocus(editor_.window());
+    if (!is_lost() && win::is_by_hand() && from && gui::has_gone_on(from)) {
+        last_.at = GetTickCount();
+        // A script of a key that was pressed here only gives the focus back.
+        const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
+        if (is_tab && win::cause() != last_.cause) take_rows_of(from), begin_by_tab();
+    }
+    is_item_chosen_ = false;
+    choose_item();
+}
+
 void view_control::focus_left() {
     const HWND now = GetFocus();
     if (now == window() || (now && IsChild(window(), now))) return;
@@ -560,21 +579,7 @@ std::intptr_t view_control::handle(std::uint32_t number, std::uintptr_t first, s
         // The script that is asked about a text may close the window.
         case WM_QUERYENDSESSION: return of_->edited().is_accepting() || accept();
         case WM_SETFOCUS:
-            // What once led him on has nothing to do with why he comes now.
-            if (!std::exchange(is_here_, true) && !is_lost()) {
-                of_->forget_lead();
-                if (!has_just_pressed()) forget_rows();
-            }
-            if (editor_) SetFocus(editor_.window());
-            if (const auto before = reinterpret_cast<HWND>(first);
-                !is_lost() && win::is_by_hand() && before && gui::has_gone_on(before)) {
-                last_.at = GetTickCount();
-                // A script of a key that was pressed here only gives the focus back.
-                const bool is_tab = GetKeyState(VK_TAB) < 0 && GetKeyState(VK_CONTROL) >= 0;
-                if (is_tab && win::cause() != last_.cause) take_rows_of(before), begin_by_tab();
-            }
-            is_item_chosen_ = false;
-            choose_item();
+            come(reinterpret_cast<HWND>(first));
             if (gone()) return 0;
             views_look_again();  // rows may have gone while he was elsewhere
             break;

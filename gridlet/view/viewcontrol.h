@@ -51,7 +51,6 @@ class view_control : public gui::control,
     bool has_typed() const { return editor_ && !editor_.is_untouched(); }
     bool is_in_use() const { return is_here_; }  // somebody is here, and types here next
     bool is_at_work() const;                     // and has just pressed a key
-    bool has_been_used() const { return last_.at; }
     bool misses_row() { return has_lost_row() && !last_.is_command; }
     bool has_gone_to(std::uint32_t record) const { return last_.item.first == record; }
     bool has_commanded() const;
@@ -121,6 +120,7 @@ class view_control : public gui::control,
     std::intptr_t answer_scroll(bool upright, std::uintptr_t what);
     void tell_formatted(event happened);  // of the text that is edited, when it may be formatted
     void answer_editor(std::uint16_t code);
+    void come(HWND from);
     void focus_left();
     void typed();
     draw::rectangle rows_area();
