@@ -1,7 +1,8 @@
 // Records that somebody has gone to, or types in, while a filter or a retrieval takes them away. For scripts
 // they are out of sight, or new rows; for him nothing has happened. He returns as soon as the script has
 // ended. Where he hasn't typed yet and the row is out of sight, he has some time to see that: what he types
-// before that is for his row, and what he types later for the one that he sees.
+// before that is for his row, and what he types later for the one that he sees. When his row has gone for
+// good, what he types is for no other one until he chooses it.
 #include <numeric>
 
 #include "gridlet/view/viewcontrol.h"
@@ -71,7 +72,6 @@ void object::bring_back_meant(bool has_left) {
     if (has_left) taken_away_ = {};
 }
 
-// A new row that a timer has hidden waits until he goes to another one.
 std::uint32_t object::awaited_record() const {
     constexpr std::int32_t time_to_see = 1500;
     const auto since = static_cast<std::int32_t>(gui::time_of_letter() - taken_away_.seen_at);
@@ -92,7 +92,7 @@ std::uint32_t object::his_record() const {
 }
 
 void object::take_away(std::uint32_t record) {
-    if (!record || taken_away_.record == record) return;
+    if (!record || taken_away_.record == record || has_lost_record()) return;
     taken_away_ = {record, column_};
     with_view([&](view_control& view) {
         const rows::row row = rows().find(record);
@@ -121,8 +121,8 @@ void object::lead_to(std::int32_t row) {
     if (stays || stays_at_work()) {
         take_away(stays ? asked_.record : his_record());
     } else {
-        taken_away_ = {};
         if (is_his_command()) led_by_command_ = record;
+        if (led_by_command_ || !has_lost_record()) taken_away_ = {};
         with_view([&](view_control& view) { view.note_row(record, led_by_command_); });
     }
     taken_away_.is_meant |= stays;

@@ -387,6 +387,7 @@ void view_control::return_to_row(bool goes_on) {
     const std::shared_ptr<object> held = of_;
     const bool has_left = !editor_ && !is_in_use();
     if (has_left || !has_focus()) return held->bring_back_meant(has_left);
+    // An earlier command has nothing to do with what a timer has taken away.
     if (held->awaited_record() && !held->has_led_himself_away()) last_.is_command = false;
     held->bring_back_awaited(last_.at, goes_on);
 }

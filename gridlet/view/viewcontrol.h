@@ -51,7 +51,7 @@ class view_control : public gui::control,
     bool has_typed() const { return editor_ && !editor_.is_untouched(); }
     bool is_in_use() const { return is_here_; }  // somebody is here, and types here next
     bool is_at_work() const;                     // and has just pressed a key
-    bool misses_row() { return has_lost_row() && !last_.is_command; }
+    bool misses_row() { return has_lost_row() && !last_.is_command; }  // and doesn't know why
     bool has_gone_to(std::uint32_t record) const { return last_.item.first == record; }
     bool has_commanded() const;
     // He has gone there by a key, a click or a command, or a timer has led him.
@@ -242,9 +242,8 @@ class view_control : public gui::control,
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
 
-    bool is_here_ = false;         // somebody has the focus here, or comes back to it
-    bool is_item_chosen_ = false;  // by a script since he has left
-
+    bool is_here_ = false;         // somebody has come, and has not gone on to another control
+    bool is_item_chosen_ = false;  // by a script while he was elsewhere
     // What he has done here last: a key, or the choice of a row.
     struct {
         std::uint32_t at = 0;                              // or when he came here; 0: never

@@ -490,7 +490,10 @@ TEST(TypingRounds, ChangeNoOtherRowWhenHisIsDiscarded) {
             happens(gridlet == list ? u"discards" : u"card discards");
             if (is_shown) user.wait();
             for (int i = 0; i < letters; ++i) {
-                if (i == moment) happens(then);
+                if (i == moment) {
+                    let_pass(moment * 1000U);
+                    happens(then);
+                }
                 if (i == 5) user.press("Home");
                 user.type(u"x");
                 let_pass(150);
