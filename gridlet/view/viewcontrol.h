@@ -56,7 +56,7 @@ class view_control : public gui::control,
     void lose_row() { edited_row_ = ~0U; }  // its id means another one now
     void note_chosen_item() { is_item_chosen_ = true; }  // by a script
     void forget_rows() { known_ = {}; }                  // he looks, or has arranged them himself
-    const std::vector<std::uint32_t>& rows_around() const { return known_.all; }
+    std::vector<std::uint32_t> rows_around() const;      // to which he may go on
 
     struct spot {
         band_place band = {};
@@ -237,6 +237,7 @@ class view_control : public gui::control,
     letter_window letter_;
     item_editor editor_;
     known_rows known_;
+    std::uint32_t next_ = 0;        // the id of the row to which he is going
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it
