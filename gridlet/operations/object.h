@@ -140,6 +140,7 @@ class object final : public contents {
     bool put_back(std::uint32_t record);
     bool is_typing() const;
     bool stays_at_work() const;
+    bool is_only_followed() const;
     void note_lead(std::uint32_t record, std::int32_t column);
     void take_away(std::uint32_t record);
     void note_asked_row();

@@ -114,6 +114,7 @@ void object::note_asked_row() {
 }
 
 void object::lead_to(std::int32_t row) {
+    if (is_only_followed()) return;
     const bool stays = asked_.record && asked_.rows.contains(row);
     const std::uint32_t record = stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0));
     note_lead(record, column_);
@@ -126,6 +127,12 @@ void object::lead_to(std::int32_t row) {
         with_view([&](view_control& view) { view.note_row(record, led_by_command_); });
     }
     taken_away_.is_meant |= stays;
+}
+
+// A script is told of the row that is current until his own one comes back, and leads other Gridlets there.
+bool object::is_only_followed() const {
+    return std::ranges::any_of(
+        users(), [](const auto& each) { return each->telling_row_ && each->taken_away_.record; });
 }
 
 bool object::is_typing() const {

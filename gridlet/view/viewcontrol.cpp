@@ -274,9 +274,17 @@ bool view_control::accept() {
 
 bool view_control::go_to_record(std::uint32_t id, std::int32_t column) {
     const bool is_within = std::exchange(steps_, true);
+    next_ = id;
     const bool is_there = step_to(id, column);
+    next_ = 0;
     steps_ = is_within;
     return is_there;
+}
+
+std::vector<std::uint32_t> view_control::rows_around() const {
+    std::vector<std::uint32_t> all = known_.all;
+    all.push_back(next_);
+    return all;
 }
 
 bool view_control::step_to(std::uint32_t id, std::int32_t column) {

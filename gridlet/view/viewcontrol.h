@@ -56,9 +56,9 @@ class view_control : public gui::control,
     bool has_commanded() const;
     // He has gone there by a key, a click or a command, or a timer has led him.
     void note_row(std::uint32_t record, bool is_by_hand = true);
-    void note_chosen_item();             // by a script
-    void forget_rows() { known_ = {}; }  // he looks, or has arranged them himself
-    const std::vector<std::uint32_t>& rows_around() const { return known_.all; }
+    void note_chosen_item();                         // by a script
+    void forget_rows() { known_ = {}; }              // he looks, or has arranged them himself
+    std::vector<std::uint32_t> rows_around() const;  // to which he may go on
 
     struct spot {
         band_place band = {};
@@ -238,6 +238,7 @@ class view_control : public gui::control,
     letter_window letter_;
     item_editor editor_;
     known_rows known_;
+    std::uint32_t next_ = 0;        // the id of the row to which he is going
     std::uint32_t edited_row_ = 0;  // its id
     std::int32_t edited_column_ = 0;
     std::u16string text_;  // of the editor, as the object has it

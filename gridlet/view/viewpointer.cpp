@@ -126,8 +126,6 @@ void view_control::press_item(const spot& where, draw::point place) {
     };
     const bool is_other_row = row != of_->current_row();
     if (editor_ && is_there()) return;
-    if (!accept()) return;
-    of_->show_again(static_cast<std::uint32_t>(id));
     // Scripts may hide it once more, lead elsewhere, or change the definition.
     (void)go_to_record(static_cast<std::uint32_t>(id), column);
     return_to_row(true);

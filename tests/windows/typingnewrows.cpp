@@ -69,6 +69,13 @@ class clerk {
         happens(u"tell");
         return tests::text_of(GetDlgItem(clock_, log_text));
     }
+    // Without those that nobody has typed in.
+    std::u16string stored_lines() {
+        std::u16string all = stored();
+        constexpr std::u16string_view empty = u"- -, ";
+        for (std::size_t i; (i = all.find(empty)) != all.npos;) all.erase(i, empty.size());
+        return all;
+    }
 
   private:
     tests::user& user_;
@@ -151,10 +158,7 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
             user.press(leaves.key);
             user.type(u"2");
             user.press("Tab");
-            std::u16string all = at.stored();
-            constexpr std::u16string_view empty = u"- -, ";
-            for (std::size_t i; (i = all.find(empty)) != all.npos;) all.erase(i, empty.size());
-            return all;
+            return at.stored_lines();
         };
         for (const bool is_card : {false, true})
             for (const char* row : rows)
@@ -198,6 +202,100 @@ TEST(TypingNewRows, AreLeftByKeysAsUndisturbed) {
         EXPECT_EQ(store_by_card(u"sort"), store_by_card(u""));
         constexpr step within{"Home Right Tab", "Home"};
         EXPECT_EQ(store(false, "F7", within, u"sort"), store(false, "F7", within, u""));
+        user.close(user.find(u"Lines"));
+        user.close(at.clock());
+    });
+    EXPECT_EQ(tests::run("windows/newrows"), 0);
+    screen.pause = 0;
+}
+
+// He goes back to the row above, and types there. List and card lead each other to their row.
+TEST(TypingNewRows, StoreWhatIsTypedInTheRowAboveThem) {
+    enum moment {
+        never,
+        before_step,
+        when_asked,
+        when_told,
+        before_word,
+        within_word,
+        behind_word,
+        in_queue
+    };
+    constexpr const char16_t* events[] = {
+        u"save",      u"refresh", u"refresh and return", u"refresh anew", u"sort",        u"sort up",
+        u"sort card", u"filter",  u"insert last",        u"insert below", u"insert above"};
+    tests::user user;
+    gui::memory_screen& screen = *gui::memory_screen::get();
+    user.then([&] {
+        clerk at(user);
+        screen.pause = 500;
+        HWND list = nullptr;
+        const auto begin = [&] {
+            at.begin(u"end");
+            at.happens(u"follow each other");
+            SetFocus(list = GetDlgItem(user.find(u"Lines"), 1000));
+        };
+        const auto click_above = [&] {
+            const gui::accessible table = gui::ask_window(list);
+            const std::size_t width = table.columns.size();
+            const int row = gui::accessible_cell::of(table.current, width).row;
+            const draw::rectangle item =
+                gui::ask_window(list, gui::accessible_cell{row - 1, 2}.part(width)).place;
+            user.click({draw::point{item.left + 5, item.top + 5}});
+        };
+        const auto store = [&](bool is_new, bool is_card, std::string_view step, moment when,
+                               std::u16string_view what) {
+            begin();
+            user.press(is_new ? "F7" : "Ctrl+End Home");
+            user.type(u"n");
+            if (is_card) user.press("Tab Tab");
+            if (is_card) user.type(u"m");
+            if (when == when_asked) at.happens(u"asked " + std::u16string(what));
+            if (when == when_told) at.happens(u"told " + std::u16string(what));
+            const auto pass = [&](moment now) {
+                if (now == when) at.happens(what);
+                let_pass(150);
+            };
+            pass(before_step);
+            if (when == in_queue && step == "Shift+Tab") {
+                screen.press_key(VK_SHIFT);
+                screen.press_key(VK_TAB);
+                screen.release_key(VK_TAB);
+                screen.release_key(VK_SHIFT);
+                screen.type_letter(u'7');
+                at.happens(what);
+            } else {
+                step == "click" ? click_above() : user.press(step);
+                pass(before_word);
+                user.type(u"7");
+            }
+            pass(within_word);
+            user.type(u"8");
+            pass(behind_word);
+            user.press("Tab");
+            return win::to_utf8(at.stored_lines());
+        };
+        const auto try_all = [&](bool is_new, bool is_card, std::string_view step) {
+            const std::string undisturbed = store(is_new, is_card, step, never, u"");
+            // He clicks on the row that he sees.
+            for (int when = step == "click" ? when_asked : before_step; when <= in_queue; ++when)
+                for (const char16_t* what : events)
+                    EXPECT_EQ(store(is_new, is_card, step, moment(when), what), undisturbed)
+                        << is_new << is_card << " " << step << " [" << win::to_utf8(what) << "] at " << when;
+        };
+        for (const bool is_new : {false, true})
+            for (const bool is_card : {false, true})
+                for (const char* step : {"Shift+Tab", "Up", "click"}) try_all(is_new, is_card, step);
+        EXPECT_EQ(store(false, false, "click", when_asked, u"load"),
+                  store(false, false, "click", never, u""));
+        // By a command of his own.
+        begin();
+        user.press("Ctrl+End Home");
+        user.type(u"n");
+        user.press("F5");
+        user.type(u"7");
+        user.press("Tab");
+        EXPECT_EQ(at.stored(), u"n7 3.00, one 1.00, two 2.00, ");
         user.close(user.find(u"Lines"));
         user.close(at.clock());
     });

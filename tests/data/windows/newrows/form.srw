@@ -5,6 +5,8 @@ global type form from window
     menuname = "m_form"
     string way
     long calls
+    boolean follows                                    // list and card lead each other to their row
+    string when_asked, when_told                       // what the next itemchange and rowchange do
 end type
 
 event open
@@ -58,6 +60,8 @@ end subroutine
 
 public subroutine work (string what)
     long row = list.GetRow()
+    if Left(what, 6) = "asked " then when_asked = Mid(what, 7)
+    if Left(what, 5) = "told " then when_told = Mid(what, 6)
     case what
         when "way alone"
             delete from lines;
@@ -95,6 +99,9 @@ public subroutine work (string what)
             list.Filter()
         when "follow"
             card.ScrollToRow(row)
+        when "follow each other"
+            follows = true
+            card.ScrollToRow(row)
         when "insert last"
             list.InsertRow(0)
         when "insert below"
@@ -105,6 +112,18 @@ public subroutine work (string what)
             card.ShareDataOff()
             list.ShareData(card)
     end case
+end subroutine
+
+public subroutine asked ()
+    string what = when_asked
+    when_asked = ""
+    if what <> "" then work(what)
+end subroutine
+
+public subroutine told ()
+    string what = when_told
+    when_told = ""
+    if what <> "" then work(what)
 end subroutine
 
 // All lines, in no order of their own.
@@ -129,10 +148,28 @@ type list from gridlet within form
     gridletname = "lines"
 end type
 
+event rowchange
+    if follows and currentrow > 0 then card.ScrollToRow(currentrow)
+    parent.told()
+end event
+
+event itemchange
+    parent.asked()
+end event
+
 type card from gridlet within form
     x = 40, y = 800, width = 1200, height = 600
     gridletname = "line"
 end type
+
+event rowchange
+    if follows and currentrow > 0 then list.ScrollToRow(currentrow)
+    parent.told()
+end event
+
+event itemchange
+    parent.asked()
+end event
 
 type add_line from commandbutton within form
     x = 1300, y = 800, width = 400, height = 90
