@@ -58,6 +58,7 @@ end type
 
 event change
     notice it
+    called reminder
     long row, column
     case this.text
         when "work"
@@ -70,6 +71,8 @@ event change
             Open(it)
         when "asks"
             MessageBox("Reminder", "Call Ann.")
+        when "calls"
+            Open(reminder)
         when "leads"
             other.SetFocus()
             parent.work(5)
