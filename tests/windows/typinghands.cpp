@@ -25,7 +25,8 @@ const std::map<std::string_view, target> targets{
 const std::map<std::string_view, std::uint16_t> keys_by_name{
     {"Tab", VK_TAB},      {"Enter", VK_RETURN}, {"Escape", VK_ESCAPE}, {"Alt", VK_MENU},
     {"Ctrl", VK_CONTROL}, {"Shift", VK_SHIFT},  {"Left", VK_LEFT},     {"Home", VK_HOME},
-    {"Back", VK_BACK},    {"Insert", VK_INSERT}};
+    {"Space", VK_SPACE},  {"Right", VK_RIGHT},  {"End", VK_END},       {"Back", VK_BACK},
+    {"Insert", VK_INSERT}};
 
 constexpr const char* text_kind = "text/plain;charset=utf-8";
 
@@ -83,6 +84,14 @@ class typist {
                 gui::memory_screen::get()->type_letter(static_cast<char16_t>(steps.front()));
             else if (step.starts_with("click "))
                 click(targets.at(step.substr(6)));
+            else if (step.starts_with("double "))
+                click(targets.at(step.substr(7)), 2);
+            else if (step.starts_with("right "))
+                click(targets.at(step.substr(6)), 1, 2);
+            else if (step.starts_with("drag "))
+                drag(targets.at(step.substr(5)));
+            else if (step.starts_with("wheel "))
+                turn_wheel(targets.at(step.substr(6)));
             else if (step.starts_with("copy "))
                 copy(step.substr(5));
             else if (step == "paste")
@@ -116,15 +125,29 @@ class typist {
         const auto* const first = reinterpret_cast<const std::byte*>(text.data());
         gui::memory_screen::get()->put_on_clipboard(text_kind, {first, first + text.size()});
     }
-    void click(const target& on) const {
+    static gui::memory_screen& point_at(const target& on, const typist& by) {
         POINT place = on.place;
-        ClientToScreen(at(on.control), &place);
+        ClientToScreen(by.at(on.control), &place);
         gui::memory_screen& screen = *gui::memory_screen::get();
         if (screen.pointer_place().x == place.x) place.x += 4;  // no double click
         screen.move({place.x, place.y});
+        return screen;
+    }
+    void click(const target& on, int times = 1, int button = 1) const {
+        gui::memory_screen& screen = point_at(on, *this);
+        for (; times; --times) screen.press(button), screen.release(button);
+    }
+    // To the left.
+    void drag(const target& on) const {
+        gui::memory_screen& screen = point_at(on, *this);
         screen.press(1);
+        for (int step = 0; step < 4; ++step) {
+            const draw::point now = screen.pointer_place();
+            screen.move({now.x - 30, now.y});
+        }
         screen.release(1);
     }
+    void turn_wheel(const target& on) const { point_at(on, *this).turn_wheel(-360); }
 
     tests::user& user_;
     HWND window_;
@@ -161,6 +184,11 @@ constexpr std::string_view steps[] = {"ab",
                                       "ab{Ctrl+Z}",
                                       "{copy p}",
                                       "{copy q}",
+                                      "{drag name}",
+                                      "{drag town}",
+                                      "{double name}",
+                                      "{right name}p",
+                                      "{Home}{Shift+Right}",
                                       "{F4}",
                                       "{F5}",
                                       "{F6}",
@@ -253,6 +281,21 @@ TEST(TypingAhead, MeansTheSameAsAQuestionOpens) {
                                           "{Shift+Left}{Ctrl+X}{Tab}{Ctrl+V}{copy p}{Ctrl+V}",
                                           "{Shift+Left}{Back}{Ctrl+Z}",
                                           "{Ctrl+Z}{Tab}{Ctrl+V}",
+                                          "{Enter}",
+                                          "x{Enter}y{Tab}",
+                                          "{drag name}x",
+                                          "{double name}x",
+                                          "{drag name}{Ctrl+C}{Tab}{Ctrl+V}",
+                                          "{right name}p",
+                                          "{right name}p{leave}{copy p}{return}",
+                                          "{Ctrl+A}{right name}t{Tab}{Ctrl+V}",
+                                          "{wheel item}{click item}5",
+                                          "{wheel item}",
+                                          "{click item}{wheel item}5",
+                                          "{Shift+Home}{Back}{Ctrl+Z}{Shift+Left}x",
+                                          "{Home}{Shift+Right}{Ctrl+X}{End}{Ctrl+V}",
+                                          "{click urgent}{Space}{Tab}x",
+                                          "{Alt+O}x{Shift+Tab}",
                                           "{click town}",
                                           "{click other}",
                                           "{click add}",

@@ -79,13 +79,15 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     input& what = press->what;
     auto& [all, until, click_before] = mine().late;
     if (mine().capture) return false;
-    if (what.kind == input_kind::button_up) {
-        if (all.empty() || all.back()->what.kind != input_kind::button_down) {
-            if (!keep_click_on_button(what)) return false;
+    const bool is_move = what.kind == input_kind::pointer_moved;
+    if (is_move || what.kind == input_kind::button_up) {
+        const bool is_held = ends_in(all, what);
+        if (!is_held && (is_move || !keep_click_on_button(what))) return false;
+        if (is_held) what.window = all.back()->what.window;
+        if (!is_held || all.back()->join(*press)) {
             win::this_thread().queue.drop_input(*press);
             return true;
         }
-        what.window = all.back()->what.window;
     } else if (what.kind == input_kind::button_down || what.kind == input_kind::wheel) {
         const HWND barred = press->field || is_late(what.time) ? barred_at(what) : nullptr;
         if (!barred) return false;

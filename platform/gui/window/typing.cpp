@@ -162,6 +162,7 @@ std::uint32_t go_to(HWND window, std::uint32_t time) {
     const top_part* const top = top_part_of(window);
     const bool must_wait = top && is_barred(window);  // his keys, too, unless he has seen what bars it
     const HWND field = must_wait                                       ? top->last_focus
+                       : control_of<written_text>(window)              ? window
                        : window_around(window) == window_around(focus) ? focus
                                                                        : nullptr;
     his.field = takes_keys(field) ? field : nullptr;
