@@ -35,6 +35,14 @@ std::string to_latin(std::string_view text) {
     return result;
 }
 
+std::optional<clipboard::bytes> wait_for(std::shared_future<std::optional<clipboard::bytes>> answer) {
+    try {
+        return answer.get();
+    } catch (const std::future_error&) {  // the screen was closed meanwhile
+        return std::nullopt;
+    }
+}
+
 xcb_window_t make_window(const connection& display) {
     const xcb_window_t window = xcb_generate_id(display);
     const std::uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
@@ -114,15 +122,47 @@ std::optional<clipboard::bytes> clipboard::fetch(const std::string& kind) {
     if (own) return give_(kind);
     if (!wanted) return std::nullopt;
     auto promise = std::make_shared<std::promise<std::optional<bytes>>>();
-    std::future<std::optional<bytes>> answer = promise->get_future();
+    const std::shared_future answer = promise->get_future().share();
     loop_.post([this, wanted, promise = std::move(promise)] { begin(wanted, std::move(*promise)); });
-    try {
-        std::optional<bytes> data = answer.get();
-        if (data && wanted == XCB_ATOM_STRING) data = bytes_of(from_latin(view(*data)));
-        return data;
-    } catch (const std::future_error&) {  // the screen was closed meanwhile
-        return std::nullopt;
+    return wait_for(answer);
+}
+
+std::shared_ptr<gui::copied_kinds> clipboard::copied() {
+    const std::lock_guard guard(lock_);
+    return copied_;
+}
+
+std::shared_ptr<gui::copied_kinds> clipboard::copied_at_press() {
+    constexpr auto a_moment = std::chrono::milliseconds(200);  // sooner nobody copies the next thing
+    loop_.later(a_moment, [this] { keep(); });
+    return copied();
+}
+
+// Texts, which may stand in several kinds, or what else there is.
+void clipboard::keep() {
+    std::vector<target> wanted;
+    {
+        const std::lock_guard guard(lock_);
+        const bool is_needed = copied_.use_count() > 1 && own_.empty() && !theirs_.empty();
+        if (!is_needed || std::exchange(is_kept_, true)) return;
+        wanted = theirs_;
     }
+    const auto is_text = [](const target& each) { return each.kind.starts_with("text/"); };
+    const bool has_text = std::ranges::any_of(wanted, is_text);
+    std::vector<gui::clipboard_kind> kept;
+    for (const target& each : wanted) {
+        const bool is_ours = each.kind.starts_with("application/x-orvant");
+        if ((has_text && !is_text(each) && !is_ours) ||
+            std::ranges::count(kept, each.kind, &gui::clipboard_kind::media_type))
+            continue;
+        std::promise<std::optional<bytes>> promise;
+        kept.push_back({each.kind, [answer = promise.get_future().share()] {
+                            return wait_for(answer).value_or(bytes());
+                        }});
+        begin(each.atom, std::move(promise));
+    }
+    const std::lock_guard guard(lock_);
+    if (own_.empty()) copied_->replace(std::move(kept));
 }
 
 void clipboard::begin(xcb_atom_t target, std::promise<std::optional<bytes>> answer) {
@@ -161,6 +201,7 @@ void clipboard::finish(std::list<fetching>::iterator fetch, bool complete) {
         --questions_;
         answered_.notify_all();
     }
+    if (ended.target == XCB_ATOM_STRING) ended.data = bytes_of(from_latin(view(ended.data)));
     ended.answer.set_value(complete ? std::optional(std::move(ended.data)) : std::nullopt);
 }
 
@@ -197,6 +238,9 @@ void clipboard::owner_changed(xcb_window_t owner, xcb_timestamp_t time) {
         if (claims_ > 0) return;
         own_.clear();
         theirs_.clear();
+        copied_->is_past = true;
+        copied_ = std::make_shared<gui::copied_kinds>();
+        is_kept_ = false;
     }
     if (owner != XCB_WINDOW_NONE) begin(connection_.atoms().targets, {});
 }

@@ -23,7 +23,12 @@ const std::map<std::string_view, target> targets{
     {"second", {book, {60, 8}}},   {"page", {book, {30, 40}}},  {"menu", {order, {5, -20}}},
     {"urgent", {urgent, {5, 10}}}, {"offer", {offer, {20, 5}}}};
 const std::map<std::string_view, std::uint16_t> keys_by_name{
-    {"Tab", VK_TAB}, {"Enter", VK_RETURN}, {"Escape", VK_ESCAPE}, {"Alt", VK_MENU}, {"Ctrl", VK_CONTROL}};
+    {"Tab", VK_TAB},      {"Enter", VK_RETURN}, {"Escape", VK_ESCAPE}, {"Alt", VK_MENU},
+    {"Ctrl", VK_CONTROL}, {"Shift", VK_SHIFT},  {"Left", VK_LEFT},     {"Home", VK_HOME},
+    {"Space", VK_SPACE},  {"Right", VK_RIGHT},  {"End", VK_END},       {"Back", VK_BACK},
+    {"Insert", VK_INSERT}};
+
+constexpr const char* text_kind = "text/plain;charset=utf-8";
 
 std::uint16_t key_of(std::string_view name) {
     const auto found = keys_by_name.find(name);
@@ -49,12 +54,14 @@ class typist {
         win::set_tick_count(GetTickCount() + GetDoubleClickTime() + 1);
         SetFocus(at(other));
         happens(u"begin");
+        copy("-");
         user_.click({at(name), draw::point{80, 5}});
         gui::memory_screen::get()->pause = 60'000;
     }
     std::u16string stored() const {
         happens(u"tell");
-        return tests::text_of(at(told));
+        paste();
+        return tests::text_of(at(told)) + std::exchange(pasted_, {});
     }
     // When he has seen the question, if there is one.
     void answer() const {
@@ -77,6 +84,22 @@ class typist {
                 gui::memory_screen::get()->type_letter(static_cast<char16_t>(steps.front()));
             else if (step.starts_with("click "))
                 click(targets.at(step.substr(6)));
+            else if (step.starts_with("double "))
+                click(targets.at(step.substr(7)), 2);
+            else if (step.starts_with("right "))
+                click(targets.at(step.substr(6)), 1, 2);
+            else if (step.starts_with("drag "))
+                drag(targets.at(step.substr(5)));
+            else if (step.starts_with("wheel "))
+                turn_wheel(targets.at(step.substr(6)));
+            else if (step.starts_with("copy "))
+                copy(step.substr(5));
+            else if (step == "paste")
+                paste();
+            else if (step == "leave")
+                gui::memory_screen::get()->focus(nullptr);
+            else if (step == "return")
+                gui::memory_screen::get()->focus(window_);
             else
                 press_together(step);
             steps.remove_prefix(end + 1);
@@ -92,18 +115,43 @@ class typist {
         if (plus != names.npos) press_together(names.substr(plus + 1));
         screen.release_key(first);
     }
-    void click(const target& on) const {
+    // In another program.
+    void paste() const {
+        user_.wait();
+        const auto there = gui::memory_screen::get()->fetch(text_kind).value_or(std::vector<std::byte>());
+        pasted_ += win::from_utf8({reinterpret_cast<const char*>(there.data()), there.size()});
+    }
+    void copy(std::string_view text) const {
+        const auto* const first = reinterpret_cast<const std::byte*>(text.data());
+        gui::memory_screen::get()->put_on_clipboard(text_kind, {first, first + text.size()});
+    }
+    static gui::memory_screen& point_at(const target& on, const typist& by) {
         POINT place = on.place;
-        ClientToScreen(at(on.control), &place);
+        ClientToScreen(by.at(on.control), &place);
         gui::memory_screen& screen = *gui::memory_screen::get();
         if (screen.pointer_place().x == place.x) place.x += 4;  // no double click
         screen.move({place.x, place.y});
+        return screen;
+    }
+    void click(const target& on, int times = 1, int button = 1) const {
+        gui::memory_screen& screen = point_at(on, *this);
+        for (; times; --times) screen.press(button), screen.release(button);
+    }
+    // To the left.
+    void drag(const target& on) const {
+        gui::memory_screen& screen = point_at(on, *this);
         screen.press(1);
+        for (int step = 0; step < 4; ++step) {
+            const draw::point now = screen.pointer_place();
+            screen.move({now.x - 30, now.y});
+        }
         screen.release(1);
     }
+    void turn_wheel(const target& on) const { point_at(on, *this).turn_wheel(-360); }
 
     tests::user& user_;
     HWND window_;
+    mutable std::u16string pasted_;  // in another program
 };
 
 constexpr std::string_view steps[] = {"ab",
@@ -124,6 +172,23 @@ constexpr std::string_view steps[] = {"ab",
                                       "{Alt+G}t",
                                       "{F10}glu{Enter}",
                                       "{F3}d{Enter}",
+                                      "{Back}",
+                                      "{Shift+Left}",
+                                      "{Shift+Home}",
+                                      "{Ctrl+A}",
+                                      "{Ctrl+C}",
+                                      "{Ctrl+X}",
+                                      "{Ctrl+V}",
+                                      "{Ctrl+V}",
+                                      "{Shift+Insert}",
+                                      "ab{Ctrl+Z}",
+                                      "{copy p}",
+                                      "{copy q}",
+                                      "{drag name}",
+                                      "{drag town}",
+                                      "{double name}",
+                                      "{right name}p",
+                                      "{Home}{Shift+Right}",
                                       "{F4}",
                                       "{F5}",
                                       "{F6}",
@@ -142,7 +207,7 @@ constexpr std::string_view steps[] = {"ab",
 
 // A click behind such a key would be for what has opened.
 bool opens(std::string_view step) {
-    return step.starts_with("{F") || step.starts_with("{Alt") || step.starts_with("{Ctrl");
+    return step.starts_with("{F") || step.starts_with("{Alt") || step == "{Ctrl+T}";
 }
 // Which brings back his page.
 bool writes(std::string_view step) { return step.front() != '{' || step == "{Tab}"; }
@@ -206,41 +271,65 @@ TEST(TypingAhead, MeansTheSameWhateverKeysAndClicksBegin) {
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }
 
-// He clicks as a question opens, sooner than he can see it.
-TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
+// He does it as a question opens, sooner than he can see that.
+TEST(TypingAhead, MeansTheSameAsAQuestionOpens) {
     tests::user user;
-    constexpr std::string_view clicks[] = {"{click town}",
-                                           "{click other}",
-                                           "{click add}",
-                                           "{click item}",
-                                           "{click item}{click item}",
-                                           "{click second}",
-                                           "{click page}",
-                                           "{click menu}t",
-                                           "{click town}x{click add}",
-                                           "{click item}5{click other}y",
-                                           "{Enter}{click town}ab{click name}"};
+    constexpr std::string_view deeds[] = {"{Ctrl+V}{leave}{copy p}{return}{Tab}{Ctrl+V}",
+                                          "{Shift+Insert}{Tab}{copy p}{copy q}{Ctrl+V}",
+                                          "{Shift+Home}{Ctrl+C}{leave}{paste}{copy p}{return}{Tab}{Ctrl+V}",
+                                          "{Ctrl+A}{Ctrl+C}{Tab}{Ctrl+V}{copy p}",
+                                          "{Shift+Left}{Ctrl+X}{Tab}{Ctrl+V}{copy p}{Ctrl+V}",
+                                          "{Shift+Left}{Back}{Ctrl+Z}",
+                                          "{Ctrl+Z}{Tab}{Ctrl+V}",
+                                          "{Enter}",
+                                          "x{Enter}y{Tab}",
+                                          "{drag name}x",
+                                          "{double name}x",
+                                          "{drag name}{Ctrl+C}{Tab}{Ctrl+V}",
+                                          "{right name}p",
+                                          "{right name}p{leave}{copy p}{return}",
+                                          "{Ctrl+A}{right name}t{Tab}{Ctrl+V}",
+                                          "{wheel item}{click item}5",
+                                          "{wheel item}",
+                                          "{click item}{wheel item}5",
+                                          "{Shift+Home}{Back}{Ctrl+Z}{Shift+Left}x",
+                                          "{Home}{Shift+Right}{Ctrl+X}{End}{Ctrl+V}",
+                                          "{click urgent}{Space}{Tab}x",
+                                          "{Alt+O}x{Shift+Tab}",
+                                          "{click town}",
+                                          "{click other}",
+                                          "{click add}",
+                                          "{click item}",
+                                          "{click item}{click item}",
+                                          "{click second}",
+                                          "{click page}",
+                                          "{click menu}t",
+                                          "{click town}x{click add}",
+                                          "{click item}5{click other}y",
+                                          "{Enter}{click town}ab{click name}"};
     user.then([&] {
         typist at(user);
         const auto press = [&](std::string_view steps) {
             at.press(steps);
             user.wait();
         };
-        for (const std::string_view each : clicks) {
+        for (const std::string_view each : deeds) {
             at.begin();
             for (const std::string_view steps : {std::string_view("ab"), each, std::string_view("cd7{Tab}")})
                 press(steps);
             const std::u16string undisturbed = at.stored();
-            at.begin();
-            press("ab");
-            user.then([&] {
-                press(each);
-                press("cd");
-                at.answer();
-            });
-            at.happens(u"asks");
-            press("7{Tab}");
-            EXPECT_EQ(at.stored(), undisturbed) << each;
+            for (const std::u16string_view opens : {u"asks", u"calls"}) {
+                at.begin();
+                press("ab");
+                user.then([&] {
+                    press(each);
+                    press("cd");
+                    at.answer();
+                });
+                at.happens(opens);
+                press("7{Tab}");
+                EXPECT_EQ(at.stored(), undisturbed) << each << win::to_utf8(opens);
+            }
         }
         // The editor that he clicks has gone on to the next item by then.
         at.begin();
@@ -262,7 +351,7 @@ TEST(TypingAhead, ClicksMeanTheSameAsAQuestionOpens) {
         });
         at.happens(u"asks");
         user.wait();
-        EXPECT_TRUE(at.stored().ends_with(u"add ab/,")) << "once";
+        EXPECT_TRUE(at.stored().ends_with(u"add ab/,-")) << "once";
         // What he has seen he answers, or clicks beside it in vain.
         at.begin();
         user.then([&] {
@@ -421,6 +510,32 @@ TEST(TypingAhead, ClosesTheWindowThatHeHasJustOpened) {
         }
         gui::memory_screen::get()->pause = 0;
         user.close(at.window());
+    });
+    EXPECT_EQ(tests::run("windows/hands"), 0);
+}
+
+// He looks into another program while a script of his works, or as a timer leads away from his field.
+TEST(TypingAhead, GoesOnWhereHeWasWhenHeComesBack) {
+    tests::user user;
+    std::optional<typist> at;
+    user.then([&] { at.emplace(user); });
+    const struct {
+        std::string_view steps;
+        std::u16string_view happens, stored;
+    } cases[]{{"ab{F6}{leave}{return}c", u"", u"ab|c|||"},
+              {"ab{F6}{leave}{return}c", u"work", u"ab|c|||"},
+              {"ab{leave}{return}c", u"leads", u"abc||||"}};
+    for (const auto& each : cases) {
+        user.then([&] {
+            at->begin();
+            at->press(each.steps);
+            if (!each.happens.empty()) at->happens(each.happens);
+        });
+        user.then([&] { EXPECT_NE(at->stored().find(each.stored), std::u16string::npos) << each.steps; });
+    }
+    user.then([&] {
+        gui::memory_screen::get()->pause = 0;
+        user.close(at->window());
     });
     EXPECT_EQ(tests::run("windows/hands"), 0);
 }

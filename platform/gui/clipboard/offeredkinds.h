@@ -2,6 +2,7 @@
 #pragma once
 
 #include <algorithm>
+#include <atomic>
 #include <memory>
 #include <mutex>
 
@@ -13,28 +14,44 @@ class offered_kinds {
   public:
     // Answers their names.
     std::vector<std::string> replace(std::vector<clipboard_kind> offered) {
-        std::vector<std::string> names;
-        for (const clipboard_kind& kind : offered) names.push_back(kind.media_type);
         auto replaced = std::make_shared<const std::vector<clipboard_kind>>(std::move(offered));
-        const std::scoped_lock guard(lock_);
-        all_.swap(replaced);
+        {
+            const std::scoped_lock guard(lock_);
+            all_.swap(replaced);
+        }
+        return names();
+    }
+
+    std::vector<std::string> names() {
+        std::vector<std::string> names;
+        for (const clipboard_kind& kind : *all()) names.push_back(kind.media_type);
         return names;
     }
 
     // What is being made stays when something else is offered meanwhile.
-    std::vector<std::byte> give(std::string_view media_type) {
-        std::shared_ptr<const std::vector<clipboard_kind>> all;
-        {
-            const std::scoped_lock guard(lock_);
-            all = all_;
-        }
+    std::optional<std::vector<std::byte>> fetch(std::string_view media_type) {
+        const auto all = this->all();
         const auto found = std::ranges::find(*all, media_type, &clipboard_kind::media_type);
-        return found == all->end() ? std::vector<std::byte>{} : found->make();
+        return found == all->end() ? std::nullopt : std::optional(found->make());
+    }
+    std::vector<std::byte> give(std::string_view media_type) {
+        return fetch(media_type).value_or(std::vector<std::byte>());
     }
 
   private:
+    std::shared_ptr<const std::vector<clipboard_kind>> all() {
+        const std::scoped_lock guard(lock_);
+        return all_;
+    }
+
     std::mutex lock_;
     std::shared_ptr<const std::vector<clipboard_kind>> all_ = std::make_shared<std::vector<clipboard_kind>>();
+};
+
+// What stands on the clipboard until another program copies something. Each key and press has that of its
+// time: people copy the next thing while one waits.
+struct copied_kinds : offered_kinds {
+    std::atomic<bool> is_past{false};
 };
 
 }  // namespace gui

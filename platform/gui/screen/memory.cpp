@@ -6,6 +6,7 @@
 #include <cstring>
 
 #include "draw/painter.h"
+#include "gui/clipboard/offeredkinds.h"
 #include "gui/keyplaces.h"
 #include "gui/numbers.h"
 #include "gui/theme/theme.h"
@@ -177,7 +178,8 @@ class memory_surface final : public surface {
     std::vector<std::uint32_t> pixels_;
 };
 
-memory_screen::memory_screen(input_sink& sink) : sink_(sink), monitors_{{whole_screen, whole_screen, true}} {}
+memory_screen::memory_screen(input_sink& sink)
+    : sink_(sink), monitors_{{whole_screen, whole_screen, true}}, copied_(std::make_shared<copied_kinds>()) {}
 
 memory_screen& memory_screen::make(input_sink& sink) {
     auto* const made = new memory_screen(sink);
@@ -224,6 +226,8 @@ void memory_screen::send(input_kind kind, HWND window, input what) {
     if (pen_) what.way = {*pen_};
     what.device = device_;
     what.modifiers = modifiers_;
+    if (kind == input_kind::key_down || (kind == input_kind::button_down && what.button != 3))
+        what.copied = copied_;
     sink_.take(std::move(what));
 }
 
@@ -524,8 +528,9 @@ void memory_screen::set_scale(double scale) {
 
 void memory_screen::put_on_clipboard(std::string kind, std::vector<std::byte> data) {
     std::scoped_lock guard(lock_);
-    own_kinds_.clear();
-    others_.assign(1, {std::move(kind), std::move(data)});
+    copied_->is_past = true;
+    copied_ = std::make_shared<copied_kinds>();
+    copied_->replace({{std::move(kind), [data = std::move(data)] { return data; }}});
 }
 
 std::unique_ptr<surface> memory_screen::open(const surface_request& request) {
@@ -562,10 +567,9 @@ std::uint8_t memory_screen::modifiers() {
 
 void memory_screen::move_pointer(draw::point on_screen) { move(on_screen); }
 
-void memory_screen::offer(std::vector<std::string> kinds) {
+std::shared_ptr<copied_kinds> memory_screen::copied() {
     std::scoped_lock guard(lock_);
-    others_.clear();
-    own_kinds_ = std::move(kinds);
+    return copied_;
 }
 
 void memory_screen::choose(std::string text) {
@@ -578,21 +582,10 @@ std::string memory_screen::chosen() {
     return chosen_;
 }
 
-std::vector<std::string> memory_screen::offered() {
-    std::scoped_lock guard(lock_);
-    std::vector<std::string> kinds = own_kinds_;
-    for (const auto& [kind, data] : others_) kinds.push_back(kind);
-    return kinds;
-}
+std::vector<std::string> memory_screen::offered() { return copied()->names(); }
 
 std::optional<std::vector<std::byte>> memory_screen::fetch(const std::string& kind) {
-    {
-        std::scoped_lock guard(lock_);
-        const auto found = std::ranges::find(others_, kind, [](const auto& each) { return each.first; });
-        if (found != others_.end()) return found->second;
-        if (std::ranges::find(own_kinds_, kind) == own_kinds_.end()) return std::nullopt;
-    }
-    return sink_.clipboard_data(kind);
+    return copied()->fetch(kind);
 }
 
 }  // namespace gui

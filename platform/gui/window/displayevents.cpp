@@ -100,7 +100,7 @@ void go_to_window(const waiting_input& event) {
     const input& what = event.what;
     forget_keys();
     if (!what.is_chosen && event.number <= mine().asked_for_active) return;
-    const std::uint32_t act = what.is_chosen ? go_to(what.window, what.time) : 0;
+    const std::uint32_t act = what.is_chosen ? choose_window(what.window, what.time) : 0;
     const bool is_barred_now = facts_of(what.window).has(WS_DISABLED);
     const win::brought_about hand(is_barred_now ? 0 : act);  // he hasn't gone to what bars it
     if (is_barred_now)

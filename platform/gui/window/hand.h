@@ -41,6 +41,8 @@ std::uint32_t typing_pause();  // between two keys that somebody presses without
 bool is_typed(const input& what);
 bool is_press(const input& what);
 bool is_taken(const input& what);  // by an open menu, or by what is being dragged
+// A move or a release: it belongs to the latest press, which waits there.
+bool ends_in(const std::vector<std::shared_ptr<waiting_input>>& waiting, const input& what);
 // What he has begun by earlier keys and presses: it comes before one that was pressed then.
 bool is_working(HWND focus, std::uint32_t pressed);
 bool waits_from_before(std::uint64_t number);  // a key: it comes first

@@ -70,7 +70,7 @@ inline bool is_before(std::uint32_t time, std::uint32_t other) {
 void note_key(const waiting_input& key);  // as the window with the focus gets it
 // Somebody presses a button there, or chooses that window. The number of this act, for what comes of it.
 std::uint32_t note_press(HWND on, std::uint32_t time);
-std::uint32_t go_to(HWND window, std::uint32_t time);
+std::uint32_t choose_window(HWND window, std::uint32_t time);
 std::uint32_t note_for_menu(const waiting_input& key);  // or for what else takes all of them
 // Leads what somebody types on to his field, or keeps it until that can take it. False for all other keys.
 bool lead_to_field(const std::shared_ptr<waiting_input>& key);

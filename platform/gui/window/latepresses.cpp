@@ -20,12 +20,12 @@ HWND barred_at(const input& press) {
     const top_part* const opened = top_part_of(press.window);
     if (!opened || !opened->modal) return nullptr;
     int hit = HTCLIENT;
-    if (const HWND pressed = window_at(press.on_screen, press.window, hit); pressed != top_of(pressed))
-        return nullptr;
+    const HWND pressed = window_at(press.on_screen, press.window, hit);
+    if (control_of(pressed) && !button::only_shows(pressed)) return nullptr;
     std::scoped_lock guard(win::the_desk().lock);
     for (const win::window* each = win::the_desk().desktop.first_child; each; each = each->next)
         if (std::ranges::count(opened->disabled, each->handle) && each->part && each->style & WS_VISIBLE &&
-            inner_on_screen(*each).contains(press.on_screen))
+            outer_on_screen(*each).contains(press.on_screen))
             return each->handle;
     return nullptr;
 }
@@ -79,13 +79,15 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     input& what = press->what;
     auto& [all, until, click_before] = mine().late;
     if (mine().capture) return false;
-    if (what.kind == input_kind::button_up) {
-        if (all.empty() || all.back()->what.kind != input_kind::button_down) {
-            if (!keep_click_on_button(what)) return false;
+    const bool is_move = what.kind == input_kind::pointer_moved;
+    if (is_move || what.kind == input_kind::button_up) {
+        const bool is_held = ends_in(all, what);
+        if (!is_held && (is_move || !keep_click_on_button(what))) return false;
+        if (is_held) what.window = all.back()->what.window;
+        if (!is_held || all.back()->join(*press)) {
             win::this_thread().queue.drop_input(*press);
             return true;
         }
-        what.window = all.back()->what.window;
     } else if (what.kind == input_kind::button_down || what.kind == input_kind::wheel) {
         const HWND barred = press->field || is_late(what.time) ? barred_at(what) : nullptr;
         if (!barred) return false;
@@ -95,8 +97,9 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     }
     win::this_thread().queue.drop_input(*press);
     if (all.empty()) click_before = mine().last_click;
-    // What lies there when the earlier ones count he knows.
-    if (!press->field) press->field = all.empty() ? control_below(what) : what.window;
+    // What lies there when his earlier keys and presses count he knows.
+    const bool is_first = all.empty() && mine().kept.empty();
+    if (!press->field) press->field = is_first ? control_below(what) : what.window;
     if (what.kind == input_kind::button_down)
         type_on_in(his.field ? his.field.load() : press->field, what.time);
     all.push_back(press);

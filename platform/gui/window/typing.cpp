@@ -8,6 +8,7 @@
 
 #include <algorithm>
 
+#include "gui/clipboard/offeredkinds.h"
 #include "gui/control.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
@@ -132,6 +133,48 @@ void work_on(HWND window) {
     });
 }
 
+void note_copied(const input& what) {
+    mine().copied = what.copied && what.copied->is_past ? what.copied : nullptr;
+}
+
+// What only marks or copies in his text needs no answer to a question first: he may paste it in another
+// program before he sees that.
+bool marks_at_once(HWND field, const input& what) {
+    const bool copies = what.key == u'A' || what.key == u'C' || what.key == VK_INSERT;
+    const bool marks = what.key >= VK_END && what.key <= VK_RIGHT && what.key != VK_UP;
+    const auto counts = [](const auto& each) {
+        return each->what.kind == input_kind::key_down && !is_modifier(each->what.key);
+    };
+    if (what.kind != input_kind::key_down || what.modifiers & modifier_alt ||
+        !(marks ? what.modifiers & MK_SHIFT : copies && what.modifiers & MK_CONTROL) ||
+        !control_of<written_text>(field) || std::ranges::any_of(mine().kept, counts) ||
+        !mine().late.presses.empty())
+        return false;
+    take_modifiers(what.modifiers);
+    note_copied(what);
+    const win::brought_about by_hand(win::latest_act());
+    keep_control(field, [&] { control_of(field)->handle(WM_KEYDOWN, what.key, 0); });
+    return true;
+}
+
+std::uint32_t go_to(HWND window, std::uint32_t time) {
+    const HWND focus = mine().focus;
+    const top_part* const top = top_part_of(window);
+    const bool must_wait = top && is_barred(window);  // his keys, too, unless he has seen what bars it
+    const HWND field = must_wait                                       ? top->last_focus
+                       : control_of<written_text>(window)              ? window
+                       : window_around(window) == window_around(focus) ? focus
+                                                                       : nullptr;
+    his.field = takes_keys(field) ? field : nullptr;
+    his.since = must_wait && !is_late(time) ? time - typing_pause() : time;
+    his.is_writing = false;
+    his.key = 0;
+    his.window = top_of(window);
+    his.act = win::count_act(time);
+    mine().led = {};
+    return his.act;
+}
+
 // Else a script that was called meanwhile has let it go where it belongs.
 bool is_in_queue(const std::shared_ptr<waiting_input>& key) {
     win::message_queue& queue = win::this_thread().queue;
@@ -210,7 +253,7 @@ bool lead_to_field(const std::shared_ptr<waiting_input>& key) {
     if (insists(what)) return false;
     if (!is_release && !has_waited) goes_on(what.time);
     queue.drop_input(*key);
-    keep_for(field, key);
+    if (!marks_at_once(field, what)) keep_for(field, key);
     return true;
 }
 
@@ -218,7 +261,10 @@ void note_key(const waiting_input& key) {
     const input& what = key.what;
     const bool is_press = what.kind == input_kind::button_down;
     const bool is_work = is_press || what.kind == input_kind::key_down || what.kind == input_kind::text;
-    if (is_work || what.is_chosen || what.kind == input_kind::close) his.number = key.number;
+    if (is_work || what.is_chosen || what.kind == input_kind::close) {
+        his.number = key.number;
+        note_copied(what);
+    }
     if (!is_work) return;
     end_left_search();
     end_left_labels();
@@ -252,24 +298,15 @@ void note_key(const waiting_input& key) {
 
 std::uint32_t note_for_menu(const waiting_input& key) {
     his.number = key.number;
+    note_copied(key.what);
     return his.act = win::count_act(key.what.time);
 }
 
-std::uint32_t go_to(HWND window, std::uint32_t time) {
-    const HWND focus = mine().focus;
-    const top_part* const top = top_part_of(window);
-    const bool must_wait = top && is_barred(window);  // his keys, too, unless he has seen what bars it
-    const HWND field = must_wait                                       ? top->last_focus
-                       : window_around(window) == window_around(focus) ? focus
-                                                                       : nullptr;
-    his.field = takes_keys(field) ? field : nullptr;
-    his.since = must_wait && !is_late(time) ? time - typing_pause() : time;
-    his.is_writing = false;
-    his.key = 0;
-    his.window = top_of(window);
-    his.act = win::count_act(time);
-    mine().led = {};
-    return his.act;
+std::uint32_t choose_window(HWND window, std::uint32_t time) {
+    // He comes back to what he has begun there, and to his field.
+    if (his.window != window || (!his.field && !win::work_by_hand())) return go_to(window, time);
+    if (!is_barred(window) || is_late(time)) goes_on(time);
+    return win::latest_act();
 }
 
 std::uint32_t note_press(HWND on, std::uint32_t time) {

@@ -88,6 +88,15 @@ bool is_press(const input& what) {
     return what.kind == input_kind::button_down || what.kind == input_kind::button_up;
 }
 
+bool ends_in(const waiting_keys& waiting, const input& what) {
+    const auto is_pointer = [](const auto& each) {
+        return is_press(each->what) || each->what.kind == input_kind::pointer_moved;
+    };
+    if (what.kind != input_kind::pointer_moved && what.kind != input_kind::button_up) return false;
+    const auto latest = std::find_if(waiting.rbegin(), waiting.rend(), is_pointer);
+    return latest != waiting.rend() && (*latest)->what.kind != input_kind::button_up;
+}
+
 bool is_taken(const input& what) {
     const auto taker = mine().taker;
     return taker && !taker->lets_pass(what);
@@ -105,7 +114,8 @@ void wait_in_order(const std::shared_ptr<waiting_input>& what) {
 bool wait_for_work(const std::shared_ptr<waiting_input>& key, bool is_for_script) {
     const input& what = key->what;
     const bool is_first = mine().unanswered.empty();
-    if (!is_typed(what) && !(is_press(what) && (is_for_script || !is_first))) return false;
+    const bool is_pointer = is_press(what) || ends_in(mine().unanswered, what);
+    if (!is_typed(what) && !(is_pointer && (is_for_script || !is_first))) return false;
     if (is_urgent(what) || (is_first && !is_working(mine().focus, what.time) && !is_on_asking(what)))
         return false;
     note_waiting(what);

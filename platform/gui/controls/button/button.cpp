@@ -346,6 +346,14 @@ bool is_push_button(HWND window) {
     return is_button(window) && is_push_button(kind_of(style_of(window).style));
 }
 
+bool only_shows(HWND window) {
+    const auto* const own = control_of<button_control>(window);
+    if (!own) return false;
+    const face& shown = own->its_face();
+    return kind_of(style_of(window).style) == BS_GROUPBOX || std::holds_alternative<label>(shown) ||
+           std::holds_alternative<image>(shown) || std::holds_alternative<drawing>(shown);
+}
+
 void set_edge(HWND window, edge which) {
     if (auto* const own = control_of<button_control>(window)) own->set_edge(which);
 }

@@ -53,11 +53,12 @@ public subroutine work (long steps)
 end subroutine
 
 type order from singlelineedit within desk
-    x = 40, y = 40, width = 400, height = 90
+    x = 40, y = 40, width = 400, height = 90, taborder = 0
 end type
 
 event change
     notice it
+    called reminder
     long row, column
     case this.text
         when "work"
@@ -70,6 +71,8 @@ event change
             Open(it)
         when "asks"
             MessageBox("Reminder", "Call Ann.")
+        when "calls"
+            Open(reminder)
         when "leads"
             other.SetFocus()
             parent.work(5)
@@ -83,7 +86,8 @@ event change
                     rows.SetItem(row, column, "")
                 end for
             end for
-            rows.SetRow(1)
+            rows.ScrollToRow(6)
+            rows.ScrollToRow(1)
             rows.SetColumn(1)
             name.text = ""
             town.text = ""
