@@ -54,7 +54,8 @@ bool list_view_control::choose(int at, bool extend, bool keep) {
 
 void list_view_control::toggle_mark(int at) {
     const std::uint32_t now = this->at(at).state >> 12 == 2 ? 0x1000 : 0x2000;
-    set_state(at, now, LVIS_STATEIMAGEMASK);
+    const followed own(*this, at);
+    if (set_state(at, now, LVIS_STATEIMAGEMASK) && own != none) this->at(own).is_ticked = true;
 }
 
 void list_view_control::activate(int at) { tell(LVN_ITEMACTIVATE, at); }
