@@ -176,15 +176,15 @@ TEST(Choosing, IsTheRowThatHeSees) {
             ClientToScreen(at.at(each), &seen);
             const tests::spot there(draw::point{seen.x, seen.y});
             std::u16string undisturbed;
-            for (const bool is_disturbed : {false, true}) {
+            for (const char16_t* const what : {u"", u"filled anew", u"filled one by one"}) {
                 at.happens(u"begin");
                 at.go_to(each);
                 user.press(opens ? "F4" : "Home");
                 user.wheel(there, -7);
-                if (is_disturbed) at.happens(u"filled anew");
+                at.happens(what);
                 user.click(there);
                 const std::u16string chosen = at.chosen_in(each);
-                EXPECT_EQ(chosen, is_disturbed ? undisturbed : chosen) << each;
+                EXPECT_EQ(chosen, *what ? undisturbed : chosen) << each << win::to_utf8(what);
                 undisturbed = chosen;
                 user.click(at.at(order));
             }

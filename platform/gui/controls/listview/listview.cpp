@@ -126,6 +126,11 @@ int list_view_control::insert(const LVITEMW& wish) {
     return own;
 }
 
+// A program that removes rows may fill it anew: then people see what they have seen.
+std::optional<draw::point> list_view_control::place_before() const {
+    return lost_place_ || win::is_by_hand() ? lost_place_ : draw::point{across_, down_};
+}
+
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
     if (edited_ == at) {
@@ -147,7 +152,9 @@ bool list_view_control::remove(std::int64_t at) {
         if (*each > at || *each == static_cast<int>(rows_.size())) --*each;
     for_each_followed([at](int& each) { each = each == at ? none : each - (each > at); });
     rows_changed(at, true);
+    const auto place = place_before();
     scroll_to(across_, down_);
+    lost_place_ = place;
     return true;
 }
 
@@ -165,7 +172,7 @@ bool list_view_control::remove_all() {
     for (int at = 0; has_row(at); ++at)
         if (at != focus_) note_lost(at);
     note_lost(focus_);  // the last one that is chosen again has the focus
-    if (!win::is_by_hand()) lost_place_ = {across_, down_};
+    lost_place_ = place_before();
     rows_.clear();
     moved_rows_ = across_ = down_ = 0;
     focus_ = anchor_ = hot_ = none;

@@ -145,6 +145,7 @@ class list_view_control final : public label_control {
     bool choose_again(int item) override;
     void tick(int item, std::uint32_t box) override;
     void note_lost(int at);
+    std::optional<draw::point> place_before() const;
     void show_edited_label();
     void update_bars();
     void invalidate_row(std::int64_t at);
