@@ -140,7 +140,12 @@ constexpr std::string_view list[] = {"P R A", "Down Down", "End Down", "R Down",
                            slider_by_hand[] = {"Hold@76,12 Drop@110,12", "Wheel@40,10 Right"},
                            spin_by_hand[] = {"Click@147,4 Up", "7 Click@147,4", "Click@147,16 Wheel@40,10"},
                            days_by_hand[] = {"Click@100,100", "Hold@60,80 Drop@100,100"},
-                           box_by_hand[] = {"Click@5,10", "Hold@5,10 Drop@9,10"};
+                           box_by_hand[] = {"Click@5,10", "Hold@5,10 Drop@9,10"},
+                           // Of these several follow each other.
+    steps_in_lists[] = {"Down", "Up", "Home", "End", "P", "R", "O", "PageDown", "F4", "Enter", "Escape"},
+                           steps_in_boxes[] = {"Down",        "Up",          "End",         "Space",
+                                               "P",           "Click@60,40", "Click@60,60", "Shift+Down",
+                                               "Click@27,40", "Ctrl+Space",  "Wheel@60,40"};
 const struct {
     std::vector<control_id> in;
     std::span<const std::string_view> ways;
@@ -161,7 +166,9 @@ const struct {
              {{level}, slider_by_hand},
              {{price}, spin_by_hand},
              {{days}, days_by_hand},
-             {{paid, by_mail, by_hand}, box_by_hand}};
+             {{paid, by_mail, by_hand}, box_by_hand},
+             {{fixed, open_to_all, pictured}, steps_in_lists},
+             {{rows, marks, table, tree}, steps_in_boxes}};
 
 }  // namespace
 
@@ -294,7 +301,10 @@ TEST(Choosing, GoesOnWhateverTimersDo) {
         for (int turn = 0; turn < 500; ++turn) {
             const auto& [all_in, ways] = works[random() % std::size(works)];
             const control_id in = all_in[random() % all_in.size()];
-            const std::string_view keys = ways[random() % ways.size()];
+            std::string keys(ways[random() % ways.size()]);
+            if (ways.data() == steps_in_lists || ways.data() == steps_in_boxes)
+                for (auto count = 1 + random() % 5; count; --count)
+                    keys.append(" ").append(ways[random() % ways.size()]);
             const std::u16string undisturbed = at.choose(in, keys);
             std::string steps;
             bool is_off = false;
@@ -313,8 +323,9 @@ TEST(Choosing, GoesOnWhateverTimersDo) {
                 }
             };
             // Without a choice of his the program's is chosen.
+            const bool is_his = !keys.ends_with("Escape") && undisturbed != u"Oslo";
             const auto elsewhere = [&] {
-                for (auto count = keys.ends_with("Escape") ? 0 : random() % 3; count; --count) {
+                for (auto count = is_his ? random() % 3 : 0; count; --count) {
                     const std::u16string_view what = all[random() % (std::size(all) - 1)];
                     steps += " elsewhere [" + win::to_utf8(what) + "]";
                     at.happens(what);

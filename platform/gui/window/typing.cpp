@@ -220,7 +220,7 @@ void note_key(const waiting_input& key) {
     const bool is_work = is_press || what.kind == input_kind::key_down || what.kind == input_kind::text;
     if (is_work || what.is_chosen || what.kind == input_kind::close) his.number = key.number;
     if (!is_work) return;
-    end_left_search();
+    end_left_search(what);
     end_left_labels();
     look_for_left_texts();
     if (is_press) return;

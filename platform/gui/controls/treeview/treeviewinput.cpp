@@ -18,6 +18,7 @@ constexpr std::uint32_t on_picture = 2, on_label = 4, on_button = 0x10, on_mark 
 }  // namespace
 
 void tree_view_control::toggle_mark(int item) {
+    note_choice(window(), true);
     tick(item, items_[item].state >> 12 == 2 ? 0x1000 : 0x2000);
 }
 
@@ -37,6 +38,7 @@ void tree_view_control::choose_alone(int item, by whom) {
 
 void tree_view_control::press(draw::point place, bool twice) {
     forget_click();
+    end_search(window());
     const bool had_focus = focused();
     SetFocus(window());
     if (gone()) return;

@@ -292,7 +292,7 @@ type free from dropdownlistbox within form
 end type
 
 type rows from listbox within form
-    x = 40, y = 400, width = 700, height = 500
+    x = 40, y = 400, width = 700, height = 590
 end type
 
 event selchange
@@ -300,7 +300,7 @@ event selchange
 end event
 
 type marks from listbox within form
-    x = 840, y = 400, width = 700, height = 500, multipleselection = true
+    x = 840, y = 400, width = 700, height = 590, multipleselection = true
 end type
 
 event selchange
@@ -308,7 +308,7 @@ event selchange
 end event
 
 type table from listview within form
-    x = 40, y = 1000, width = 700, height = 500, view = listviewreport, checkboxes = true
+    x = 40, y = 1000, width = 700, height = 590, view = listviewreport, checkboxes = true
 end type
 
 event itemchanged
@@ -316,7 +316,7 @@ event itemchanged
 end event
 
 type tree from treeview within form
-    x = 840, y = 1000, width = 700, height = 500, checkboxes = true
+    x = 840, y = 1000, width = 700, height = 590, checkboxes = true
 end type
 
 event selchanged
