@@ -1,7 +1,10 @@
 #include "draw/text.h"
 
+#include <algorithm>
+#include <limits>
 #include <optional>
 #include <string>
+#include <utility>
 
 #include "draw/shaping.h"
 #include "draw/textpieces.h"
@@ -307,30 +310,37 @@ int caret_at(const font& with, std::u16string_view line, std::size_t position, c
     return last ? inside(*last, position) : 0;
 }
 
-std::size_t position_at(const font& with, std::u16string_view line, int x, const text_options& options) {
-    std::size_t nearest = 0;
-    int distance = std::abs(caret_at(with, line, 0, options) - x);
-    const auto consider = [&](std::size_t position, int caret) {
-        if (std::abs(caret - x) >= distance) return;
-        distance = std::abs(caret - x);
-        nearest = position;
+std::size_t position_at(const font& with, std::u16string_view line, int x, const text_options& options,
+                        nearest wanted) {
+    std::size_t found = 0;
+    int distance = std::numeric_limits<int>::max();
+    const auto consider = [&](std::size_t position, int away) {
+        if (away >= distance) return;
+        distance = away;
+        found = position;
+    };
+    const auto consider_letter = [&](std::size_t begin, int from, std::size_t end, int to) {
+        if (wanted == nearest::letter)
+            return consider(begin, std::max({0, std::min(from, to) - x, x + 1 - std::max(from, to)}));
+        consider(begin, std::abs(from - x));
+        consider(end, std::abs(to - x));
     };
     if (line.find(u'\t') != nowhere || is_plain(with, line, options)) {
         int caret = 0;
         for (std::size_t at = 0, next; at < line.size() && caret <= x; at = next) {
             next = next_letter(line, at);
-            caret = end_of(with, caret, line.substr(at, next - at), options);
-            consider(next, caret);
+            const int from = std::exchange(caret, end_of(with, caret, line.substr(at, next - at), options));
+            consider_letter(at, from, next, caret);
         }
-        return nearest;
+        return found;
     }
     const auto shaped = shape(scaled_font::of(with), line, options.right_to_left);
-    for (const letter_group& group : shaped->groups) {
-        for (std::size_t at = group.begin; at < group.end; at = next_letter(line, at))
-            consider(at, inside(group, at));
-        consider(group.end, inside(group, group.end));
-    }
-    return nearest;
+    for (const letter_group& group : shaped->groups)
+        for (std::size_t at = group.begin, next; at < group.end; at = next) {
+            next = std::min(next_letter(line, at), group.end);
+            consider_letter(at, inside(group, at), next, inside(group, next));
+        }
+    return found;
 }
 
 std::vector<text_span> spans_of(const font& with, std::u16string_view line, std::size_t begin,

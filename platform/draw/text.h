@@ -49,7 +49,9 @@ std::vector<text_line> break_lines(const font&, std::u16string_view, const text_
 // For one line that is written as a whole from x = 0 on. With the usual letters a caret stands at the width
 // of what precedes it; letters from right to left go the other way.
 int caret_at(const font&, std::u16string_view line, std::size_t position, const text_options& = {});
-std::size_t position_at(const font&, std::u16string_view line, int x, const text_options& = {});
+enum class nearest : unsigned char { caret, letter };  // the place for a caret, or the letter that covers x
+std::size_t position_at(const font&, std::u16string_view line, int x, const text_options& = {},
+                        nearest = nearest::caret);
 // The parts of a line that a selection covers, as left and right edges.
 struct text_span {
     int left, right;

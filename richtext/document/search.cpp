@@ -1,9 +1,7 @@
 #include "search.h"
 
-#include <unicode/uchar.h>
-
+#include "gui/controls/words.h"
 #include "shr/text.h"
-#include "win/icu.h"
 
 namespace rich_text {
 
@@ -19,8 +17,7 @@ std::u16string comparable(std::u16string_view text, bool matches_case) {
 }
 
 bool is_whole_word(const std::u16string& text, std::size_t begin, std::size_t end) {
-    const auto is_letter = [&](std::size_t unit) { return ICU(u_isalnum)(text[unit]) != 0; };
-    return (begin == 0 || !is_letter(begin - 1)) && (end == text.size() || !is_letter(end));
+    return gui::word_around(text, begin).begin == begin && gui::word_around(text, end - 1).end == end;
 }
 
 }  // namespace

@@ -81,7 +81,8 @@ class layout {
 
     // Headers and footers stand on each page, the body's letters on one alone: there `page` doesn't matter.
     draw::rectangle caret(band in, place where, std::size_t page = 0) const;  // without width
-    place place_at(band in, draw::point at, std::size_t page = 0) const;
+    place place_at(band in, draw::point at, std::size_t page = 0,
+                   draw::nearest wanted = draw::nearest::caret) const;
     // In the line above or below, as near to `x` as possible; nothing when there is none.
     std::optional<place> place_above(band in, place where, std::int32_t x) const;
     std::optional<place> place_below(band in, place where, std::int32_t x) const;

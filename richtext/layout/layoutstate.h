@@ -49,8 +49,9 @@ struct layout::state {
     // The page that a line stands on; headers and footers stand on the wanted one.
     std::size_t page_of(band which, std::int32_t line_top, std::size_t wanted) const;
 
-    // The letter of a line that is nearest to `x`.
-    place place_in(band which, line_place line, std::int32_t x, std::size_t page) const;
+    // In a line, near to `x`.
+    place place_in(band which, line_place line, std::int32_t x, std::size_t page,
+                   draw::nearest wanted = draw::nearest::caret) const;
 
     // A part of a band's own flow.
     void paint(draw::painter& on, band which, const stretch& part, const page_numbers& on_page,

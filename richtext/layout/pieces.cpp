@@ -212,7 +212,7 @@ std::int32_t placed_line::caret(std::size_t unit) const {
     return end;
 }
 
-std::size_t placed_line::unit_at(std::int32_t x) const {
+std::size_t placed_line::unit_at(std::int32_t x, draw::nearest wanted) const {
     const auto distance = [x](const piece& to) {
         return x < to.left ? to.left - x : std::max(x - to.right() + 1, 0);
     };
@@ -220,12 +220,13 @@ std::size_t placed_line::unit_at(std::int32_t x) const {
         return distance(a) < distance(b);
     });
     if (nearest->is_one) {
+        if (wanted == draw::nearest::letter) return nearest->begin;
         const bool is_right = x >= nearest->left + nearest->width / 2;
         return is_right != nearest->is_backwards() ? nearest->end : nearest->begin;
     }
     return nearest->begin + draw::position_at(nearest->font->drawn(), nearest->text,
                                               x - nearest->letters_left(),
-                                              {.right_to_left = nearest->is_backwards()});
+                                              {.right_to_left = nearest->is_backwards()}, wanted);
 }
 
 std::vector<draw::text_span> placed_line::spans(std::size_t begin, std::size_t end) const {

@@ -39,7 +39,7 @@ struct placed_line {
     std::int32_t begin = 0, end = 0;  // where a caret stands before its first and behind its last letter
 
     std::int32_t caret(std::size_t unit) const;
-    std::size_t unit_at(std::int32_t x) const;  // the nearest; there has to be a letter
+    std::size_t unit_at(std::int32_t x, draw::nearest) const;  // there has to be a letter
     std::vector<draw::text_span> spans(std::size_t begin, std::size_t end) const;
 };
 

@@ -103,16 +103,18 @@ draw::rectangle layout::caret(band in, place where, std::size_t page) const {
     return draw::rectangle{x, foot - font.above(), x, foot + font.below()}.moved(s.origin(in, page));
 }
 
-place layout::state::place_in(band which, line_place line, std::int32_t x, std::size_t page) const {
+place layout::state::place_in(band which, line_place line, std::int32_t x, std::size_t page,
+                              draw::nearest wanted) const {
     const laid_paragraph& in = flow_of(which)[line.paragraph];
     const page_numbers on = numbers(page);
     const text_line& at = in.lines[line.line];
-    const std::size_t unit =
-        at.begin == at.end ? at.begin : letters(which, line.paragraph, on).in(at).unit_at(x - in.left);
+    const std::size_t unit = at.begin == at.end
+                                 ? at.begin
+                                 : letters(which, line.paragraph, on).in(at).unit_at(x - in.left, wanted);
     return {line.paragraph, std::min(unit, end_of_line(*of.of(which)[line.paragraph], in, line.line))};
 }
 
-place layout::place_at(band in, draw::point at, std::size_t page) const {
+place layout::place_at(band in, draw::point at, std::size_t page, draw::nearest wanted) const {
     const state& s = *state_;
     const flow& of = s.flow_of(in);
     const bool is_parted = s.has_papers() && in == band::body;
@@ -127,7 +129,7 @@ place layout::place_at(band in, draw::point at, std::size_t page) const {
           clamped(std::int64_t{at.y} - from.y, shown.top, shown.bottom - 1)};
     std::size_t paragraph = of.paragraph_below(at.y);
     if (s.of.of(in)[paragraph]->row) paragraph = paragraph_in_row(s.of.of(in), of, paragraph, at);
-    return s.place_in(in, {paragraph, line_at(of[paragraph], at.y)}, at.x, page);
+    return s.place_in(in, {paragraph, line_at(of[paragraph], at.y)}, at.x, page, wanted);
 }
 
 std::optional<place> layout::place_above(band in, place where, std::int32_t x) const {

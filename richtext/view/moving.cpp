@@ -42,8 +42,8 @@ rich_control::span rich_control::around(place at, gui::text_unit unit) const {
     return {{at.paragraph, word.begin}, {at.paragraph, word.end}};
 }
 
-place rich_control::position_at(draw::point at) const {
-    return shown_.place_at(edited_band(), in_units(at), page_);
+place rich_control::position_at(draw::point at, draw::nearest wanted) const {
+    return shown_.place_at(edited_band(), in_units(at), page_, wanted);
 }
 
 void rich_control::select(place anchor, place caret, bool shows) {
@@ -92,7 +92,7 @@ void rich_control::move_page(bool forth, bool selects) {
     scroll_to({scrolled_.x, scrolled_.y + page});
     const std::int32_t y = (from.top + from.bottom) / 2 + page * units_per_pixel;
     const bool is_beyond = y < 0 || y >= shown_.papers().area().height;
-    const place to = !is_beyond ? shown_.place_at(edited_band(), {x, y}, page_)
+    const place to = !is_beyond ? shown_.place_at(edited_band(), {x, y}, page_, draw::nearest::caret)
                      : forth    ? end_of_text()
                                 : place{};
     select(selects ? anchor() : to, to, true);

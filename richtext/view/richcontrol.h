@@ -239,7 +239,7 @@ class rich_control : public gui::text_control<place> {
     place previous(place from, gui::text_unit unit) const override;
     place edge_of_line(bool end) const override;
     span around(place at, gui::text_unit unit) const override;
-    place position_at(draw::point at) const override;
+    place position_at(draw::point at, draw::nearest wanted) const override;
     void select(place anchor, place caret, bool shows) override;
     void mark(place anchor, place caret);
     void move_lines(std::int64_t lines, bool selects) override;

@@ -100,8 +100,8 @@ draw::rectangle shown_document::caret(band in, place where, std::size_t page) co
     return layout_.caret(in, to_shown(in, where), page);
 }
 
-place shown_document::place_at(band in, draw::point at, std::size_t page) const {
-    return from_shown(in, layout_.place_at(in, at, page));
+place shown_document::place_at(band in, draw::point at, std::size_t page, draw::nearest wanted) const {
+    return from_shown(in, layout_.place_at(in, at, page, wanted));
 }
 
 std::optional<place> shown_document::place_beside_line(band in, place where, bool below,

@@ -27,7 +27,7 @@ class shown_document {
 
     const layout& papers() const { return layout_; }  // for all that is no place in the text
     draw::rectangle caret(band in, place where, std::size_t page) const;
-    place place_at(band in, draw::point at, std::size_t page) const;
+    place place_at(band in, draw::point at, std::size_t page, draw::nearest wanted) const;
     std::optional<place> place_beside_line(band in, place where, bool below, std::int32_t x) const;
     std::size_t line_of(band in, place where) const { return layout_.line_of(in, to_shown(in, where)); }
     range line(band in, std::size_t number) const;

@@ -12,21 +12,24 @@ namespace {
 
 namespace theme = gui::theme;
 
-class picker_sheet : public gui::control {
+class picker_sheet : public gui::control, public gui::dropped_window {
   public:
     using control::control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override {
         if (number == WM_CREATE)
             owner_ = static_cast<HWND>(reinterpret_cast<const CREATESTRUCTW*>(second)->lpCreateParams);
-        if (auto* const owner = gui::control_of<picker>(owner_)) {
-            if (number == WM_CAPTURECHANGED) {
-                owner->close();
-                return 0;
-            }
-            if (owner->take_pointer(number, gui::place_in(second))) return 0;
-        }
+        auto* const owner = gui::control_of<picker>(owner_);
+        if (owner && owner->take_pointer(number, second)) return 0;
         return gone() ? 0 : control::handle(number, first, second);
+    }
+
+    HWND opener() const override { return owner_; }
+    void show_there() override {
+        if (auto* const owner = gui::control_of<picker>(owner_)) owner->show_sheet();
+    }
+    void leave() override {
+        if (auto* const owner = gui::control_of<picker>(owner_)) owner->close();
     }
 
   private:
@@ -92,12 +95,19 @@ bool picker::open() {
                                        nullptr, nullptr, window());
     if (gone() || !sheet) return false;
     sheet_ = sheet;
-    SetWindowPos(sheet, HWND_TOP, corner.x, corner.y, size_.width, size_.height,
-                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
-    pointer_ = {};
-    if (!gone()) SetFocus(window());
-    if (!gone()) SetCapture(sheet);
+    SetFocus(window());  // which shows it
     return !gone();
+}
+
+void picker::show_sheet() {
+    ShowWindow(sheet_, SW_SHOWNOACTIVATE);
+    if (!gone()) hold_.take(sheet_);
+}
+
+draw::rectangle picker::drop_button() const {
+    POINT corner{};
+    ClientToScreen(window(), &corner);
+    return button_.moved({-corner.x, -corner.y});
 }
 
 void picker::close() {
@@ -124,14 +134,15 @@ void picker::finish(int place) {
     close();
 }
 
-bool picker::take_pointer(std::uint32_t number, draw::point place) {
+bool picker::take_pointer(std::uint32_t number, std::intptr_t second) {
+    const draw::point place = gui::place_in(second);
     switch (number) {
-        case WM_MOUSEMOVE: {
-            POINT on_screen{place.x, place.y};
-            ClientToScreen(sheet_, &on_screen);
-            if (pointer_.moves_to({on_screen.x, on_screen.y})) point_at(at(place));
+        case WM_CAPTURECHANGED:
+            if (!hold_.take_back(sheet_, second)) close();
             return true;
-        }
+        case WM_MOUSEMOVE:
+            if (hold_.marks(sheet_, place)) point_at(at(place));
+            return true;
         case WM_LBUTTONDOWN:
         case WM_RBUTTONDOWN:
             if (!draw::rectangle::at({}, size_).contains(place)) {
@@ -181,7 +192,6 @@ std::intptr_t picker::handle(std::uint32_t number, std::uintptr_t first, std::in
         case WM_DESTROY:
             if (const HWND sheet = std::exchange(sheet_, nullptr)) DestroyWindow(sheet);
             return 0;
-        case WM_KILLFOCUS:
         case WM_CLOSE: close(); return 0;
         case WM_KEYDOWN: take_key(first); return 0;
         case asks_for_keys: return all_keys;

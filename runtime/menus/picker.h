@@ -1,14 +1,13 @@
 // What drops down from a button to choose from: cells in rows.
 //
-// A window of a picker's class has the focus and no area. What people see is its sheet, a window in front of
-// all that holds the pointer. Both end when focus or pointer go to another window. A press or release outside
-// ends them without a choice. Arrows, return and escape do what they do in menus.
+// A window of a picker's class has the focus and no area. What people see is its sheet, which it has dropped
+// down. Both end together. Arrows, return and escape do what they do in menus.
 #pragma once
 
 #include <vector>
 
 #include "gui/control.h"
-#include "gui/pointers.h"
+#include "gui/controls/dropped.h"
 #include "gui/theme/theme.h"
 #include "pickers.h"
 #include "toolbarset.h"
@@ -17,15 +16,18 @@ namespace toolbars {
 
 void register_pickers();
 
-class picker : public gui::control {
+class picker : public gui::control, public gui::dropping_field, public gui::field_with_button {
   public:
     using control::control;
 
     std::intptr_t handle(std::uint32_t number, std::uintptr_t first, std::intptr_t second) override;
     void paint_sheet(draw::painter& on);
     // What the sheet gets from the pointer; false when it is to do the usual.
-    bool take_pointer(std::uint32_t number, draw::point place);
+    bool take_pointer(std::uint32_t number, std::intptr_t second);
     void close();
+    HWND dropped() const override { return sheet_; }
+    draw::rectangle drop_button() const override;
+    void show_sheet();
 
   protected:
     struct cell {
@@ -73,7 +75,7 @@ class picker : public gui::control {
     int columns_ = 1;
     draw::size size_;
     HWND sheet_ = nullptr;
-    gui::opened_pointer pointer_;
+    gui::pointer_hold hold_;
     int current_ = -1;
     bool is_pressed_ = false;
 };

@@ -126,6 +126,31 @@ TEST(EditMasks, TakeWholeDatesInAnyField) {
     }
 }
 
+// Of a date one field is marked, and a number with all its groups.
+TEST(EditMasks, TakeWhatIsTypedAfterADoubleClick) {
+    constexpr struct {
+        mask_kind kind;
+        const char16_t *mask, *value;
+        std::size_t letter;
+        const char16_t *typed, *made;
+    } cases[]{{mask_kind::date, u"dd.mm.yyyy", u"2026-01-02", 4, u"05", u"2026-05-02"},
+              {mask_kind::date, u"dd.mm.yyyy", u"2026-01-02", 4, u"31.12.2025", u"2025-12-31"},
+              {mask_kind::date, u"dd.mm.yyyy", u"2026-01-02", 9, u"2027", u"2027-01-02"},
+              {mask_kind::number, u"#,##0.00", u"1234.5", 0, u"99", u"99"},
+              {mask_kind::number, u"#,##0.00", u"1234.5", 7, u"99", u"99"}};
+    for (const auto& each : cases) {
+        form form;
+        user user;
+        const HWND edit = form.add(u"editmask", ES_AUTOHSCROLL, u"", {10, 10, 200, 32});
+        edit_mask::set_mask(edit, each.kind, each.mask, *shr::find_country("de-DE"));
+        SetWindowTextW(edit, each.value);
+        const int x = 3 + theme::usual_font()->width(text_of(edit).substr(0, each.letter + 1)) - 1;
+        user.double_click({edit, {x, 11}});
+        user.type(each.typed);
+        EXPECT_EQ(edit_mask::value(edit), each.made) << testing::PrintToString(each.typed);
+    }
+}
+
 // A cell of a spreadsheet ends with a new line, and a word is copied with the blank beside it.
 TEST(EditMasks, TakeWhatIsPastedWithoutTheBlanksAroundIt) {
     constexpr struct {

@@ -46,6 +46,11 @@ TEST(Edits, KeysInSeveralLines) {
     press_keys(u"edit", several, std::to_array<key_case>({{u"|", "A Enter B Ctrl+Z", u"a|"}}));
 }
 
+TEST(Edits, ADoubleClickMarksTheWordUnderThePointer) {
+    mark_words(u"edit", one_line);
+    mark_words(u"edit", several);
+}
+
 TEST(Edits, LeaveTheCaretAmongItsLettersWhenAProgramWrites) {
     form form;
     user user;

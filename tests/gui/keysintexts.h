@@ -5,6 +5,8 @@
 
 #include "form.h"
 #include "gui/controls/edit/edit.h"
+#include "gui/window/parts.h"
+#include "win/utf8.h"
 
 namespace tests {
 
@@ -99,5 +101,53 @@ inline constexpr key_case keys_in_lines[]{
     {u"a[b]c", "Ctrl+Tab", u"a\t|c"},
     {u"a[b]c", "Ctrl+I Ctrl+J Ctrl+M", u"a[b]c"},
 };
+
+// What a double click on any of their letters marks, and what Ctrl+Right passes but for the spaces.
+inline const std::vector<std::u16string> parts_of_texts[]{
+    {u"Otto", u" ", u"Klein"},
+    {u"Müller", u"-", u"Lüdenscheid", u",", u" ", u"A4"},
+    {u"l'eau", u"  ", u"d’or", u"..."},
+    {u"1.234,50", u" ", u"€", u" ", u"1\u00A0234,50", u"\u00A0", u"EUR"},
+    {u"31.12.2026", u" ", u"10", u":", u"30"},
+    {u"otto", u".", u"klein", u"@", u"firm", u".", u"de"},
+    {u"(", u"e\u0301te\u0301", u")", u" ", u"x", u"\U0001F44D\U0001F3FD"},
+    {u"שלום", u" ", u"עולם"},
+    {u"東京", u"へ", u"行く", u"。"},
+};
+
+inline void mark_words(const char16_t* kind, std::uint32_t style) {
+    form form;
+    user user;
+    const HWND control = form.add(kind, style, u"", {10, 10, 300, 132});
+    SetFocus(control);
+    const auto caret_at = [&](std::size_t place) {
+        gui::edit::select(control, {place, place});
+        return draw::point{gui::mine().caret.left, (gui::mine().caret.top + gui::mine().caret.bottom) / 2};
+    };
+    for (const auto& parts : parts_of_texts) {
+        std::u16string text;
+        for (const std::u16string& part : parts) text += part;
+        SetWindowTextW(control, text.c_str());
+        std::size_t begin = 0;
+        for (const std::u16string& part : parts) {
+            const std::size_t end = begin + part.size();
+            if (part.find_first_not_of(u" \u00A0") == 0) {
+                gui::edit::select(control, {begin, begin});
+                user.press("Ctrl+Right Ctrl+Left");
+                EXPECT_EQ(selected(control), places(begin, begin)) << win::to_utf8(text) << " at " << begin;
+            }
+            for (std::size_t at = begin; at < end; at = draw::next_letter(text, at)) {
+                const draw::point one = caret_at(at), other = caret_at(draw::next_letter(text, at));
+                for (const int x : {std::min(one.x, other.x), std::max(one.x, other.x) - 1}) {
+                    user.click({control, {280, one.y}});
+                    user.double_click({control, {x, one.y}});
+                    EXPECT_EQ(selected(control), places(begin, end))
+                        << win::to_utf8(text) << " at " << at << ", x " << x;
+                }
+            }
+            begin = end;
+        }
+    }
+}
 
 }  // namespace tests

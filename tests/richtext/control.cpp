@@ -63,6 +63,8 @@ TEST(RichControl, KeysDoWhatTheyDoInEdits) {
         std::to_array<key_case>({{u"a|b", "Shift+Enter", u"a\n|b"}, {u"a|b", "Ctrl+Enter", u"a\r\n|b"}}));
 }
 
+TEST(RichControl, ADoubleClickMarksTheWordUnderThePointer) { mark_words(control_kind, 0); }
+
 TEST(RichControl, AFontWithoutANameIsTheUsualOne) {
     written_text text(u"");
     RTC_PasteRTF(text.control, u"{\\rtf1{\\fonttbl{\\f0 ;}}\\f0 a}", bands::body, 1);

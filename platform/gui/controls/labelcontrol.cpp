@@ -6,6 +6,7 @@
 #include "gui/controls/labeledit.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -46,13 +47,17 @@ void label_control::edited_goes() {
 }
 
 void label_control::chosen_goes(int item, std::u16string_view label) {
-    if (keeps_choice(window())) lost_.push_back({std::u16string(label), mark_of(item)});
+    if (keeps_choice(window())) lost_.push_back({std::u16string(label), mark_of(item), 0});
 }
 
-// As soon as all have come, and have their other texts.
+void label_control::ticked_goes(int item, std::u16string_view label, std::uint32_t box) {
+    // Before the choice, of which a script may hear.
+    if (!win::is_by_hand()) lost_.push_front({std::u16string(label), mark_of(item), box});
+}
+
 void label_control::return_lost() {
-    returns_lost_ = false;
-    if (!keeps_choice(window())) return;
+    if (!std::exchange(returns_lost_, false) || win::is_by_hand()) return;
+    const bool chooses = keeps_choice(window());
     std::unordered_multimap<std::u16string, int> all;
     for_each_label([&all](int item, std::u16string_view label) { all.emplace(label, item); });
     for (const auto& lost : std::exchange(lost_, {})) {
@@ -60,7 +65,11 @@ void label_control::return_lost() {
         const auto found =
             std::find_if(first, last, [&](auto& each) { return mark_of(each.second) == lost.mark; });
         const int item = found != last ? found->second : std::distance(first, last) == 1 ? first->second : -1;
-        if (item >= 0 && (!choose_again(item, is_worked_in(window())) || gone())) return;
+        if (item < 0) continue;
+        if (lost.box)
+            tick(item, lost.box);
+        else if (!chooses || !choose_again(item))
+            return;
     }
 }
 

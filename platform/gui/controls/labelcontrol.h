@@ -2,9 +2,9 @@
 #pragma once
 
 #include <array>
+#include <deque>
 #include <functional>
 #include <string>
-#include <vector>
 
 #include "gui/control.h"
 #include "gui/controls/typeahead.h"
@@ -50,12 +50,16 @@ class label_control : public control {
     // the same one, with its label, or where he had chosen it.
     void edited_goes();
     void chosen_goes(int item, std::u16string_view label);
+    void ticked_goes(int item, std::u16string_view label, std::uint32_t box);  // by hand, or not any more
     void item_comes(int item, std::u16string_view label);
-    void forget_lost() { lost_.clear(); }  // something else is chosen
+    void return_lost();   // as soon as all have come, and have their other texts
+    void forget_lost() {  // something else is chosen
+        std::erase_if(lost_, [](const lost_item& each) { return !each.box; });
+    }
     virtual void for_each_label(const std::function<void(int, std::u16string_view)>&) const = 0;
-    // True when he may have chosen others, too. Nobody is told while he is elsewhere: a script might fill the
-    // fields in which he types.
-    virtual bool choose_again(int item, bool tells) = 0;
+    // True when he may have chosen others, too. It is no other choice, so nobody is told.
+    virtual bool choose_again(int item) = 0;
+    virtual void tick(int item, std::uint32_t box) = 0;
 
     std::uint32_t style_;
     int held_ = 0;  // see `hold`
@@ -65,12 +69,12 @@ class label_control : public control {
   private:
     struct lost_item {
         std::u16string label, mark;
+        std::uint32_t box;  // the state of what he has ticked; 0: he has chosen it
     };
-    void return_lost();
 
     std::array<int, 16> overlays_{};  // places from 1 on
-    std::vector<lost_item> lost_;     // that he had chosen
-    bool returns_lost_ = false;       // soon
+    std::deque<lost_item> lost_;
+    bool returns_lost_ = false;  // soon
 };
 
 }  // namespace gui

@@ -9,6 +9,7 @@
 #include <string_view>
 #include <utility>
 
+#include "draw/text.h"
 #include "gui/clipboard.h"
 #include "gui/controls/common.h"
 #include "gui/controls/edit/edit.h"
@@ -48,7 +49,7 @@ class text_control : public control, public written_text {
     virtual Place previous(Place from, text_unit) const = 0;
     virtual Place edge_of_line(bool end) const = 0;  // of the one with the caret
     virtual span around(Place, text_unit) const = 0;
-    virtual Place position_at(draw::point) const = 0;
+    virtual Place position_at(draw::point, draw::nearest) const = 0;
     virtual draw::point below_caret() const = 0;
     virtual draw::rectangle area_of_text() const { return area(); }
     virtual std::u16string chosen() const = 0;
@@ -107,6 +108,9 @@ class text_control : public control, public written_text {
     void press_sideways(bool forth, bool control, bool shift);
     void press_pointer(draw::point, text_unit how);
     void drag_to(draw::point);
+    Place pointed(draw::point place, text_unit how) const {
+        return position_at(place, how == text_unit::word ? draw::nearest::letter : draw::nearest::caret);
+    }
     void paste_chosen(draw::point);
 
     char16_t first_half_ = 0;  // of a letter that is typed in two
@@ -218,7 +222,7 @@ void text_control<Place>::press_pointer(draw::point place, text_unit how) {
     drag_.begin(place);
     drag_unit_ = how;
     wished_x_ = -1;
-    const Place at = position_at(place);
+    const Place at = pointed(place, how);
     if (how == text_unit::letter && is_down(VK_SHIFT)) {
         held_ = {anchor(), anchor()};
         return select(anchor(), at, true);
@@ -229,7 +233,7 @@ void text_control<Place>::press_pointer(draw::point place, text_unit how) {
 
 template <class Place>
 void text_control<Place>::drag_to(draw::point place) {
-    const Place at = position_at(place);
+    const Place at = pointed(place, drag_unit_);
     const span chosen = around(at, drag_unit_);
     if (at < held_.begin)
         select(held_.end, chosen.begin, true);
@@ -242,7 +246,7 @@ void text_control<Place>::paste_chosen(draw::point place) {
     const std::u16string text = can_write() ? chosen_text() : std::u16string();
     SetFocus(window());
     if (gone() || text.empty()) return;
-    const Place at = position_at(place);
+    const Place at = pointed(place, text_unit::letter);
     select(at, at, true);
     replace_selection(text, by::pasting);
 }

@@ -1,5 +1,6 @@
 #include "gui/controls/typeahead.h"
 
+#include "gui/keys.h"
 #include "gui/typing.h"
 #include "gui/window/input.h"
 #include "gui/window/parts.h"
@@ -19,8 +20,13 @@ letter_search& search_in(HWND field) {
 
 void end_search(HWND field) { mine().search = {.field = field}; }
 
-void end_left_search() {
-    if (letter_search& search = mine().search; search.field && has_gone_on(search.field)) search = {};
+// What follows an arrow key begins anew, too: it leads on from that row.
+void end_left_search(const input& act) {
+    letter_search& search = mine().search;
+    const bool is_arrow = act.kind == input_kind::key_down && act.key >= VK_PRIOR && act.key <= VK_DOWN &&
+                          !(act.modifiers & modifier_alt);
+    if (search.field && (has_gone_on(search.field) || (is_arrow && lies_in(search.field, mine().focus))))
+        search = {};
 }
 
 void let_search_rest(HWND left, HWND reached) {

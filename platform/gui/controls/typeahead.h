@@ -12,6 +12,8 @@
 
 namespace gui {
 
+struct input;
+
 inline bool begins_with(std::u16string_view text, std::u16string_view letters) {
     if (letters.size() > text.size()) return false;
     for (std::size_t i = 0; i < letters.size(); ++i)
@@ -55,8 +57,8 @@ inline bool searches(HWND field, char16_t letter) {
     return letter == u'\b' ? is_searching(field) : letter >= u' ';
 }
 void end_search(HWND field);
-void end_left_search();  // at his next key or click
-// What keeps him from the field, such as a question, is no pause.
+void end_left_search(const input& act);  // his next key or click
+// What keeps him from the field, such as a question or a menu, is no pause.
 void let_search_rest(HWND left, HWND reached);
 
 // Whether a blank is for that, too: some row goes on so, and he is still where his letters have led him.

@@ -1,52 +1,95 @@
 #include "gui/controls/words.h"
 
+#include <string>
+
 #include "draw/text.h"
+#include "shr/textbreaks.h"
 
 namespace gui {
 
 namespace {
 
-enum class letter_kind { space, word, sign, line_end };
+enum class letter_kind { space, word, line_end };
 
-letter_kind kind_of(char16_t unit) {
-    if (unit == u'\r' || unit == u'\n' || unit == 0x2028) return letter_kind::line_end;
-    if (unit == u' ' || unit == u'\t' || unit == 0xA0 || unit == 0x3000) return letter_kind::space;
-    const bool letter = unit >= 0xC0 || unit == u'_' || (unit >= u'0' && unit <= u'9') ||
-                        ((unit | 0x20) >= u'a' && (unit | 0x20) <= u'z');
-    const bool is_sign = (unit >= 0x2000 && unit < 0x2070) || unit == 0xFFFC;
-    return letter && !is_sign ? letter_kind::word : letter_kind::sign;
+bool is_digit(char16_t unit) { return unit >= u'0' && unit <= u'9'; }
+
+bool is_between_digits(std::u16string_view text, std::size_t place) {
+    return place && place + 1 < text.size() && is_digit(text[place - 1]) && is_digit(text[place + 1]);
+}
+
+letter_kind kind_at(std::u16string_view text, std::size_t place) {
+    switch (text[place]) {
+        case u'\r':
+        case u'\n':
+        case 0x2028: return letter_kind::line_end;
+        case u' ':
+        case u'\t':
+        case 0x3000: return letter_kind::space;
+        case 0xA0:
+        case 0x202F: return is_between_digits(text, place) ? letter_kind::word : letter_kind::space;
+        default: return letter_kind::word;
+    }
+}
+
+thread_local shr::text_breaks words(UBRK_WORD);
+
+// Of the signs that everybody types, these stand in words: l'eau, 1.250,00. ICU's versions differ in others.
+bool parts_words(std::u16string_view text, std::size_t place) {
+    const char16_t unit = text[place];
+    if (unit == u'.' || unit == u',') return !is_between_digits(text, place);
+    return unit < 0x80 && unit != u'\'' && unit != u'_' && !is_digit(unit) &&
+           ((unit | 0x20) < u'a' || (unit | 0x20) > u'z');
+}
+
+// Of a text without blanks.
+text_part part_around(std::u16string text, std::size_t letter) {
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        if (text[at] == 0xA0) text[at] = 0x202F;  // which ICU takes for a part of a word
+        if (parts_words(text, at)) text[at] = u'/';
+    }
+    UBreakIterator* const places = words.in(text);
+    text_part part{0, places ? 0 : text.size()};
+    bool was_word = true;
+    while (places) {
+        const std::int32_t end = ICU(ubrk_next)(places);
+        const bool is_word = ICU(ubrk_getRuleStatus)(places) >= UBRK_WORD_NONE_LIMIT;
+        if (end == UBRK_DONE || ((is_word || was_word) && part.end > letter)) break;
+        if (is_word || was_word) part.begin = part.end;
+        part.end = static_cast<std::size_t>(end);
+        was_word = is_word;
+    }
+    return part;
 }
 
 }  // namespace
 
-bool is_in_word(char16_t unit) { return kind_of(unit) == letter_kind::word; }
-
 std::size_t next_word(std::u16string_view text, std::size_t from) {
     if (from >= text.size()) return text.size();
-    const letter_kind kind = kind_of(text[from]);
-    if (kind == letter_kind::line_end) return draw::next_letter(text, from);
-    while (from < text.size() && kind_of(text[from]) == kind) ++from;
-    while (from < text.size() && kind_of(text[from]) == letter_kind::space) ++from;
+    if (kind_at(text, from) == letter_kind::line_end) return draw::next_letter(text, from);
+    from = word_around(text, from).end;
+    while (from < text.size() && kind_at(text, from) == letter_kind::space) ++from;
     return from;
 }
 
 std::size_t previous_word(std::u16string_view text, std::size_t from) {
-    while (from && kind_of(text[from - 1]) == letter_kind::space) --from;
+    while (from && kind_at(text, from - 1) == letter_kind::space) --from;
     if (!from) return 0;
-    const letter_kind kind = kind_of(text[from - 1]);
-    if (kind == letter_kind::line_end) return draw::previous_letter(text, from);
-    while (from && kind_of(text[from - 1]) == kind) --from;
-    return from;
+    if (kind_at(text, from - 1) == letter_kind::line_end) return draw::previous_letter(text, from);
+    return word_around(text, from - 1).begin;
 }
 
-text_part word_around(std::u16string_view line, std::size_t position) {
-    if (position >= line.size() && position) position = line.size() - 1;
-    if (line.empty()) return {position, position};
-    const letter_kind kind = kind_of(line[position]);
-    text_part found{position, position};
-    while (found.begin && kind_of(line[found.begin - 1]) == kind) --found.begin;
-    while (found.end < line.size() && kind_of(line[found.end]) == kind) ++found.end;
-    return found;
+text_part word_around(std::u16string_view text, std::size_t letter) {
+    if (letter >= text.size() && letter) letter = text.size() - 1;
+    text_part found{letter, letter};
+    if (text.empty()) return found;
+    const letter_kind kind = kind_at(text, letter);
+    if (kind == letter_kind::line_end) return found;
+    while (found.begin && kind_at(text, found.begin - 1) == kind) --found.begin;
+    while (found.end < text.size() && kind_at(text, found.end) == kind) ++found.end;
+    if (kind == letter_kind::space) return found;
+    const std::size_t begin = found.begin;
+    found = part_around(std::u16string(text.substr(begin, found.end - begin)), letter - begin);
+    return {begin + found.begin, begin + found.end};
 }
 
 }  // namespace gui

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "gui/controls/dropped.h"
+#include "gui/controls/typeahead.h"
 #include "gui/controls/writtentext.h"
 #include "gui/keys.h"
 #include "gui/menus/menuwindows.h"
@@ -51,6 +52,7 @@ std::shared_ptr<open_menus> open_menus::start(HWND owner) {
     if (!IsWindow(owner)) return nullptr;
     std::shared_ptr<open_menus> made(new open_menus(owner));
     made->below_ = std::exchange(mine().taker, made);
+    let_search_rest(GetFocus(), nullptr);
     follow_menu();
     mine().menu_key = 0;
     return made;
@@ -149,6 +151,7 @@ void open_menus::close() {
     close_beyond(-1);
     if (bar_) bar_->mark(-1);
     if (IsWindow(owner_)) SendMessageW(owner_, WM_MENUSELECT, 0xFFFF'0000u, 0);
+    let_search_rest(nullptr, GetFocus());
     return_typed();
     come_back(top_of(owner_));
     if (!mine().taker || mine().taker->stays_below_menus()) show_dropped(GetFocus());

@@ -177,7 +177,7 @@ bool leave_by_press(const input& what) {
     const HWND pressed = window_at(what.on_screen, what.window, hit);
     const auto* const its = control_of<field_with_button>(field);
     const draw::point place = what.on_screen - inner_on_screen(field).corner();
-    if (pressed == field && (!its || its->drop_button().contains(place))) return false;
+    if (its ? its->drop_button().contains(place) : pressed == field) return false;
     const win::brought_about by_press(win::count_act(what.time));
     keep_control(open, [dropped] { dropped->leave(); });
     return mine().capture != open;

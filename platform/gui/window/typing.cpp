@@ -266,7 +266,7 @@ void note_key(const waiting_input& key) {
         note_copied(what);
     }
     if (!is_work) return;
-    end_left_search();
+    end_left_search(what);
     end_left_labels();
     look_for_left_texts();
     if (is_press) return;

@@ -6,6 +6,7 @@
 #include "gui/controls/edit/edit.h"
 #include "gui/keys.h"
 #include "gui/window/parts.h"
+#include "win/cause.h"
 
 namespace gui {
 
@@ -68,8 +69,10 @@ std::optional<std::intptr_t> combo_control::answer_rows(std::uint32_t number, st
         const int now = chosen();
         if (now != old && is_choice) note_choice(window(), false);
         if (now != old || is_choice) {
-            // A row that only moved keeps its text, and so does an edit whose rows are read anew.
-            const bool keeps_text = now != none || (edit_ && number == CB_RESETCONTENT);
+            // A row that only moved keeps its text, and so does an edit whose rows are read anew, or removed
+            // by no command of his.
+            const bool keeps_text =
+                now != none || (edit_ && (number == CB_RESETCONTENT || !win::is_by_hand()));
             if (is_choice || !keeps_text) show_chosen();
             if (!gone()) invalidate();
         }

@@ -246,11 +246,14 @@ void combo_control::text_typed() {
 
 void combo_control::move_to(int row) {
     combo_list* const own = rows();
-    if (!own || row == none || row == own->chosen()) return;
+    if (!own || row == none) return;
+    const bool is_other = row != own->chosen();
     own->look_at(row);
     found_ = row;
     lost_mark_.reset();
-    if (!open_) row_taken();
+    if (open_) return;
+    note_choice(window(), true);
+    if (is_other) row_taken();
 }
 
 bool combo_control::press_key(std::uintptr_t key) {
@@ -272,6 +275,8 @@ bool combo_control::press_key(std::uintptr_t key) {
         case VK_DOWN:
         case VK_PRIOR:
         case VK_NEXT: {
+            if (!open_) own->place_there();  // a page is what people would see
+            if (gone()) return true;
             const int row = own->chosen(), typed = row == none ? typed_row() : none;
             move_to(typed == none ? own->moved_by(key, row) : typed);
             return true;

@@ -22,6 +22,7 @@ class combo_list final : public list_box_control, public dropped_window {
     HWND owner() const { return owner_; }
     HWND opener() const override { return owner_; }
     void show_there() override;
+    void place_there(std::uint32_t how = 0);
     void leave() override;
     void belong_to(HWND box);
     int chosen() const { return current(); }

@@ -63,12 +63,16 @@ std::optional<std::intptr_t> combo_list::answer_open(std::uint32_t number, std::
     }
 }
 
-void combo_list::show_there() {
+void combo_list::place_there(std::uint32_t how) {
     const auto* const box = control_of<combo_control>(owner_);
-    if (!box) return;
+    if (!box || !is_open_list()) return;
     const draw::rectangle place = box->place_of_open_list();
     SetWindowPos(window(), HWND_TOP, place.left, place.top, place.width(), place.height(),
-                 SWP_NOACTIVATE | SWP_SHOWWINDOW);
+                 SWP_NOACTIVATE | how);
+}
+
+void combo_list::show_there() {
+    place_there(SWP_SHOWWINDOW);
     if (!gone()) hold_.take(window());
 }
 

@@ -39,6 +39,7 @@ class edit_control : public text_control<std::size_t> {
             room.right -= room_for_buttons();
         return room;
     }
+    span around(std::size_t position, text_unit) const override;
     const std::u16string& own_text() const { return text_; }
     bool is(std::uint32_t bits) const { return (style() & bits) == bits; }
     std::size_t limit() const { return limit_; }
@@ -100,7 +101,6 @@ class edit_control : public text_control<std::size_t> {
     std::size_t next(std::size_t from, text_unit) const override;
     std::size_t previous(std::size_t from, text_unit) const override;
     std::size_t edge_of_line(bool end) const override;
-    span around(std::size_t position, text_unit) const override;
     void move_lines(std::int64_t lines, bool selects) override;
     void move_page(bool forth, bool selects) override;
     bool scroll_lines(std::int64_t lines) override {
@@ -116,8 +116,8 @@ class edit_control : public text_control<std::size_t> {
     int left_of(std::size_t line) const;
     draw::point place_of(std::size_t position) const;
     int place_of_line(std::size_t line) const;  // its upper edge
-    std::size_t position_at(draw::point) const override;
-    std::size_t position_in_line(std::size_t line, int x) const;
+    std::size_t position_at(draw::point, draw::nearest) const override;
+    std::size_t position_in_line(std::size_t line, int x, draw::nearest) const;
     std::size_t end_of_line(std::size_t line) const;
     void show_caret();    // scrolls to it
     void update_caret();  // where it blinks

@@ -28,10 +28,8 @@ edit_control::span edit_control::around(std::size_t position, text_unit unit) co
         return {lines_[first].begin, last + 1 < lines_.count() ? lines_[last + 1].begin : text_.size()};
     }
     if (is_secret()) return {0, text_.size()};
-    const draw::text_line& line = lines_[lines_.at(position)];
-    const text_part word =
-        word_around(std::u16string_view(text_).substr(line.begin, line.length), position - line.begin);
-    return {line.begin + word.begin, line.begin + word.end};
+    const text_part word = word_around(text_, position);
+    return {word.begin, word.end};
 }
 
 void edit_control::move_lines(std::int64_t lines, bool selects) {
@@ -43,7 +41,7 @@ void edit_control::move_lines(std::int64_t lines, bool selects) {
     } else if (line >= static_cast<std::int64_t>(lines_.count())) {
         move(text_.size(), selects);
     } else {
-        const std::size_t to = position_in_line(static_cast<std::size_t>(line), x - across_);
+        const std::size_t to = position_in_line(static_cast<std::size_t>(line), x - across_, draw::nearest::caret);
         select(selects ? anchor_ : to, to, true);
     }
     wished_x_ = x;

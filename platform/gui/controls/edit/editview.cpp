@@ -115,23 +115,23 @@ draw::point edit_control::place_of(std::size_t position) const {
     return {left_of(line) + x, place_of_line(line)};
 }
 
-std::size_t edit_control::position_in_line(std::size_t line, int x) const {
+std::size_t edit_control::position_in_line(std::size_t line, int x, draw::nearest wanted) const {
     const std::u16string_view text = shown(line);
     x -= left_of(line);
     const near_part near = come_near(font(), text, x, lines_.options());
     const std::u16string_view rest = near.begin ? text.substr(near.begin, 1024) : text;
-    const std::size_t found = draw::position_at(font(), rest, x - near.x, lines_.options());
+    const std::size_t found = draw::position_at(font(), rest, x - near.x, lines_.options(), wanted);
     return std::min(lines_[line].begin + near.begin + found, end_of_line(line));
 }
 
-std::size_t edit_control::position_at(draw::point place) const {
+std::size_t edit_control::position_at(draw::point place, draw::nearest wanted) const {
     const int down = place.y - text_area().top, height = font().height();
     const std::int64_t line = several_lines() ? static_cast<std::int64_t>(first_line_) +
                                                     (down < 0 ? (down - height + 1) / height : down / height)
                                               : 0;
     return position_in_line(static_cast<std::size_t>(std::clamp<std::int64_t>(
                                 line, 0, static_cast<std::int64_t>(lines_.count()) - 1)),
-                            place.x);
+                            place.x, wanted);
 }
 
 void edit_control::show_caret() {

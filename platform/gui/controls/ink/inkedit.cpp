@@ -1,14 +1,16 @@
 #include "gui/controls/ink/inkedit.h"
 
+#include <unicode/uchar.h>
+
 #include "draw/painter.h"
 #include "gui/controls/edit/editcontrol.h"
 #include "gui/controls/ink/penhold.h"
-#include "gui/controls/words.h"
 #include "gui/window/parts.h"
 #include "ink/gestures.h"
 #include "ink/paint.h"
 #include "ink/reading.h"
 #include "ink/sheet.h"
+#include "win/icu.h"
 
 namespace gui {
 
@@ -193,7 +195,7 @@ void ink_edit_control::put_in(std::u16string text) {
     if (text.empty()) return;
     for (std::size_t i = 0; (i = text.find(u'\n', i)) != std::u16string::npos; i += 2)
         text.insert(i, 1, u'\r');
-    if (const std::size_t place = begin(); place && is_in_word(own_text()[place - 1]))
+    if (const std::size_t place = begin(); place && ICU(u_isalnum)(own_text()[place - 1]))
         text.insert(0, 1, u' ');
     replace_selection(text, by::pasting);
     if (!gone()) notify_parent(INN_READ);

@@ -74,6 +74,9 @@ std::intptr_t list_box_control::add(std::intptr_t place, const char16_t* text) {
     return place;
 }
 
+// A program that removes rows may fill it anew: then people see what they have seen.
+int list_box_control::top_before() const { return lost_top_ != none || win::is_by_hand() ? lost_top_ : top_; }
+
 std::intptr_t list_box_control::remove(std::intptr_t place) {
     if (!has_row(place)) return -1;
     note_lost(static_cast<std::size_t>(place), static_cast<std::size_t>(place) + 1);
@@ -82,13 +85,15 @@ std::intptr_t list_box_control::remove(std::intptr_t place) {
     for (int* const each : {&caret_, &anchor_})
         if (*each > place || *each == static_cast<int>(rows_.size())) --*each;
     rows_changed(static_cast<std::size_t>(place), true);
+    const int top = top_before();
     scroll_to(top_, across_);
+    lost_top_ = top;
     return static_cast<std::intptr_t>(rows_.size());
 }
 
 void list_box_control::clear() {
     note_lost(0, rows_.size());
-    if (!win::is_by_hand()) lost_top_ = top_;
+    lost_top_ = top_before();
     rows_.clear();
     sorted_ = true;
     top_ = across_ = 0;

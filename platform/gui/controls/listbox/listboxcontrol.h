@@ -72,6 +72,7 @@ class list_box_control : public control {
     std::intptr_t add(std::intptr_t place, const char16_t* text);
     std::intptr_t remove(std::intptr_t place);
     void clear();
+    int top_before() const;
     void note_lost(std::size_t first, std::size_t end);
     void find_lost(std::size_t added);
     void sort();

@@ -138,6 +138,7 @@ void list_box_control::choose(int row, bool extend, bool keep) {
 }
 
 void list_box_control::press(draw::point place) {
+    end_search(field());
     SetFocus(window());
     if (gone()) return;
     SetCapture(window());

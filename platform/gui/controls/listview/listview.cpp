@@ -76,17 +76,24 @@ void list_view_control::for_each_label(const std::function<void(int, std::u16str
         call(static_cast<int>(each), column_text(rows_[each].texts, 0));
 }
 
-bool list_view_control::choose_again(int item, bool tells) {
-    if (tells) return set_state(item, LVIS_FOCUSED | LVIS_SELECTED, LVIS_FOCUSED | LVIS_SELECTED);
+bool list_view_control::choose_again(int item) {
     rows_.choose(static_cast<std::size_t>(item), true);
     focus_ = anchor_ = item;
     invalidate();
     return true;
 }
 
+void list_view_control::tick(int item, std::uint32_t box) {
+    at(item).state = static_cast<std::uint16_t>((at(item).state & ~LVIS_STATEIMAGEMASK) | box);
+    at(item).is_ticked = true;
+    invalidate_row(item);
+}
+
 void list_view_control::note_lost(int at) {
-    if (has_row(at) && rows_.is_chosen(static_cast<std::size_t>(at)))
-        chosen_goes(at, column_text(this->at(at).texts, 0));
+    if (!has_row(at)) return;
+    const row& own = this->at(at);
+    if (rows_.is_chosen(static_cast<std::size_t>(at))) chosen_goes(at, column_text(own.texts, 0));
+    if (own.is_ticked) ticked_goes(at, column_text(own.texts, 0), own.state & LVIS_STATEIMAGEMASK);
 }
 
 int list_view_control::insert(const LVITEMW& wish) {
@@ -119,6 +126,11 @@ int list_view_control::insert(const LVITEMW& wish) {
     return own;
 }
 
+// A program that removes rows may fill it anew: then people see what they have seen.
+std::optional<draw::point> list_view_control::place_before() const {
+    return lost_place_ || win::is_by_hand() ? lost_place_ : draw::point{across_, down_};
+}
+
 bool list_view_control::remove(std::int64_t at) {
     if (held_ || !has_row(at)) return false;
     if (edited_ == at) {
@@ -140,7 +152,9 @@ bool list_view_control::remove(std::int64_t at) {
         if (*each > at || *each == static_cast<int>(rows_.size())) --*each;
     for_each_followed([at](int& each) { each = each == at ? none : each - (each > at); });
     rows_changed(at, true);
+    const auto place = place_before();
     scroll_to(across_, down_);
+    lost_place_ = place;
     return true;
 }
 
@@ -155,10 +169,10 @@ bool list_view_control::remove_all() {
     edited_goes();
     if (!gone()) forget_rows();
     if (gone()) return true;
-    for (std::size_t at = rows_.next_chosen(); at != row_list::none; at = rows_.next_chosen(at + 1))
-        if (static_cast<int>(at) != focus_) note_lost(static_cast<int>(at));
+    for (int at = 0; has_row(at); ++at)
+        if (at != focus_) note_lost(at);
     note_lost(focus_);  // the last one that is chosen again has the focus
-    if (!win::is_by_hand()) lost_place_ = {across_, down_};
+    lost_place_ = place_before();
     rows_.clear();
     moved_rows_ = across_ = down_ = 0;
     focus_ = anchor_ = hot_ = none;
@@ -232,7 +246,9 @@ bool list_view_control::set(const LVITEMW& wish) {
 }
 
 void list_view_control::set_by_program(int at, std::uint32_t state, std::uint32_t mask) {
-    if ((state_of(at) ^ state) & mask & LVIS_SELECTED) note_choice(window(), false);
+    const std::uint32_t changed = (state_of(at) ^ state) & mask;
+    if (changed & LVIS_SELECTED) note_choice(window(), false);
+    if (changed & LVIS_STATEIMAGEMASK) this->at(at).is_ticked = false;
     set_state(at, state, mask);
 }
 

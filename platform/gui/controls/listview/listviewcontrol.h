@@ -54,6 +54,7 @@ class list_view_control final : public label_control {
         int picture = none;
         std::uint16_t state = 0;  // what its LVIS_ bits tell, without focus and selection
         bool asked = false;       // the parent has the texts
+        bool is_ticked = false;   // or not any more, by hand
         bool moved = false;       // stands where `place` says, in the views with icons
         draw::point place;
     };
@@ -141,8 +142,10 @@ class list_view_control final : public label_control {
     std::u16string mark_of(int item) const override;  // its other columns
     draw::rectangle edited_label() override;
     void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
-    bool choose_again(int item, bool tells) override;
+    bool choose_again(int item) override;
+    void tick(int item, std::uint32_t box) override;
     void note_lost(int at);
+    std::optional<draw::point> place_before() const;
     void show_edited_label();
     void update_bars();
     void invalidate_row(std::int64_t at);

@@ -53,8 +53,10 @@ bool list_view_control::choose(int at, bool extend, bool keep) {
 }
 
 void list_view_control::toggle_mark(int at) {
+    note_choice(window(), true);
     const std::uint32_t now = this->at(at).state >> 12 == 2 ? 0x1000 : 0x2000;
-    set_state(at, now, LVIS_STATEIMAGEMASK);
+    const followed own(*this, at);
+    if (set_state(at, now, LVIS_STATEIMAGEMASK) && own != none) this->at(own).is_ticked = true;
 }
 
 void list_view_control::activate(int at) { tell(LVN_ITEMACTIVATE, at); }
@@ -113,6 +115,7 @@ void list_view_control::release_header(draw::point place) {
 
 void list_view_control::press(draw::point place, bool twice) {
     forget_click();
+    end_search(window());
     keep_others_ = false;
     if (press_header(place, twice)) return;
     const bool had_focus = focused();

@@ -69,6 +69,7 @@ class masked_edit final : public edit_control,
     }
     std::size_t place_to_type() const;
     void erase_from_caret(std::size_t to, by how) override;
+    span around(std::size_t position, text_unit unit) const override;
     bool change_back(bool forth) override {
         const bool has_changed = edit_control::change_back(forth);
         const typed_letters& row = forth ? erased_.after : erased_.before;
@@ -162,6 +163,21 @@ void masked_edit::erase_from_caret(std::size_t to, by how) {
     if (is_step && is_in_a_row() && erased_.before.letters.empty()) erased_.before = in_a_row_;
     in_a_row_ = erased_.after = rest;
     change(made.text, made.caret, is_step ? step_of({}, how, false) : text_step::alone);
+}
+
+// Of a date or a time one field, whatever stands between them.
+masked_edit::span masked_edit::around(std::size_t position, text_unit unit) const {
+    span found = edit_control::around(position, unit);
+    const std::u16string& text = own_text();
+    const auto has_digit = [&](std::size_t place) {
+        return place < text.size() && shr::is_digit(text[place]);
+    };
+    if (unit != text_unit::word || kind_ == mask_kind::text || is_for_numbers() || !has_digit(position))
+        return found;
+    found = {position, position};
+    while (found.begin && has_digit(found.begin - 1)) --found.begin;
+    while (has_digit(found.end)) ++found.end;
+    return found;
 }
 
 // Behind the last place, where the End key leads, nothing could be typed.

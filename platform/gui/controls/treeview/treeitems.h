@@ -17,7 +17,8 @@ class tree_items {
         mutable int width = -1;         // of its label; -1: must be measured
         int row = -1;                   // -1: doesn't show
         int next_free = 0;
-        bool leaves = false;  // it is being removed, and its parent told of that
+        bool leaves = false;     // it is being removed, and its parent told of that
+        bool is_ticked = false;  // or not any more, by hand
     };
     // The number of an item, and 0 once that has gone: the next new one gets the same number.
     class followed {

@@ -68,19 +68,28 @@ void tree_view_control::for_each_label(const std::function<void(int, std::u16str
         call(each, items_[each].label);
 }
 
-// People see what they have seen before.
-bool tree_view_control::choose_again(int item, bool tells) {
-    const int across = across_, row = first_row_;
-    if (tells) {
-        if (choose(item, by::program)) scroll_to(across, row);
-        return false;
-    }
+bool tree_view_control::choose_again(int item) {
+    const bool is_loss_told = !std::exchange(has_lost_choice_, false);
     forget_lost();
     items_[std::exchange(chosen_, item)].state &= ~TVIS_SELECTED;
     items_[item].state |= TVIS_SELECTED;
     for (int outer = items_[item].parent; outer; outer = items_[outer].parent) set_open(outer, TVE_EXPAND);
     invalidate();
+    // While he is elsewhere a script might fill the fields in which he types.
+    if (is_loss_told && is_worked_in(window())) tell(TVN_SELCHANGEDW, 0, 0, item);
     return false;
+}
+
+void tree_view_control::tick(int item, std::uint32_t box) {
+    items_[item].state = (items_[item].state & ~TVIS_STATEIMAGEMASK) | box;
+    items_[item].is_ticked = true;
+    invalidate_item(item);
+}
+
+// The item may have gone, and another one its number.
+void tree_view_control::tell_lost_choice() {
+    return_lost();
+    if (std::exchange(has_lost_choice_, false)) tell(TVN_SELCHANGEDW, 0, 0, chosen_);
 }
 
 int tree_view_control::insert(const tree_view::insertion& wish) {
@@ -113,6 +122,7 @@ bool tree_view_control::set(int item, const tree_view::item& what) {
     tree_items::node& node = items_[item];
     const bool stands = (node.state & TVIS_EXPANDED) == (what.state & TVIS_EXPANDED);
     const std::uint32_t kept = node.state & own;
+    if ((node.state ^ what.state) & TVIS_STATEIMAGEMASK) node.is_ticked = false;
     static_cast<tree_view::item&>(node) = what;
     node.state = (what.state & ~own) | kept;
     node.width = -1;
@@ -144,11 +154,14 @@ bool tree_view_control::remove(std::int64_t top) {
     if (gone() || meant != last) return true;
     items_[last].leaves = last != 0;
     if (chosen_ && items_.contains(last, chosen_)) {
-        chosen_goes(chosen_, items_[chosen_].label);
+        if (!has_lost_choice_) chosen_goes(chosen_, items_[chosen_].label);
         const int before = std::exchange(chosen_, heir_of(last));
         items_[before].state &= ~TVIS_SELECTED;
         if (chosen_) items_[chosen_].state |= TVIS_SELECTED;
-        tell(TVN_SELCHANGEDW, 0, before, chosen_);
+        if (!keeps_choice(window()))
+            tell(TVN_SELCHANGEDW, 0, before, chosen_);
+        else if (!std::exchange(has_lost_choice_, true))
+            call_after_script(window(), [this] { keep_control(window(), [this] { tell_lost_choice(); }); });
         if (gone() || meant != last) return true;
     }
     const hold stays(held_);
@@ -157,8 +170,11 @@ bool tree_view_control::remove(std::int64_t top) {
         if (!item) break;
         tell(TVN_DELETEITEMW, 0, item, 0);
         if (gone()) return true;
+        if (items_[item].is_ticked)
+            ticked_goes(item, items_[item].label, items_[item].state & TVIS_STATEIMAGEMASK);
         if (drop_ == item) drop_ = 0;
         if (chosen_ == item) chosen_ = 0;
+        if (pressed_ == item) pressed_ = 0;
         const int parent = items_[item].parent;
         items_.remove(item);
         listed_ = false;  // scripts that hear of the next one may let the tree be painted
@@ -265,6 +281,7 @@ bool tree_view_control::choose(int item, by whom) {
     const auto how = static_cast<std::uint32_t>(whom);
     if (tell(TVN_SELCHANGINGW, how, chosen_, item) || gone() || (item && !items_.has(item))) return false;
     if (item && !open_around(item)) return false;
+    has_lost_choice_ = false;
     const int before = std::exchange(chosen_, item);
     if (before) items_[before].state &= ~TVIS_SELECTED;
     invalidate_item(before);

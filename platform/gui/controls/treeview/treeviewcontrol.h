@@ -45,6 +45,7 @@ class tree_view_control final : public label_control {
     bool set(int item, const tree_view::item& what);
     bool remove(std::int64_t item);  // 0: all
     int heir_of(int item) const;     // is chosen when it goes
+    void tell_lost_choice();
     bool sort(std::int64_t parent, const tree_view::order& how);
     bool belongs_behind(int a, int b, const tree_view::order& how);
     bool set_open(int item, std::uint32_t action);
@@ -82,7 +83,8 @@ class tree_view_control final : public label_control {
     std::u16string mark_of(int item) const override;  // the labels of what it lies in
     draw::rectangle edited_label() override { return parts_of(edited_).label; }
     void for_each_label(const std::function<void(int, std::u16string_view)>& call) const override;
-    bool choose_again(int item, bool tells) override;
+    bool choose_again(int item) override;
+    void tick(int item, std::uint32_t box) override;
     void invalidate_item(int item);
     bool has_marks() const { return state_pictures_ || is(TVS_CHECKBOXES); }
     void paint_item(draw::painter& on, int item);
@@ -113,7 +115,8 @@ class tree_view_control final : public label_control {
     int indent_ = 19;
     int across_ = 0, first_row_ = 0;
     int chosen_ = 0, drop_ = 0, hot_ = 0;
-    bool updates_ = false;  // the bars, soon
+    bool has_lost_choice_ = false;  // which a script may bring back until it ends
+    bool updates_ = false;          // the bars, soon
 
     int pressed_ = 0;
     bool holds_ = false, by_right_ = false;

@@ -18,9 +18,8 @@ constexpr std::uint32_t on_picture = 2, on_label = 4, on_button = 0x10, on_mark 
 }  // namespace
 
 void tree_view_control::toggle_mark(int item) {
-    tree_items::node& own = items_[item];
-    own.state = (own.state & ~TVIS_STATEIMAGEMASK) | (own.state >> 12 == 2 ? 0x1000U : 0x2000U);
-    invalidate_item(item);
+    note_choice(window(), true);
+    tick(item, items_[item].state >> 12 == 2 ? 0x1000 : 0x2000);
 }
 
 // With TVS_SINGLEEXPAND the chosen item opens, and what was open beside it closes.
@@ -39,6 +38,7 @@ void tree_view_control::choose_alone(int item, by whom) {
 
 void tree_view_control::press(draw::point place, bool twice) {
     forget_click();
+    end_search(window());
     const bool had_focus = focused();
     SetFocus(window());
     if (gone()) return;

@@ -2,8 +2,9 @@ global type form from window
     title = "Choosing"
     width = 3400, height = 2600
     string towns[] = {"Oslo", "Paris", "Prague", "Riga", "Rome", "Turin"}
+    string others[] = {"Bern", "Bonn"}
     long placehandle, kindhandle, counthandle
-    string heard
+    string heard                             // what events tell of choices
 end type
 
 event open
@@ -31,6 +32,26 @@ public subroutine fill ()
         table.AddItem(towns[i], 0)
         tree.InsertItemLast(0, towns[i], 0)
     end for
+end subroutine
+
+// Without emptying them at once.
+public subroutine exchange (string those[])
+    integer i
+    for i = 1 to UpperBound(those)
+        fixed.AddItem(those[i])
+        pictured.AddItem(those[i])
+        free.AddItem(those[i])
+        rows.AddItem(those[i])
+        marks.AddItem(those[i])
+        table.AddItem(those[i], 0)
+        tree.InsertItemLast(0, those[i], 0)
+    end for
+end subroutine
+
+public subroutine clear ()
+    while rows.TotalItems() > 0
+        remove()
+    end while
 end subroutine
 
 // At the top, and away again.
@@ -119,8 +140,27 @@ public subroutine show (boolean visible)
     month.visible = visible
 end subroutine
 
+public subroutine untick ()
+    integer i
+    listviewitem it
+    treeviewitem branch
+    for i = 1 to table.TotalItems()
+        table.GetItem(i, it)
+        it.statepictureindex = 1
+        table.SetItem(i, it)
+    end for
+    long handle = tree.FindItem(roottreeitem, 0)
+    while handle > 0
+        tree.GetItem(handle, branch)
+        branch.statepictureindex = 1
+        tree.SetItem(handle, branch)
+        handle = tree.FindItem(nexttreeitem, handle)
+    end while
+end subroutine
+
 public subroutine begin ()
     marks.SetState(0, false)
+    untick()
     fill()
     fixed.SelectItem(1)
     pictured.SelectItem(1)
@@ -158,8 +198,19 @@ public subroutine tell ()
     end for
     told.text += "|"
     if table.SelectedIndex() > 0 then told.text += chosenitem().label
+    listviewitem it
+    for i = 1 to table.TotalItems()
+        table.GetItem(i, it)
+        if it.statepictureindex = 2 then told.text += "," + it.label
+    end for
     told.text += "|"
     if tree.GetItem(tree.FindItem(currenttreeitem, 0), branch) = 1 then told.text += String(branch.label)
+    long handle = tree.FindItem(roottreeitem, 0)
+    while handle > 0
+        tree.GetItem(handle, branch)
+        if branch.statepictureindex = 2 then told.text += "," + String(branch.label)
+        handle = tree.FindItem(nexttreeitem, handle)
+    end while
     told.text += "|" + String(due.value, "yyyy-mm-dd") + "|" + String(day.value, "yyyy-mm-dd")
     told.text += "|" + price.text + "|" + month.text + "|" + pictured.text + "|" + String(level.position)
     date chosen
@@ -189,6 +240,12 @@ event change
             parent.fill()
         when "filled anew"
             parent.fill()
+        when "filled one by one"
+            parent.clear()
+            parent.exchange(towns)
+        when "other towns"
+            parent.clear()
+            parent.exchange(others)
         when "one more"
             parent.add("Aachen")
         when "one less"
@@ -226,32 +283,44 @@ type fixed from dropdownlistbox within form
     x = 40, y = 200, width = 700, height = 600
 end type
 
+event selchange
+    heard += "fixed "
+end event
+
 type free from dropdownlistbox within form
     x = 840, y = 200, width = 700, height = 600, allowediting = true
 end type
 
 type rows from listbox within form
-    x = 40, y = 400, width = 700, height = 500
+    x = 40, y = 400, width = 700, height = 590
 end type
+
+event selchange
+    heard += "rows "
+end event
 
 type marks from listbox within form
-    x = 840, y = 400, width = 700, height = 500, multipleselection = true
+    x = 840, y = 400, width = 700, height = 590, multipleselection = true
 end type
 
+event selchange
+    heard += "marks "
+end event
+
 type table from listview within form
-    x = 40, y = 1000, width = 700, height = 500, view = listviewreport
+    x = 40, y = 1000, width = 700, height = 590, view = listviewreport, checkboxes = true
 end type
 
 event itemchanged
-    if selected then heard = "chosen"
+    heard += "table " + String(index) + " "
 end event
 
 type tree from treeview within form
-    x = 840, y = 1000, width = 700, height = 500
+    x = 840, y = 1000, width = 700, height = 590, checkboxes = true
 end type
 
 event selchanged
-    if newhandle > 0 then heard = "chosen"
+    heard += "tree " + String(oldhandle) + " " + String(newhandle) + " "
 end event
 
 type due from datepicker within form
@@ -277,6 +346,10 @@ end type
 type pictured from dropdownpicturelistbox within form
     x = 1700, y = 200, width = 700, height = 600, sorted = true
 end type
+
+event selchange
+    heard += "pictured "
+end event
 
 type level from htrackbar within form
     x = 1700, y = 400, width = 700, height = 150
