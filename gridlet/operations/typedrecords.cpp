@@ -84,7 +84,7 @@ std::uint32_t object::his_record() const {
     std::uint32_t id = 0;
     with_view([&](view_control& view) {
         id = view.typed_row();
-        if (id || !(view.is_in_use() || asked_.record)) return;
+        if (id || !(view.is_here() || asked_.record)) return;
         id = awaited_record();
         if (!id && !view.misses_row()) id = current_;
     });
@@ -92,7 +92,7 @@ std::uint32_t object::his_record() const {
 }
 
 void object::take_away(std::uint32_t record) {
-    if (!record || taken_away_.record == record || has_lost_record()) return;
+    if (!record || taken_away_.record == record) return;
     taken_away_ = {record, column_};
     with_view([&](view_control& view) {
         const rows::row row = rows().find(record);
@@ -119,12 +119,12 @@ void object::lead_to(std::int32_t row) {
     const std::uint32_t record = stays ? asked_.record : static_cast<std::uint32_t>(get_row_id(row, 0));
     note_lead(record, column_);
     led_by_command_ = 0;
-    if (stays || stays_at_work()) {
-        take_away(stays ? asked_.record : his_record());
+    if (const std::uint32_t his = his_record(); stays || stays_at_work()) {
+        take_away(stays && his ? asked_.record : his);  // unless he misses his own
     } else {
         if (is_his_command()) led_by_command_ = record;
         if (led_by_command_ || !has_lost_record()) taken_away_ = {};
-        with_view([&](view_control& view) { view.note_row(record, led_by_command_); });
+        with_view([&](view_control& view) { view.note_choice(record, led_by_command_); });
     }
     taken_away_.is_meant |= stays;
 }

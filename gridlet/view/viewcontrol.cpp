@@ -292,7 +292,7 @@ bool view_control::step_to(std::uint32_t id, std::int32_t column) {
     if (!accept()) return false;
     const std::int32_t row = of_->get_row_from_id(static_cast<std::int32_t>(id), 0);
     if (!row && id) return await(id, column);
-    note_row(id);
+    note_choice(id);
     of_->go_on_from_here();
     const bool is_other_row = row != of_->current_row();
     if (is_other_row && (of_->set_row(row) < 0 || is_lost())) return false;
@@ -307,9 +307,9 @@ bool view_control::step_to(std::uint32_t id, std::int32_t column) {
     return !is_lost();
 }
 
-void view_control::note_row(std::uint32_t record, bool is_by_hand) {
+void view_control::note_choice(std::uint32_t record, bool is_his) {
     last_.item = {record, 0};
-    if (is_by_hand) last_.at = GetTickCount(), last_.is_command = false;
+    if (is_his) last_.at = GetTickCount(), last_.is_command = false;
 }
 
 // Who goes on by Tab from a list to the card of the same row has not left that row.
@@ -321,7 +321,7 @@ void view_control::take_rows_of(HWND left) {
 }
 
 bool view_control::await(std::uint32_t id, std::int32_t column) {
-    note_row(id);
+    note_choice(id);
     end_edit();
     if (is_lost()) return false;
     of_->await(id, column);
@@ -376,9 +376,7 @@ bool view_control::has_just_pressed() const {
     return last_.at && since < static_cast<std::int32_t>(gui::longest_letter());
 }
 
-bool view_control::is_at_work() const {
-    return !steps_ && is_in_use() && (has_typed() || has_just_pressed());
-}
+bool view_control::is_at_work() const { return !steps_ && is_here_ && (has_typed() || has_just_pressed()); }
 
 // Here, or in another window while he has only opened an item here.
 bool view_control::has_commanded() const {
@@ -393,7 +391,7 @@ bool view_control::can_type() {
 void view_control::return_to_row(bool goes_on) {
     if (is_lost()) return;
     const std::shared_ptr<object> held = of_;
-    const bool has_left = !editor_ && !is_in_use();
+    const bool has_left = !editor_ && !is_here_;
     if (has_left || !has_focus()) return held->bring_back_meant(has_left);
     // An earlier command has nothing to do with what a timer has taken away.
     if (held->awaited_record() && !held->has_led_himself_away()) last_.is_command = false;

@@ -49,13 +49,13 @@ class view_control : public gui::control,
     // The id of the one that somebody is typing in; 0 for none.
     std::uint32_t typed_row() const { return editor_ && is_here_ ? edited_row_ : 0; }
     bool has_typed() const { return editor_ && !editor_.is_untouched(); }
-    bool is_in_use() const { return is_here_; }  // somebody is here, and types here next
-    bool is_at_work() const;                     // and has just pressed a key
+    bool is_here() const { return is_here_; }                          // somebody who types here next
+    bool is_at_work() const;                                           // and has just pressed a key
     bool misses_row() { return has_lost_row() && !last_.is_command; }  // and doesn't know why
     bool has_gone_to(std::uint32_t record) const { return last_.item.first == record; }
     bool has_commanded() const;
-    // He has gone there by a key, a click or a command, or a timer has led him.
-    void note_row(std::uint32_t record, bool is_by_hand = true);
+    // Of a row, by a key, a click or a command that leads there. Else a timer has led him.
+    void note_choice(std::uint32_t record, bool is_his = true);
     void note_chosen_item();                         // by a script
     void forget_rows() { known_ = {}; }              // he looks, or has arranged them himself
     std::vector<std::uint32_t> rows_around() const;  // to which he may go on
@@ -247,9 +247,10 @@ class view_control : public gui::control,
     bool is_item_chosen_ = false;  // by a script while he was elsewhere
     // What he has done here last: a key, or the choice of a row.
     struct {
-        std::uint32_t at = 0;                              // or when he came here; 0: never
-        std::uint32_t cause = 0;                           // of the key (win/cause.h)
-        std::pair<std::uint32_t, std::int32_t> item = {};  // where; column 0 for the row alone
+        std::uint32_t at = 0;     // or when he came here; 0: never
+        std::uint32_t cause = 0;  // of the key (win/cause.h)
+        // Where; column 0 for the row alone.
+        std::pair<std::uint32_t, std::int32_t> item = {};
         bool is_command = false;
         bool has_paused = false;  // before the key
     } last_;

@@ -17,6 +17,12 @@ namespace {
 enum control_id { list = 1000, card, others, order, log_text };
 enum column { code, name, price, amount, due, state, ready, owner, column_count };
 
+// As a timer does it.
+void make_happen(HWND window, const std::u16string& what) {
+    SetWindowTextW(GetDlgItem(window, order), what.c_str());
+    SetWindowTextW(GetDlgItem(window, order), u"");
+}
+
 using record = std::array<std::u16string, column_count>;
 
 class clerk {
@@ -99,10 +105,8 @@ class clerk {
         return all;
     }
 
-    // As a timer does it.
     void happens(const std::u16string& what) {
-        SetWindowTextW(at(order), what.c_str());
-        SetWindowTextW(at(order), u"");
+        make_happen(window_, what);
         user_.wait();
     }
     void something_happens(bool is_within = false) {
@@ -468,10 +472,7 @@ TEST(TypingRounds, ChangeNoOtherRowWhenHisIsDiscarded) {
         const HWND window = user.find(u"Rounds");
         gui::memory_screen& screen = *gui::memory_screen::get();
         const auto let_pass = [](std::uint32_t time) { win::set_tick_count(GetTickCount() + time); };
-        const auto happens = [&](const std::u16string& what) {
-            SetWindowTextW(GetDlgItem(window, order), what.c_str());
-            SetWindowTextW(GetDlgItem(window, order), u"");
-        };
+        const auto happens = [&](const std::u16string& what) { make_happen(window, what); };
         const auto begin = [&](int gridlet) {
             screen.pause = 0;
             SetFocus(GetDlgItem(window, order));
@@ -521,10 +522,7 @@ TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
     tests::user user;
     user.then([&] {
         const HWND window = user.find(u"Rounds");
-        const auto happens = [&](const char16_t* what) {
-            SetWindowTextW(GetDlgItem(window, order), what);
-            SetWindowTextW(GetDlgItem(window, order), u"");
-        };
+        const auto happens = [&](const char16_t* what) { make_happen(window, what); };
         for (const char* const item : {"", "F2", "X"}) {
             SetFocus(GetDlgItem(window, order));
             happens(u"begin");
@@ -544,6 +542,32 @@ TEST(TypingRounds, RemoveTheRowThatHeIsAskedAbout) {
             EXPECT_EQ(stored.find(u"a3|"), stored.npos) << win::to_utf8(stored);
             EXPECT_NE(stored.find(u"a4|"), stored.npos) << win::to_utf8(stored);
         }
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
+
+// He has deleted the one above a new row that a timer has added, and another timer hides that.
+TEST(TypingRounds, RemoveTheRowThatHeSees) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        const auto happens = [&](const char16_t* what) {
+            make_happen(window, what);
+            user.wait();
+        };
+        happens(u"begin");
+        happens(u"insert t1");
+        happens(u"insert t2");
+        SetFocus(GetDlgItem(window, list));
+        user.press("Ctrl+Home F8");
+        happens(u"list filter state <> 'd'");
+        win::set_tick_count(GetTickCount() + 2000);
+        user.press("F8");
+        happens(u"tell");
+        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+        EXPECT_TRUE(stored.starts_with(u"a2|")) << win::to_utf8(stored);
+        EXPECT_NE(stored.find(u"t1|"), stored.npos) << win::to_utf8(stored);
         user.close(window);
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);
