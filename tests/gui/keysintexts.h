@@ -138,7 +138,7 @@ inline void mark_words(const char16_t* kind, std::uint32_t style) {
             }
             for (std::size_t at = begin; at < end; at = draw::next_letter(text, at)) {
                 const draw::point one = caret_at(at), other = caret_at(draw::next_letter(text, at));
-                for (const int x : {std::min(one.x, other.x), std::max(one.x, other.x) - 1}) {
+                for (const int x : {std::min(one.x, other.x) + 1, std::max(one.x, other.x) - 1}) {
                     user.click({control, {280, one.y}});
                     user.double_click({control, {x, one.y}});
                     EXPECT_EQ(selected(control), places(begin, end))

@@ -41,7 +41,8 @@ void edit_control::move_lines(std::int64_t lines, bool selects) {
     } else if (line >= static_cast<std::int64_t>(lines_.count())) {
         move(text_.size(), selects);
     } else {
-        const std::size_t to = position_in_line(static_cast<std::size_t>(line), x - across_, draw::nearest::caret);
+        const std::size_t to =
+            position_in_line(static_cast<std::size_t>(line), x - across_, draw::nearest::caret);
         select(selects ? anchor_ : to, to, true);
     }
     wished_x_ = x;
