@@ -403,6 +403,13 @@ bool view_control::has_lost_row() {
     return !is_lost() && of_->has_lost_record() && can_type() && !is_new(of_->current_row());
 }
 
+// Of his key or text. Timers may run meanwhile, but what he does then happens in his row.
+std::int32_t view_control::tell(event happened, std::initializer_list<value> arguments) {
+    const std::int32_t answer = notify(happened, arguments);
+    return_to_row(true);
+    return answer;
+}
+
 std::u16string view_control::notice() {
     return misses_row() ? u"The row that you mean has gone. Choose another one to go on."
                         : of_->edited().refusal();
@@ -437,21 +444,22 @@ std::optional<element_place> view_control::item_to_edit() {
 }
 
 bool view_control::begin_edit() {
-    const std::int32_t row = of_->current_row(), column = of_->get_column();
+    const auto [record, column] = current_item();
     auto item = item_to_edit();
     if (editor_ || !item) return false;
     const item_kind& kind = kind_of(*item->of, placed(*item).its_type);
     const std::u16string name = item->of->name;
-    reveal(row);
+    reveal(of_->current_row());
     if (!is_lost() && kind.changes == item_kind::change::by_list) notify(event::dropdown, {});
     if (!is_lost()) kind.prepare(of_->looks(), name);
-    if (is_lost() || !has_focus() || of_->current_row() != row || of_->get_column() != column) return false;
+    return_to_row(true);
+    if (is_lost() || !has_focus() || current_item() != std::pair(record, column)) return false;
     // The scripts may have changed the definition, and the new window may lead to others.
     item = item_to_edit();
     if (!item) return false;
     const element its_column = *item->of;
     item->of = &its_column;
-    edited_row_ = static_cast<std::uint32_t>(of_->get_row_id(row, 0));
+    edited_row_ = record;
     edited_column_ = column;
     of_->begin_typing();
     text_ = of_->get_text();
@@ -503,7 +511,7 @@ void view_control::typed() {
     text_ = of_->get_text();
     invalidate();
     reveal(row);
-    if (!is_lost()) notify(event::changing, {number_value(row), text_value(name), text_value(text)});
+    if (!is_lost()) tell(event::changing, {number_value(row), text_value(name), text_value(text)});
 }
 
 // An item without an editor gets it at once, as if it had been typed.

@@ -278,7 +278,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
     if (is_lost()) return 1;
     note_key(is_command(key, control));
     const bool is_kept =
-        notify(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
+        tell(event::key, {number_value(static_cast<std::int64_t>(key)), number_value(shift + 2 * control)});
     if (is_kept) gui::lead_letter(editor_ ? editor_.window() : window(), nullptr);
     if (is_kept || is_lost()) return key_of_script;
     if (reads_from_right() && (key == VK_LEFT || key == VK_RIGHT)) key = VK_LEFT + VK_RIGHT - key;
@@ -311,7 +311,7 @@ std::intptr_t view_control::press_key(std::uintptr_t key) {
             if (!is_lost()) look_again();
             return 1;
         case VK_RETURN:
-            if (notify(event::processenter, {}) || is_lost()) return key_of_script;
+            if (tell(event::processenter, {}) || is_lost()) return key_of_script;
             if (edits) return leave_by_enter(), 1;
             last_.item = current_item();
             return 0;  // a button of the window may take it

@@ -214,6 +214,7 @@ TEST(TypingNewRows, StoreWhatIsTypedInTheRowAboveThem) {
     enum moment {
         never,
         before_step,
+        when_pressed,
         when_asked,
         when_told,
         before_word,
@@ -250,6 +251,7 @@ TEST(TypingNewRows, StoreWhatIsTypedInTheRowAboveThem) {
             user.type(u"n");
             if (is_card) user.press("Tab Tab");
             if (is_card) user.type(u"m");
+            if (when == when_pressed) at.happens(u"timer " + std::u16string(what));
             if (when == when_asked) at.happens(u"asked " + std::u16string(what));
             if (when == when_told) at.happens(u"told " + std::u16string(what));
             const auto pass = [&](moment now) {

@@ -7,6 +7,7 @@ global type form from window
     long calls
     boolean follows                                    // list and card lead each other to their row
     string when_asked, when_told                       // what the next itemchange and rowchange do
+    string by_timer                                    // and the timer while a key is told
 end type
 
 event open
@@ -62,6 +63,7 @@ public subroutine work (string what)
     long row = list.GetRow()
     if Left(what, 6) = "asked " then when_asked = Mid(what, 7)
     if Left(what, 5) = "told " then when_told = Mid(what, 6)
+    if Left(what, 6) = "timer " then by_timer = Mid(what, 7)
     case what
         when "way alone"
             delete from lines;
@@ -114,6 +116,19 @@ public subroutine work (string what)
     end case
 end subroutine
 
+event timer
+    Timer(0)
+    work(by_timer)
+    by_timer = ""
+end event
+
+public subroutine pressed ()
+    if by_timer <> "" then Timer(0.001)
+    while by_timer <> ""
+        Yield()
+    end while
+end subroutine
+
 public subroutine asked ()
     string what = when_asked
     when_asked = ""
@@ -157,6 +172,10 @@ event itemchange
     parent.asked()
 end event
 
+event key
+    if key <> keyshift then parent.pressed()
+end event
+
 type card from gridlet within form
     x = 40, y = 800, width = 1200, height = 600
     gridletname = "line"
@@ -169,6 +188,10 @@ end event
 
 event itemchange
     parent.asked()
+end event
+
+event key
+    if key <> keyshift then parent.pressed()
 end event
 
 type add_line from commandbutton within form
