@@ -140,7 +140,7 @@ void note_copied(const input& what) {
 // What only marks or copies in his text needs no answer to a question first: he may paste it in another
 // program before he sees that.
 bool marks_at_once(HWND field, const input& what) {
-    const bool copies = what.key == u'A' || what.key == u'C' || what.key == VK_INSERT;
+    const bool copies = what.key == u'C' || what.key == VK_INSERT;
     const bool marks = what.key >= VK_END && what.key <= VK_RIGHT && what.key != VK_UP;
     const auto counts = [](const auto& each) {
         return each->what.kind == input_kind::key_down && !is_modifier(each->what.key);
