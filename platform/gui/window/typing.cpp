@@ -150,10 +150,12 @@ bool marks_at_once(HWND field, const input& what) {
         !control_of<written_text>(field) || std::ranges::any_of(mine().kept, counts) ||
         !mine().late.presses.empty())
         return false;
+    const std::uint8_t held = mine().modifiers;
     take_modifiers(what.modifiers);
     note_copied(what);
     const win::brought_about by_hand(win::latest_act());
     keep_control(field, [&] { control_of(field)->handle(WM_KEYDOWN, what.key, 0); });
+    take_modifiers(held);
     return true;
 }
 
