@@ -384,8 +384,9 @@ void display::key(const xcb_key_press_event_t& event) {
     }
     made.modifiers = static_cast<std::uint8_t>(on ? made.modifiers | own : made.modifiers & ~own);
     modifiers_ = made.modifiers;
-    if (press && (made.modifiers & MK_CONTROL || made.key == VK_INSERT))
-        made.copied = clipboard.copied_at_press();
+    // A letter may choose what pastes, in a menu that he has opened before.
+    const bool may_paste = made.modifiers & MK_CONTROL || made.key == VK_INSERT;
+    if (press) made.copied = may_paste ? clipboard.copied_at_press() : clipboard.copied();
     sink_.take(std::move(made));
 }
 

@@ -89,7 +89,11 @@ class typist {
             else if (step.starts_with("right "))
                 click(targets.at(step.substr(6)), 1, 2);
             else if (step.starts_with("drag "))
-                drag(targets.at(step.substr(5)));
+                point_at(targets.at(step.substr(5)), *this).press(1), pull();
+            else if (step.starts_with("hold "))
+                point_at(targets.at(step.substr(5)), *this).press(1);
+            else if (step == "pull")
+                pull();
             else if (step.starts_with("wheel "))
                 turn_wheel(targets.at(step.substr(6)));
             else if (step.starts_with("copy "))
@@ -137,10 +141,9 @@ class typist {
         gui::memory_screen& screen = point_at(on, *this);
         for (; times; --times) screen.press(button), screen.release(button);
     }
-    // To the left.
-    void drag(const target& on) const {
-        gui::memory_screen& screen = point_at(on, *this);
-        screen.press(1);
+    // To the left, and lets go.
+    static void pull() {
+        gui::memory_screen& screen = *gui::memory_screen::get();
         for (int step = 0; step < 4; ++step) {
             const draw::point now = screen.pointer_place();
             screen.move({now.x - 30, now.y});
@@ -352,6 +355,16 @@ TEST(TypingAhead, MeansTheSameAsAQuestionOpens) {
         at.happens(u"asks");
         user.wait();
         EXPECT_TRUE(at.stored().ends_with(u"add ab/,-")) << "once";
+        // He has begun to mark his text.
+        at.begin();
+        press("ab{hold name}");
+        user.then([&] {
+            press("{pull}x");
+            at.answer();
+        });
+        at.happens(u"asks");
+        user.wait();
+        EXPECT_EQ(tests::text_of(at.at(name)), u"x");
         // What he has seen he answers, or clicks beside it in vain.
         at.begin();
         user.then([&] {

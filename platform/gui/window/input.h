@@ -20,7 +20,8 @@ struct session_poll {
 constexpr auto looks_again = static_cast<input_kind>(0xFF);
 
 struct waiting_input final : win::raw_input {
-    explicit waiting_input(input&& what) : what(std::move(what)), number(++latest) {}
+    explicit waiting_input(input&& what, std::uint64_t number = ++latest)
+        : what(std::move(what)), number(number) {}
     bool join(const raw_input& next) override;
     static std::uint64_t latest_number() { return latest; }
 

@@ -7,6 +7,7 @@
 #include "gui/control.h"
 #include "gui/controls/button/button.h"
 #include "gui/controls/common.h"
+#include "gui/controls/writtentext.h"
 #include "gui/typing.h"
 #include "gui/window/hand.h"
 
@@ -42,20 +43,23 @@ HWND control_below(const input& press) {
     return field;
 }
 
-// A button that was pressed before and is let go now has forgotten it, and is pressed anew.
-bool keep_click_on_button(const input& release) {
+// A button that was pressed before and is let go now has forgotten it, and is pressed anew. So is a text in
+// which he marks something.
+bool keep_begun_press(const waiting_input& let_go) {
+    const input& release = let_go.what;
     auto& late = mine().late;
     const click begun = mine().last_click;
     const HWND top = top_of(begun.window);
-    if (!is_late(release.time) || !button::is_button(begun.window) || begun.button != release.button ||
-        !is_barred(top))
+    const bool is_meant = button::is_button(begun.window) || control_of<written_text>(begun.window);
+    if (!is_late(release.time) || !is_meant || begun.button != release.button || !is_barred(top))
         return false;
-    for (const input_kind kind : {input_kind::button_down, input_kind::button_up}) {
+    for (const input_kind kind :
+         {input_kind::button_down, input_kind::pointer_moved, input_kind::button_up}) {
         input step = release;
         step.kind = kind;
         step.window = top;
         if (kind == input_kind::button_down) step.on_screen = begun.place;
-        late.presses.push_back(std::make_shared<waiting_input>(std::move(step)));
+        late.presses.push_back(std::make_shared<waiting_input>(std::move(step), let_go.number));
         late.presses.back()->field = begun.window;
     }
     late.before = mine().last_click = {};
@@ -82,7 +86,7 @@ bool keep_late_press(const std::shared_ptr<waiting_input>& press) {
     const bool is_move = what.kind == input_kind::pointer_moved;
     if (is_move || what.kind == input_kind::button_up) {
         const bool is_held = ends_in(all, what);
-        if (!is_held && (is_move || !keep_click_on_button(what))) return false;
+        if (!is_held && (is_move || !keep_begun_press(*press))) return false;
         if (is_held) what.window = all.back()->what.window;
         if (!is_held || all.back()->join(*press)) {
             win::this_thread().queue.drop_input(*press);

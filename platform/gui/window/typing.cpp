@@ -140,7 +140,7 @@ void note_copied(const input& what) {
 // What only marks or copies in his text needs no answer to a question first: he may paste it in another
 // program before he sees that.
 bool marks_at_once(HWND field, const input& what) {
-    const bool copies = what.key == u'A' || what.key == u'C' || what.key == VK_INSERT;
+    const bool copies = what.key == u'C' || what.key == VK_INSERT;
     const bool marks = what.key >= VK_END && what.key <= VK_RIGHT && what.key != VK_UP;
     const auto counts = [](const auto& each) {
         return each->what.kind == input_kind::key_down && !is_modifier(each->what.key);
@@ -150,10 +150,12 @@ bool marks_at_once(HWND field, const input& what) {
         !control_of<written_text>(field) || std::ranges::any_of(mine().kept, counts) ||
         !mine().late.presses.empty())
         return false;
+    const std::uint8_t held = mine().modifiers;
     take_modifiers(what.modifiers);
     note_copied(what);
     const win::brought_about by_hand(win::latest_act());
     keep_control(field, [&] { control_of(field)->handle(WM_KEYDOWN, what.key, 0); });
+    take_modifiers(held);
     return true;
 }
 
