@@ -572,3 +572,37 @@ TEST(TypingRounds, RemoveTheRowThatHeSees) {
     });
     EXPECT_EQ(tests::run("windows/rounds"), 0);
 }
+
+// He ticks a box while a question stands, and a timer leads to another row as soon as he has answered.
+TEST(TypingRounds, GoOnInTheRowWhereAKeyHasWaited) {
+    tests::user user;
+    user.then([&] {
+        const HWND window = user.find(u"Rounds");
+        const auto type = [&](std::u16string_view text) {
+            for (const char16_t each : text) {
+                user.type({&each, 1});
+                win::set_tick_count(GetTickCount() + 150);
+            }
+        };
+        make_happen(window, u"begin");
+        gui::memory_screen::get()->pause = 500;
+        SetFocus(GetDlgItem(window, list));
+        user.press("Ctrl+Home Down Down End Left");
+        user.then([&] {
+            type(u" ");
+            win::set_tick_count(GetTickCount() + 2000);
+            user.press("Enter");
+        });
+        make_happen(window, u"ask nothing");
+        make_happen(window, u"leads");
+        user.press("Tab");
+        type(u"Bea");
+        gui::memory_screen::get()->pause = 0;
+        user.press("Enter");
+        make_happen(window, u"tell");
+        const std::u16string stored = tests::text_of(GetDlgItem(window, log_text));
+        EXPECT_NE(stored.find(u"a3|name|50.00|6.00|2026-01-05|o|1|19|"), stored.npos) << win::to_utf8(stored);
+        user.close(window);
+    });
+    EXPECT_EQ(tests::run("windows/rounds"), 0);
+}
