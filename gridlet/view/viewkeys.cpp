@@ -260,8 +260,8 @@ void view_control::type_letter(char16_t letter) {
 // Whose own command has taken his row away knows of it, unless he types on without a pause.
 void view_control::note_key(bool is_command) {
     constexpr std::int32_t pause = 500;
-    const std::uint32_t now = gui::time_of_letter();
-    const auto since = static_cast<std::int32_t>(now - std::exchange(pressed_at_, now));
+    const std::uint32_t before = std::exchange(pressed_at_, GetTickCount());
+    const auto since = static_cast<std::int32_t>(gui::time_of_letter() - before);
     has_paused_ = since >= static_cast<std::int32_t>(gui::longest_letter());
     if (has_commanded_ && since >= pause && std::exchange(lost_row_, false)) invalidate();
     has_commanded_ |= is_command;
