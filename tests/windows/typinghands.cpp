@@ -89,9 +89,9 @@ class typist {
             else if (step.starts_with("right "))
                 click(targets.at(step.substr(6)), 1, 2);
             else if (step.starts_with("drag "))
-                point_at(targets.at(step.substr(5)), *this).press(1), pull();
+                hold(targets.at(step.substr(5))), pull();
             else if (step.starts_with("hold "))
-                point_at(targets.at(step.substr(5)), *this).press(1);
+                hold(targets.at(step.substr(5)));
             else if (step == "pull")
                 pull();
             else if (step.starts_with("wheel "))
@@ -129,28 +129,33 @@ class typist {
         const auto* const first = reinterpret_cast<const std::byte*>(text.data());
         gui::memory_screen::get()->put_on_clipboard(text_kind, {first, first + text.size()});
     }
-    static gui::memory_screen& point_at(const target& on, const typist& by) {
+    gui::memory_screen& point_at(const target& on) const {
         POINT place = on.place;
-        ClientToScreen(by.at(on.control), &place);
+        ClientToScreen(at(on.control), &place);
         gui::memory_screen& screen = *gui::memory_screen::get();
         if (screen.pointer_place().x == place.x) place.x += 4;  // no double click
         screen.move({place.x, place.y});
         return screen;
     }
     void click(const target& on, int times = 1, int button = 1) const {
-        gui::memory_screen& screen = point_at(on, *this);
+        gui::memory_screen& screen = point_at(on);
         for (; times; --times) screen.press(button), screen.release(button);
+    }
+    // Where he clicks nowhere else, or that would be a double click.
+    void hold(const target& on) const {
+        constexpr int beside = 15;
+        point_at({on.control, {on.place.x + beside, on.place.y}}).press(1);
     }
     // To the left, and lets go.
     static void pull() {
         gui::memory_screen& screen = *gui::memory_screen::get();
-        for (int step = 0; step < 4; ++step) {
+        for (int step = 0; step < 5; ++step) {
             const draw::point now = screen.pointer_place();
             screen.move({now.x - 30, now.y});
         }
         screen.release(1);
     }
-    void turn_wheel(const target& on) const { point_at(on, *this).turn_wheel(-360); }
+    void turn_wheel(const target& on) const { point_at(on).turn_wheel(-360); }
 
     tests::user& user_;
     HWND window_;
