@@ -248,8 +248,9 @@ class view_control : public gui::control,
     bool is_item_chosen_ = false;  // by a script while he was elsewhere
     // What he has done here last: a key, or the choice of a row.
     struct {
-        std::uint32_t at = 0;     // or when he came here; 0: never
-        std::uint32_t cause = 0;  // of the key (win/cause.h)
+        std::uint32_t at = 0;          // or when he came here; 0: never
+        std::uint32_t pressed_at = 0;  // the same, but for a key that has waited
+        std::uint32_t cause = 0;       // of the key (win/cause.h)
         // Where; column 0 for the row alone.
         std::pair<std::uint32_t, std::int32_t> item = {};
         bool is_command = false;

@@ -257,10 +257,11 @@ void view_control::type_letter(char16_t letter) {
 // Whose own command has taken his row away knows of it, unless he types on without a pause.
 void view_control::note_key(bool is_command) {
     constexpr std::int32_t pause = 500;
-    const auto since = static_cast<std::int32_t>(gui::time_of_letter() - last_.at);
+    const std::uint32_t pressed_at = gui::time_of_letter();
+    const auto since = static_cast<std::int32_t>(pressed_at - last_.pressed_at);
     if (last_.is_command && since >= pause && of_->has_lost_record()) of_->go_on_from_here(), invalidate();
-    last_ = {GetTickCount(), win::cause(), current_item(), is_command,
-             since >= static_cast<std::int32_t>(gui::longest_letter())};
+    last_ = {GetTickCount(), pressed_at, win::cause(),
+             current_item(), is_command, since >= static_cast<std::int32_t>(gui::longest_letter())};
 }
 
 // A list has no text of its own to copy from, and in a field as it has opened the item is written anew.
